@@ -1,0 +1,17 @@
+# The console engine: one static library that both programs link whole.
+file(GLOB_RECURSE ENGINE_SOURCES CONFIGURE_DEPENDS engine/*.cpp engine/*.h)
+list(FILTER ENGINE_SOURCES EXCLUDE REGEX "/engine/variants/")
+
+add_library(engine STATIC ${ENGINE_SOURCES})
+target_include_directories(engine PUBLIC ${CMAKE_SOURCE_DIR})
+target_link_libraries(engine PUBLIC
+  Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network
+  PkgConfig::ARCHIVE ZLIB::ZLIB Eigen3::Eigen Threads::Threads)
+
+# The engine calls some functions that each program builds in its own way and
+# leaves them undefined. Sceniva's stand in sceniva/enginebuild; Vendrel, the
+# tools and the engine's tests take these. They are objects, not a library, so
+# that each is linked exactly once whatever the order.
+file(GLOB_RECURSE VARIANT_SOURCES CONFIGURE_DEPENDS engine/variants/*.cpp engine/variants/*.h)
+add_library(engine_variants OBJECT ${VARIANT_SOURCES})
+target_link_libraries(engine_variants PUBLIC engine)

@@ -1,0 +1,23 @@
+# Each program is a library of everything but its main file, so that tests and
+# tools can link it, and a small executable.
+
+file(GLOB_RECURSE SCENIVA_SOURCES CONFIGURE_DEPENDS sceniva/*.cpp sceniva/*.h)
+list(FILTER SCENIVA_SOURCES EXCLUDE REGEX "/sceniva/(enginebuild/|shell/main\\.cpp)")
+file(GLOB SCENIVA_RESOURCES CONFIGURE_DEPENDS resources/sceniva*.qrc)
+file(GLOB_RECURSE ENGINEBUILD_SOURCES CONFIGURE_DEPENDS sceniva/enginebuild/*.cpp sceniva/enginebuild/*.h)
+
+add_library(sceniva_enginebuild OBJECT ${ENGINEBUILD_SOURCES})
+target_link_libraries(sceniva_enginebuild PUBLIC engine)
+add_library(sceniva_parts OBJECT ${SCENIVA_SOURCES} ${SCENIVA_RESOURCES})
+target_link_libraries(sceniva_parts PUBLIC engine Qt5::OpenGL Qt5::PrintSupport Qt5::Svg OpenGL::GL)
+add_executable(sceniva sceniva/shell/main.cpp)
+target_link_libraries(sceniva PRIVATE sceniva_parts sceniva_enginebuild)
+
+file(GLOB_RECURSE VENDREL_SOURCES CONFIGURE_DEPENDS media/src/*.cpp media/src/*.h)
+list(FILTER VENDREL_SOURCES EXCLUDE REGEX "/media/src/shell/main\\.cpp")
+file(GLOB VENDREL_RESOURCES CONFIGURE_DEPENDS resources/vendrel*.qrc)
+
+add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
+target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
+add_executable(vendrel media/src/shell/main.cpp)
+target_link_libraries(vendrel PRIVATE vendrel_parts engine_variants)

@@ -1,0 +1,35 @@
+# tests/ mirrors the source tree. Each folder with *_test.cpp files becomes one
+# test program; CTest runs every test in a process of its own, since the engine
+# keeps its state in global tables.
+find_package(GTest QUIET)
+if(NOT GTest_FOUND OR NOT STAGE_SANITIZE)
+  return()
+endif()
+include(GoogleTest)
+enable_testing()
+
+file(GLOB_RECURSE test_support CONFIGURE_DEPENDS tests/support/*.cpp tests/support/*.h)
+
+function(stage_tests tree platform)
+  file(GLOB_RECURSE all_tests CONFIGURE_DEPENDS tests/${tree}/*_test.cpp)
+  set(folders "")
+  foreach(source ${all_tests})
+    get_filename_component(folder ${source} DIRECTORY)
+    list(APPEND folders ${folder})
+  endforeach()
+  list(REMOVE_DUPLICATES folders)
+  foreach(folder ${folders})
+    file(RELATIVE_PATH name ${CMAKE_SOURCE_DIR}/tests ${folder})
+    string(REPLACE "/" "_" target "test_${name}")
+    file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+    add_executable(${target} ${sources} ${test_support})
+    target_compile_definitions(${target} PRIVATE TEST_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+    target_link_libraries(${target} PRIVATE GTest::gtest GTest::gmock ${ARGN})
+    gtest_discover_tests(${target} TEST_PREFIX "${name}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+      PROPERTIES TIMEOUT 120 ENVIRONMENT "QT_QPA_PLATFORM=${platform};ASAN_OPTIONS=detect_leaks=0;LC_ALL=C.UTF-8")
+  endforeach()
+endfunction()
+
+stage_tests(engine offscreen engine_variants)
+stage_tests(sceniva xcb sceniva_parts sceniva_enginebuild)
+stage_tests(media xcb vendrel_parts engine_variants)
