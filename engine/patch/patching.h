@@ -1,0 +1,69 @@
+#pragma once
+
+#include "engine/patch/heads.h"
+
+// Puts heads into the head table and takes them out again. After any change run
+// rebuildDmxMap (or leave it to patch_rebuild_if_changed after an unpatch). On a
+// console that follows another one's show, edits are sent to that console.
+
+struct Scene;
+
+extern bool patch_changed;     // set by every unpatch
+extern bool morph_in_progress; // a head is being replaced: its links and stage items stay
+
+// ---- Placing ----
+
+// 1 when the head fits at `start`. Heads without output are moved out of its
+// way; anything else in the way gives 0 with a message.
+int patch_check_fit(int start, Personality *personality);
+
+// Both check the fit, then place a head of any kind. The first also tells the
+// host and other programs.
+int patch_place_head(int start, Personality *personality, int head_number);
+int patch_place_head_checked(int start, int head_number, Personality *personality, int flag);
+
+// Fills the records of one personality; the caller has checked the place.
+int patch_place_records(int start, int head_number, Personality *personality, const char *name);
+int patch_place_records_checked(int start, int head_number, Personality *personality, const char *name);
+
+// ---- Searching; 0 = nothing found ----
+
+int patch_find_space(int start, Personality *personality);
+int patch_find_space_checked(int start, Personality *personality);
+int patch_find_free_channels(int start, int count);
+int patch_find_free_run(int count, int start);
+int patch_next_head_number(int from);
+int patch_find_external_head(const Personality *personality, int head_number, int external_id);
+
+// ---- Removing ----
+
+// Removes the head that holds the channel. Without `force` it refuses a head
+// that is used in programming.
+int patch_unpatch_head(int index, int force);
+int patch_remove_record(int index);
+int patch_used_in_programming(int index);
+int patch_remove_from_cues(int index);
+int patch_remove_from_groups(int index);
+int patch_remove_from_programming(int index);
+int patch_remove_from_cues_and_palettes(int index);
+int scene_remove_channel(int channel, Scene *scene);
+void scene_compact(Scene *scene);
+
+// Gives the head its DMX output back, or takes it.
+int head_mark_moved(int index);
+int head_mark_unpatched(int index);
+
+// ---- Orders and maps ----
+
+// Rebuilds everything that is derived from the patch, in linear time.
+void rebuildDmxMap();
+void patch_rebuild_if_changed();
+int patch_build_head_number_map();
+int patch_flag_multi_heads(); // after a load
+int checkPatch();             // 0 when a head is incomplete, with a message for each
+
+// ---- Counts ----
+
+int patch_last_channel(); // 1 when nothing is patched
+int patch_count_universe(int universe);
+int patch_count_bitmap_heads();

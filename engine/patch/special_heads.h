@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "engine/patch/heads.h"
+
+// Heads that are more than one run of channels: multi-element and composite
+// heads, virtual dimmers, and the few heads that other code looks for.
+
+extern int lamps_head;                              // 0 = none
+extern std::vector<uint32_t> megapixel_layer_heads; // first channels
+
+extern bool elements_same_number; // elements share the head's number
+extern bool auto_vdim;            // a colour-mixing head without intensity gets a virtual dimmer
+extern int pixmap_number;         // number in the name of the next bitmap head
+extern int patch_end_hint;        // end of the range being patched: dimmers go behind it
+
+// Places a head of any kind; the caller has checked that it fits.
+int patch_special_head(int start, int head_number, Personality *personality, int no_item);
+
+int addVirtualDimmer(int index);
+int patch_add_vdim(int index, int rebuild);
+int patch_remove_vdims(int index);
+Personality *vdim_personality_name(int elements);
+
+void lamps_personality_check();
+void megapixel_layers_rebuild();
+
+// 0 when `count` heads fit one after another from `start`, else what is in the way.
+enum PATCH_RANGE {
+    PATCH_RANGE_FREE = 0,
+    PATCH_RANGE_TAKEN = 3,
+    PATCH_RANGE_PAST_END = 4,
+    PATCH_RANGE_BAD_START = 5,
+    PATCH_RANGE_NO_HEADS = 6,
+    PATCH_RANGE_NO_PERSONALITY = 7,
+};
+int patch_check_range(Personality *personality, int start, int count);
+
+// A channel's address on the network side, 0 when its universe has none.
+int chan_out_address(int index);
+int chan_in_address(int index);
