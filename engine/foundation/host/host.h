@@ -1,0 +1,35 @@
+// The engine's way to the program that holds it. host_functions.def lists the calls.
+#pragma once
+
+#include <QVector>
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+
+#include "engine/foundation/host/logger.h"
+
+class QImage;
+class QString;
+struct Automation;
+struct Curve;
+struct CueStack;
+struct Scene;
+
+#define HOST_FUNCTION(result, name, parameters, otherwise) result name parameters;
+#include "engine/foundation/host/host_functions.def"
+#undef HOST_FUNCTION
+
+int host_info_message(const char *format, ...) __attribute__((format(printf, 1, 2)));
+int host_error_message(const char *format, ...) __attribute__((format(printf, 1, 2)));
+
+// Log lines of the engine. Each program writes them in its own way.
+void host_log_debug(const char *format, ...) __attribute__((format(printf, 1, 2)));
+void host_log_error(int code, int unused, uint32_t peer, const char *format, ...)
+    __attribute__((format(printf, 4, 5)));
+
+// Like fgets and fread. The label says what is read.
+char *host_fgets(char *buffer, int size, FILE *file, const char *label);
+size_t host_fread(void *buffer, size_t size, size_t count, FILE *file, const char *label);
+
+// Runs a line through "sh -c" and waits. Never give it a text from outside.
+void host_run_shell_command(const QString &command);
