@@ -1,0 +1,99 @@
+#pragma once
+// Links between consoles: finding them, following one, and keeping every show object in step.
+// IPv4 words hold the first octet in the lowest byte.
+
+#include <cstdint>
+
+struct StageItem;
+struct Scene;
+struct CueStack;
+struct Palette;
+struct Group;
+struct Grid;
+struct View;
+struct Personality;
+struct ExecGrid;
+
+enum MsState { MS_OFF = 0, MS_MASTER = 1, MS_SLAVE = 2 };
+
+extern uint32_t ms_state;
+extern uint16_t master_active;
+extern uint16_t is_slave;
+extern uint32_t show_data_sync_ip; // the console followed now, 0 = none
+extern uint32_t comms_target_ip;   // the one the user chose, 0 = pick one
+extern uint32_t comms_state_flags; // COMMS_STATE_*
+extern uint16_t net_sync_stopped;  // 1 = no links, no sync
+extern uint16_t net_tx_inhibit;
+extern uint16_t multi_console_mode;
+extern uint32_t patch_change_count;
+extern uint32_t vis_view_flags; // 0x1 a visualiser is up
+extern bool sync_applying;      // a received record is being applied: nothing is sent back
+extern char show_load_path[160];
+
+constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
+constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
+constexpr uint32_t COMMS_STATE_RESYNC = 0x20;
+constexpr uint32_t COMMS_STATE_RESYNC_WAITS = 0x40;
+constexpr uint32_t COMMS_STATE_NO_USER_SYNC = 0x200;
+
+constexpr int CONSOLE_INFO_COUNT = 15;
+
+struct ConsoleInfo {
+    uint64_t last_seen; // engine tick, 0 = empty
+    uint32_t ip;
+    uint32_t flags; // 0x01, 0x40 may be followed; 0x02 remote access on; 0x10 remote control off
+    char name[17];
+    char show_file[161];
+    uint32_t session;
+    uint16_t user;
+    uint16_t ready;
+    uint16_t hardware;
+    uint16_t version;
+};
+
+extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
+
+void comms_init();
+void comms_announce(int flags);
+int comms_on_console_announce(const uint8_t *record);
+void comms_update_console_info(const uint8_t *record);
+int comms_send_console_info();
+void comms_age_console_table();
+uint32_t comms_find_console_ip();
+int comms_console_label(uint32_t address, char *buffer);
+
+void ms_apply_state();
+void ms_set_state(int state);
+int sync_may_edit();
+// Asks the master to do what a slave may not. Gives 0 when nothing was sent.
+int comms_forward_command(int flags, int unused, int kind, int32_t a, int32_t b, int32_t c, int32_t d, int32_t e,
+                          int32_t f, const char *text1, const char *text2, int32_t id);
+
+// Each tells linked consoles and the undo journal that an object changed or goes.
+int sync_cue_changed(Scene *cue);
+int sync_cue_removed(Scene *cue);
+int sync_cue_stack_changed(CueStack *stack);
+int sync_palette_changed(Palette *palette);
+int sync_palette_removed(Palette *palette);
+int sync_group_changed(Group *group);
+int sync_group_removed(Group *group);
+int sync_page_changed(int page);
+int sync_wave_changed(int wave_id);
+int sync_grid_changed(Grid *grid);
+int sync_grid_removed(Grid *grid);
+int sync_exec_grid_changed(ExecGrid *grid);
+int sync_view_changed(View *view);
+int sync_view_removed(View *view);
+int sync_personality_changed(Personality *personality);
+int sync_personality_removed(int id);
+int sync_item_changed(StageItem *item);
+int sync_item_removed(StageItem *item);
+int sync_globals_changed(int kind);
+int sync_settings_changed();
+void sync_mark_head_changed(int index);
+void sync_patch_edited();
+void sync_patch_changed();
+void sync_programmer_changed();
+void sync_head_programmer_changed(int index);
+
+int show_load_named(int mask);

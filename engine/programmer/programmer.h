@@ -1,0 +1,80 @@
+#pragma once
+// The programmer: the values that somebody is setting just now, and what the playbacks and parked heads hold.
+
+#include <cstdint>
+
+#include "engine/cues/cues.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/tables/attrib_mask.h"
+#include "engine/programmer/cue_times.h"
+
+struct HeadRecord;
+
+extern Scene *prog_scene;             // id 10001: values, FX, group values and times
+extern CueStack *prog_stack;          // one step, cue 10001
+extern HeadRecord *prog_channels;     // first of the list through next_prog, ordered by order_pos
+extern HeadRecord *prog_channels_last;
+extern uint32_t prog_channel_count;
+extern uint16_t prog_changed_flag;            // changed since the last undo push
+extern uint16_t prog_changed_since_selection; // cleared by selecting
+extern uint64_t prog_fade_end;                // tick
+extern uint32_t prog_times_pending;
+
+// One word a channel: what drives it in the low byte (0xFF nothing, 254 another console), its level in
+// the next, its palette reference in the upper half.
+extern uint32_t *channel_output;
+constexpr uint32_t OUTPUT_UNDRIVEN = 0xFF;
+constexpr uint32_t OUTPUT_REMOTE = 254;
+constexpr uint32_t OUTPUT_PARKED = 204;
+constexpr uint32_t OUTPUT_PROGRAMMER = 203;
+constexpr uint32_t OUTPUT_PRESET = 202;
+
+// Recording
+enum RecordMode { RECORD_NEW, RECORD_MERGE, RECORD_REMOVE, RECORD_UPDATE };
+
+struct AttribFilter {
+    AttribMask mask;
+    int active;
+};
+
+extern int record_mode;
+extern int record_channel_mode; // 0, 1 or 16: the option decides, else selected heads
+extern AttribFilter record_filter;
+
+// Values
+void prog_output_update();
+void prog_changed(int unused = 0);
+// Between hold and release many changes rebuild the level list once.
+void prog_changed_hold();
+void prog_changed_release();
+int prog_add_channel(int channel);
+int prog_put_value(int channel, int level, int palette, int delay, int fade, uint32_t time_flags);
+int prog_set_channel(int channel, int level, const CueTimes *times, int mark);
+int prog_clear_channel(int channel, int unused = 0);
+int prog_clear_head(int channel, int unused = 0);
+void prog_reset_default_times();
+void prog_clear(int mode = 0, int unused = 0);
+int prog_is_empty();
+void prog_include_scene(const Scene *scene);
+int prog_set_attr(int attribute, int value, int fine, int flags);
+int prog_home_head(int channel, int unused = 0);
+int prog_locate(int flag);
+void prog_set_default_colour();
+void prog_colour_complement();
+
+int spread_position(int i, int n, int m);
+int head_real_channel(int channel);
+int head_pan_tilt(int channel, int *pan, int *tilt);
+int chan_invert_value(int channel, int value);
+
+// Upkeep after a load or a change of the patch
+void head_list_insert(int index);
+void head_list_remove(int index);
+int head_index_of(uint32_t head_number);
+void head_mark_virtual_intensity(HeadRecord *record);
+void head_names_refresh();
+void head_notify_changes();
+void head_update_megapixel(int index);
+void prog_store_scan();
+void park_update_playback();
+void park_update_playback2();

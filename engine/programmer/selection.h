@@ -1,0 +1,79 @@
+#pragma once
+// The head selection, its sub-selection, and the fan settings that spread values over it.
+
+#include <cstdint>
+
+struct HeadRecord;
+
+constexpr int SELECTION_ELEMENTS = 10240;
+
+extern HeadRecord *selected_heads; // first of the list through next_selected, in selection order
+extern HeadRecord *last_selected_head;
+extern int head_type_filter;    // personality ID of the last selected head, 0 = none
+extern int prog_selected_count; // records in the list
+
+// Element sub-selection: by element number, not 0 = it belongs to the selection, the value is its order.
+extern uint32_t selection_order[SELECTION_ELEMENTS];
+extern uint16_t selection_order_on;
+extern uint16_t element_subselect_on;
+extern uint32_t *sel_element_channels; // single channels; they win over the order
+extern uint32_t sel_element_channel_count;
+
+struct AttrTypeFilter {
+    int active;
+    uint32_t type;
+};
+extern AttrTypeFilter sel_attr_type_filter;
+
+// Sub-selection of heads. The same meanings as in a derived group.
+struct SubSelection {
+    uint16_t active;
+    uint16_t part;
+    uint16_t step;
+    uint16_t pair_position;
+    uint16_t segment_size;
+    uint16_t spread_count;
+    uint16_t order_mode;
+    uint16_t keep;
+    uint32_t colour_tag;
+    uint32_t grid_mode;
+};
+extern SubSelection sub_selection;
+
+extern uint16_t highlight_state; // 0, 1 highlight, 2 lowlight
+extern uint16_t sel_by_type;
+extern uint16_t sel_add_state;
+
+// Fan: how a range of values spreads over the selected heads.
+extern uint16_t fan_active;
+extern uint16_t fan_shape;      // 0 centred, 1 mirrored, 2 plain
+extern uint16_t fan_repeat;     // minus one, 0 = none
+extern uint16_t fan_group_size; // minus one, 0 = none
+extern uint16_t fan_blocks;
+extern uint16_t fan_spread_mode; // 0 selection order, 1 within groups, 2 by group, 3 by grid row
+
+void sel_order_clear();
+void sel_clear_subselection();
+void sel_subselect_all(int on);
+void sel_clear_all();
+int sel_add_head(int channel);
+int sel_remove_head(int channel);
+int sel_toggle_head(int channel);
+int sel_add_head_number(uint32_t number);
+int sel_remove_head_number(uint32_t number);
+void sel_deselect_all();
+int sel_first_head();
+int sel_element_included(const HeadRecord *record);
+int sel_element_included(int channel);
+HeadRecord *sel_iter_first(int fan_order);
+HeadRecord *sel_iter_next();
+void sel_subselect_set_mode(int mode);
+void sel_subselect_step();
+void sel_group_heads(int group, int mode, int unused = 0);
+int sel_select_group(int group);
+int sel_group_mode();
+int sel_use_group_programming();
+void sel_all_pan_tilt();
+void sel_save();
+void sel_restore();
+int sel_set_attr_range(int attribute, int type, int type2, int type3, int position);
