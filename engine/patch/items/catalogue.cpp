@@ -1,6 +1,7 @@
 #include "engine/patch/items/catalogue.h"
 
-namespace {
+namespace
+{
 
 using Entry = ItemCatalogueEntry;
 
@@ -32,25 +33,15 @@ constexpr Entry pipes[] = {
 };
 
 constexpr Entry forms[] = {
-    {ITEM_CODE_CUBE, "Cube"},
-    {ITEM_CODE_SPHERE, "Sphere"},
-    {ITEM_CODE_CYLINDER, "Cylinder"},
-    {ITEM_CODE_CONE, "Cone"},
-    {ITEM_CODE_SHEET, "Sheet"},
+    {ITEM_CODE_CUBE, "Cube"}, {ITEM_CODE_SPHERE, "Sphere"}, {ITEM_CODE_CYLINDER, "Cylinder"},
+    {ITEM_CODE_CONE, "Cone"}, {ITEM_CODE_SHEET, "Sheet"},
 };
 
 constexpr Entry furniture[] = {
-    {0x50003, "Guitar Amp"},
-    {0x5000a, "Tolvane RK620"},
-    {ITEM_CODE_DRUMKIT, "Drumkit"},
-    {0x50005, "Guitar (Acoustic)"},
-    {0x50004, "Guitar (Bass)"},
-    {0x50009, "Keyboard"},
-    {0x50002, "Lecturn"},
-    {0x50006, "Microphone (Boom)"},
-    {0x50007, "Microphone (Straight)"},
-    {0x50008, "Grand Piano"},
-    {0x5000b, "Turntable"},
+    {0x50003, "Guitar Amp"},        {0x5000a, "Tolvane RK620"},     {ITEM_CODE_DRUMKIT, "Drumkit"},
+    {0x50005, "Guitar (Acoustic)"}, {0x50004, "Guitar (Bass)"},     {0x50009, "Keyboard"},
+    {0x50002, "Lecturn"},           {0x50006, "Microphone (Boom)"}, {0x50007, "Microphone (Straight)"},
+    {0x50008, "Grand Piano"},       {0x5000b, "Turntable"},
 };
 
 constexpr Entry people[] = {
@@ -67,14 +58,9 @@ constexpr Entry tracker_zones[] = {
 };
 
 constexpr Entry hang_positions[] = {
-    {0, "Normal"},
-    {1, "Bottom rear"},
-    {2, "Bottom front"},
-    {0x203, "Top rear"},
-    {0x204, "Top front face up"},
-    {0x104, "Top front forward"},
-    {5, "Top boom"},
-    {6, "Bottom boom"},
+    {0, "Normal"},       {1, "Bottom rear"},           {2, "Bottom front"},
+    {0x203, "Top rear"}, {0x204, "Top front face up"}, {0x104, "Top front forward"},
+    {5, "Top boom"},     {6, "Bottom boom"},
 };
 
 constexpr Entry move_frames[] = {{0, "Original"}, {1, "World"}, {2, "Item"}, {3, "Parent"}};
@@ -87,24 +73,23 @@ struct ModelDimension {
 };
 
 constexpr ModelDimension model_dimensions[] = {
-    {0x50001, 1.25f},  // drumkit
-    {0x50002, 1.2f},  // lecturn
-    {0x50003, 0.8f},  // guitar amp
-    {0x50004, 1.16f},  // bass guitar
-    {0x50005, 1.0f},  // acoustic guitar
-    {0x50006, 1.0f},  // microphone, boom
-    {0x50007, 1.5f},  // microphone, straight
-    {0x50008, 2.0f},  // grand piano
-    {0x50009, 1.0f},  // keyboard
-    {0x5000a, 0.3f},  // console
-    {0x5000b, 0.05f},  // turntable
-    {0x60001, 1.7f},  // standing people
-    {0x60002, 1.7f},
-    {0x60003, 1.3f},  // sitting people
+    {0x50001, 1.25f},                  // drumkit
+    {0x50002, 1.2f},                   // lecturn
+    {0x50003, 0.8f},                   // guitar amp
+    {0x50004, 1.16f},                  // bass guitar
+    {0x50005, 1.0f},                   // acoustic guitar
+    {0x50006, 1.0f},                   // microphone, boom
+    {0x50007, 1.5f},                   // microphone, straight
+    {0x50008, 2.0f},                   // grand piano
+    {0x50009, 1.0f},                   // keyboard
+    {0x5000a, 0.3f},                   // console
+    {0x5000b, 0.05f},                  // turntable
+    {0x60001, 1.7f},                   // standing people
+    {0x60002, 1.7f},  {0x60003, 1.3f}, // sitting people
     {0x60004, 1.3f},
 };
 
-}  // namespace
+} // namespace
 
 const std::span<const ItemCatalogueEntry> item_categories = categories;
 const std::span<const ItemCatalogueEntry> item_hang_positions = hang_positions;
@@ -114,26 +99,40 @@ const std::span<const ItemCatalogueEntry> item_white_points = white_points;
 std::span<const ItemCatalogueEntry> item_members(int category)
 {
     switch (category) {
-    case ITEM_TRUSS: return trusses;
-    case ITEM_PIPE: return pipes;
-    case ITEM_FORM: return forms;
-    case ITEM_FURNITURE: return furniture;
-    case ITEM_PEOPLE: return people;
-    case ITEM_TRACKER_ZONE: return tracker_zones;
-    default: return {};
+    case ITEM_TRUSS:
+        return trusses;
+    case ITEM_PIPE:
+        return pipes;
+    case ITEM_FORM:
+        return forms;
+    case ITEM_FURNITURE:
+        return furniture;
+    case ITEM_PEOPLE:
+        return people;
+    case ITEM_TRACKER_ZONE:
+        return tracker_zones;
+    default:
+        return {};
     }
 }
 
 ItemSize item_type_default_size(int category, uint32_t code)
 {
     switch (category) {
-    case ITEM_TRUSS: return {0.52f, 0.52f, 12};
-    case ITEM_PIPE: return {0.05f, 0.05f, 5};
-    case ITEM_FORM: return {code == ITEM_CODE_SHEET ? 0.0f : 1.0f, 1, 1};
-    case ITEM_ROOM: return {20, 15, 20};
-    case ITEM_DRAPE: return {12, 10, 0.2f};
-    case ITEM_TRACKER_ZONE: return {1, 1, 1};
-    default: return {0, 0, 0};
+    case ITEM_TRUSS:
+        return {0.52f, 0.52f, 12};
+    case ITEM_PIPE:
+        return {0.05f, 0.05f, 5};
+    case ITEM_FORM:
+        return {code == ITEM_CODE_SHEET ? 0.0f : 1.0f, 1, 1};
+    case ITEM_ROOM:
+        return {20, 15, 20};
+    case ITEM_DRAPE:
+        return {12, 10, 0.2f};
+    case ITEM_TRACKER_ZONE:
+        return {1, 1, 1};
+    default:
+        return {0, 0, 0};
     }
 }
 

@@ -99,8 +99,7 @@ struct ItemPlacementCursor {
 
 extern StageItem *stage_items;
 extern ItemPlacementCursor placement_cursor;
-extern uint32_t placement_anchor;  // id of the object that new heads are lined up on, 0 = none
-extern uint16_t morph_in_progress; // while it is set, items of heads are neither added nor removed
+extern uint32_t placement_anchor; // id of the object that new heads are lined up on, 0 = none
 
 // The list. Operations without another note return 0 or null when they fail.
 uint32_t item_next_free_id();
