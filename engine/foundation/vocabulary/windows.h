@@ -1,0 +1,160 @@
+#pragma once
+
+#include "engine/foundation/vocabulary/names.h"
+
+// How a window of the console shows its contents.
+// clang-format off
+#define WIN_TYPE_LIST(X) \
+    X(0, WIN_TYPE_BOXS) \
+    X(1, WIN_TYPE_COLS) \
+    X(2, WIN_TYPE_FREE)
+// clang-format on
+enum WIN_TYPE : int32_t { WIN_TYPE_LIST(VOCABULARY_CONSTANT) };
+
+// The four status words of a window. The fourth has no named bits.
+// clang-format off
+#define WIN_STATUS_LIST(X) \
+    X(0x1, WIN_STATUS_ACTIVE, "ACTIVE") \
+    X(0x2, WIN_STATUS_MAXIMISED, "MAXIMISED") \
+    X(0x4, WIN_STATUS_FOCUS, "FOCUS") \
+    X(0x8, WIN_STATUS_FLICKER_REDUCTION, "FLICKER_REDUCTION") \
+    X(0x10, WIN_STATUS_AVOID_REPAINT, "AVOID_REPAINT") \
+    X(0x20, WIN_STATUS_NO_FLICKER_UPDATE, "NO_FLICKER_UPDATE") \
+    X(0x40, WIN_STATUS_SELECT_ACTIVE, "SELECT_ACTIVE") \
+    X(0x80, WIN_STATUS_SELECT_FROZEN, "SELECT_FROZEN") \
+    X(0x100, WIN_STATUS_OPENED, "OPENED") \
+    X(0x200, WIN_STATUS_ACTIVATING, "ACTIVATING") \
+    X(0x400, WIN_STATUS_REPAINT, "REPAINT") \
+    X(0x800, WIN_STATUS_CONFIRMED, "CONFIRMED") \
+    X(0x1000, WIN_STATUS_CONFIRM_REQ, "CONFIRM_REQ") \
+    X(0x2000, WIN_STATUS_MOUSE_DOWN, "MOUSE_DOWN") \
+    X(0x4000, WIN_STATUS_FIRST_BOX, "FIRST_BOX") \
+    X(0x8000, WIN_STATUS_EXTERNAL, "WIN_STATUS_EXTERNAL")
+// clang-format on
+enum WIN_STATUS : uint32_t { WIN_STATUS_LIST(VOCABULARY_CONSTANT) };
+
+// clang-format off
+#define WIN_STATUS2_LIST(X) \
+    X(0x1, WIN_STATUS2_REFRESH_TOP, "REFRESH_TOP") \
+    X(0x2, WIN_STATUS2_REFRESH_BOXS, "REFRESH_BOXS") \
+    X(0x4, WIN_STATUS2_V_SCROLLING, "V_SCROLLING") \
+    X(0x8, WIN_STATUS2_H_FIRST, "H_FIRST") \
+    X(0x10, WIN_STATUS2_COLUMN_HIDING, "COLUMN_HIDING") \
+    X(0x20, WIN_STATUS2_COLUMN_HEADINGS, "COLUMN_HEADINGS") \
+    X(0x40, WIN_STATUS2_KEEP_SELECT, "KEEP_SELECT") \
+    X(0x80, WIN_STATUS2_TOP_TEXT, "TOP_TEXT") \
+    X(0x100, WIN_STATUS2_UNUSED, "UNUSED") \
+    X(0x200, WIN_STATUS2_MULTI_WIN, "MULTI_WIN") \
+    X(0x400, WIN_STATUS2_AUTO_FIT, "AUTO_FIT") \
+    X(0x800, WIN_STATUS2_COLUMN_SIZING, "COLUMN_SIZING") \
+    X(0x1000, WIN_STATUS2_GESTURING, "GESTURING") \
+    X(0x2000, WIN_STATUS2_PROGRESS_OVERLAY, "PROGRESS_OVERLAY") \
+    X(0x4000, WIN_STATUS2_FILTER_BUTTONS, "FILTER_BUTTONS") \
+    X(0x8000, WIN_STATUS2_H_SCROLLING, "H_SCROLLING")
+// clang-format on
+enum WIN_STATUS2 : uint32_t { WIN_STATUS2_LIST(VOCABULARY_CONSTANT) };
+
+// clang-format off
+#define WIN_STATUS3_LIST(X) \
+    X(0x1, WIN_STATUS3_FIXED_HEADING_SIZE, "FIXED_HEADING_SIZE") \
+    X(0x2, WIN_STATUS3_NO_SCALING, "NO_SCALING") \
+    X(0x4, WIN_STATUS3_DOUBLE_PERCENT, "DOUBLE_PERCENT") \
+    X(0x8, WIN_STATUS3_ALL_BOXS, "ALL_BOXS") \
+    X(0x10, WIN_STATUS3_NO_AUTO_CURSOR, "NO_AUTO_CURSOR") \
+    X(0x20, WIN_STATUS3_INV_COL, "INV_COL") \
+    X(0x40, WIN_STATUS3_ROT_90, "ROT_90") \
+    X(0x80, WIN_STATUS3_ROT_180, "ROT_180") \
+    X(0x100, WIN_STATUS3_ROT_270, "ROT_270") \
+    X(0x200, WIN_STATUS3_MIN_COLUMN_WIDTH, "MIN_COLUMN_WIDTH") \
+    X(0x400, WIN_STATUS3_SCROLLED, "SCROLLED") \
+    X(0x800, WIN_STATUS3_PANNING, "PANNING")
+// clang-format on
+enum WIN_STATUS3 : uint32_t { WIN_STATUS3_LIST(VOCABULARY_CONSTANT) };
+
+// The screen area that a window takes.
+// clang-format off
+#define WIN_SHAPE_LIST(X) \
+    X(0, WIN_SHAPE_ALL) \
+    X(1, WIN_SHAPE_TOP) \
+    X(2, WIN_SHAPE_BOTTOM) \
+    X(3, WIN_SHAPE_LEFT) \
+    X(4, WIN_SHAPE_RIGHT) \
+    X(5, WIN_SHAPE_TOP_LEFT) \
+    X(6, WIN_SHAPE_TOP_RIGHT) \
+    X(7, WIN_SHAPE_BOTTOM_LEFT) \
+    X(8, WIN_SHAPE_BOTTOM_RIGHT) \
+    X(9, WIN_SHAPE_LEFT_1) \
+    X(10, WIN_SHAPE_LEFT_2) \
+    X(11, WIN_SHAPE_LEFT_3) \
+    X(12, WIN_SHAPE_LEFT_4) \
+    X(13, WIN_SHAPE_RIGHT_1) \
+    X(14, WIN_SHAPE_RIGHT_2) \
+    X(15, WIN_SHAPE_RIGHT_3) \
+    X(16, WIN_SHAPE_RIGHT_4)
+// clang-format on
+enum WIN_SHAPE : int32_t { WIN_SHAPE_LIST(VOCABULARY_CONSTANT) };
+
+// The console's windows.
+// clang-format off
+#define KES_WIN_LIST(X) \
+    X(1, HMENU_OUTPUTS) \
+    X(2, HMENU_PROG) \
+    X(3, HMENU_PATCH) \
+    X(4, HMENU_CONTROL) \
+    X(5, HMENU_GROUP) \
+    X(6, HMENU_HEAD_MACRO) \
+    X(7, HMENU_INTENSITY) \
+    X(8, HMENU_BEAM) \
+    X(9, HMENU_COL) \
+    X(10, HMENU_POS) \
+    X(11, HMENU_HEAD) \
+    X(12, HMENU_VALS) \
+    X(13, HMENU_STACK_STORE) \
+    X(14, HMENU_CUE_STACK) \
+    X(15, HMENU_PAGE) \
+    X(16, HMENU_CUE_STORE) \
+    X(17, HMENU_PLAYBACKS) \
+    X(18, HMENU_DIR) \
+    X(19, HMENU_HELP) \
+    X(20, HMENU_MACRO) \
+    X(21, HMENU_DEBUG) \
+    X(22, HMENU_REC_OPT) \
+    X(23, HMENU_PF_VIEW) \
+    X(24, HMENU_FX) \
+    X(25, HMENU_OUTPUTS2) \
+    X(26, HMENU_CUE_STACK2) \
+    X(27, HMENU_EXEC_GRID) \
+    X(28, HMENU_MEDIA) \
+    X(29, HMENU_FX_EDIT) \
+    X(30, HMENU_PROG2) \
+    X(31, HMENU_LINE) \
+    X(32, HMENU_MEDIA2) \
+    X(33, HMENU_OUTPUTS3) \
+    X(34, HMENU_OUTPUTS4) \
+    X(35, HMENU_NET) \
+    X(36, HMENU_VIS) \
+    X(37, HMENU_MP) \
+    X(38, HMENU_PLOT) \
+    X(39, HMENU_EXEC_GRID2) \
+    X(40, HMENU_EXEC_GRID3) \
+    X(41, HMENU_CURVE_EDITOR) \
+    X(42, HMENU_HDPREVIEW) \
+    X(43, HMENU_TIMELINE) \
+    X(44, HMENU_GROUP2) \
+    X(45, HMENU_GROUP3) \
+    X(46, HMENU_COL_PICKER) \
+    X(47, HMENU_AUDIO) \
+    X(48, HMENU_LAYOUTS) \
+    X(49, HMENU_FRAMING_SHUTTERS) \
+    X(50, HMENU_EXEC_GRID4)
+// clang-format on
+enum KES_WIN : int32_t { KES_WIN_LIST(VOCABULARY_CONSTANT) };
+
+// One readable line for logs and debugging.
+QString debug_text_win_type(uint16_t type);
+QString debug_text_win_status(uint16_t status);
+QString debug_text_win_status2(uint16_t status);
+QString debug_text_win_status3(uint16_t status);
+QString debug_text_win_status4(uint16_t status);
+QString debug_text_win_shape(uint16_t shape);
+QString debug_text_kes_win(int32_t window);
