@@ -5,11 +5,10 @@
 
 int main(int argc, char **argv)
 {
-    // Listing the tests needs no display.
-    for (int i = 1; i < argc; ++i)
-        if (QByteArray(argv[i]).startsWith("--gtest_list_tests"))
-            qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleTest(&argc, argv);
+    // Listing the tests needs neither a display nor the application.
+    if (testing::GTEST_FLAG(list_tests))
+        return RUN_ALL_TESTS();
     QApplication app(argc, argv);
     QApplication::setApplicationName("stage-tests");
     setlocale(LC_ALL, "C");
