@@ -26,7 +26,7 @@ function(stage_tests tree platform)
     target_compile_definitions(${target} PRIVATE TEST_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
     target_link_libraries(${target} PRIVATE GTest::gtest GTest::gmock ${ARGN})
     gtest_discover_tests(${target} TEST_PREFIX "${name}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-      PROPERTIES TIMEOUT 120 ENVIRONMENT "QT_QPA_PLATFORM=${platform};ASAN_OPTIONS=detect_leaks=0;LC_ALL=C.UTF-8")
+      PROPERTIES TIMEOUT 120 ENVIRONMENT QT_QPA_PLATFORM=${platform})
   endforeach()
 endfunction()
 
