@@ -1,5 +1,8 @@
 #include "engine/foundation/vocabulary/attributes.h"
 
+#include "engine/foundation/tables/attrib_mask.h"
+#include "engine/foundation/vocabulary/chan_type.h"
+
 namespace
 {
 
@@ -58,7 +61,21 @@ std::span<const VocabularyName> range_names(uint32_t attribute)
     return {};
 }
 
+constexpr AttribMask class_mask(uint32_t wanted)
+{
+    AttribMask mask = {};
+#define ATTRIBUTE_BIT(value, constant, attribute_class)                                                      \
+    if (CHAN_##attribute_class == wanted)                                                                    \
+        mask.words[value / 32] |= 1u << (value % 32);
+    ATTRIBUTE_LIST(ATTRIBUTE_BIT)
+    return mask;
+}
+
 } // namespace
+
+constinit const AttribMask attrib_mask_beam = class_mask(CHAN_BEAM);
+constinit const AttribMask attrib_mask_colour = class_mask(CHAN_COL);
+constinit const AttribMask attrib_mask_position = class_mask(CHAN_POS);
 
 QString debug_text_attribute(uint32_t attribute)
 {

@@ -25,7 +25,7 @@ constexpr VocabularyName shape_names[] = {SHAPE_LIST(VOCABULARY_NAME)};
 
 QString debug_text_chan_type(uint32_t flags)
 {
-    return vocabulary_flag_text("CHAN_TYPE", flags, chan_type_names, CHAN_TYPE_CLASS, "NONE | DIM");
+    return vocabulary_flag_text("CHAN_TYPE", flags, chan_type_names, CHAN_CLASS_MASK, "NONE | DIM");
 }
 
 QString debug_text_person_error(uint32_t errors)

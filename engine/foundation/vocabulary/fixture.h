@@ -1,47 +1,8 @@
 #pragma once
 
 #include "engine/foundation/vocabulary/attributes.h"
+#include "engine/foundation/vocabulary/chan_type.h"
 #include "engine/foundation/vocabulary/names.h"
-
-// Flags of a personality's channels and of the head channel records.
-// clang-format off
-#define CHAN_TYPE_LIST(X) \
-    X(0x1, CHAN_TYPE_HTP, "HTP")                      /* highest-takes-precedence channel */ \
-    X(0x2, CHAN_TYPE_LTP, "LTP")                      /* latest-takes-precedence channel */ \
-    X(0x4, CHAN_TYPE_16BIT, "16BIT")                  /* coarse channel of a 16-bit pair */ \
-    X(0x8, CHAN_TYPE_16LO, "16LO")                    /* fine channel of a 16-bit pair */ \
-    X(0x10, CHAN_TYPE_BEAM, "BEAM")                   /* attribute class, see CHAN_TYPE_CLASS */ \
-    X(0x20, CHAN_TYPE_COL, "COL")                     /* attribute class */ \
-    X(0x30, CHAN_TYPE_POS, "POS")                     /* attribute class */ \
-    X(0x100, CHAN_TYPE_INV, "INV") \
-    X(0x200, CHAN_TYPE_FLIP, "FLIP") \
-    X(0x400, CHAN_TYPE_INPUT, "INPUT") \
-    X(0x800, CHAN_TYPE_OVERIDE, "OVERIDE") \
-    X(0x1000, CHAN_TYPE_DIMMER_CURVE, "DIMMER_CURVE") \
-    X(0x2000, CHAN_TYPE_RGB, "RGB") \
-    X(0x4000, CHAN_TYPE_FLIP_TILT, "FLIP_TILT") \
-    X(0x8000, CHAN_TYPE_INSTANT, "INSTANT") \
-    X(0x10000, CHAN_TYPE_WAVE_GRID, "WAVE_GRID") \
-    X(0x20000, CHAN_TYPE_SLOW_ENC, "SLOW_ENC") \
-    X(0x40000, CHAN_TYPE_UNPATCHED, "UNPATCHED")      /* record not counted as patched */ \
-    X(0x80000, CHAN_TYPE_EXTRA_CHAN, "EXTRA_CHAN")    /* one of a head's extra channels */ \
-    X(0x100000, CHAN_TYPE_MULT, "MULT") \
-    X(0x200000, CHAN_TYPE_WAVE_GRID2, "WAVE_GRID2") \
-    X(0x400000, CHAN_TYPE_MULTI_HEAD, "MULTI_HEAD")   /* record of a multi-element head */ \
-    X(0x800000, CHAN_TYPE_MULTI_FIRST, "MULTI_FIRST") \
-    X(0x1000000, CHAN_TYPE_MULTI_MAIN, "MULTI_MAIN")  /* main record of a multi-element head */ \
-    X(0x2000000, CHAN_TYPE_24BIT, "24BIT") \
-    X(0x4000000, CHAN_TYPE_DUP_REP, "DUP_REP") \
-    X(0x8000000, CHAN_TYPE_USER_BLOCKED, "USER_BLOCKED") \
-    X(0x10000000, CHAN_TYPE_DUP_FIRST, "DUP_FIRST") \
-    X(0x20000000, CHAN_TYPE_IGNORE, "IGNORE")         /* record marked inconsistent when the head-number index is rebuilt */ \
-    X(0x40000000, CHAN_TYPE_INDEPENDENT, "INDEPENDENT") \
-    X(0x80000000, CHAN_TYPE_NO_SELECT, "NO_SELECT")
-// clang-format on
-enum CHAN_TYPE : uint32_t { CHAN_TYPE_LIST(VOCABULARY_CONSTANT) };
-// The class of the channel's attribute is a field of its own: CHAN_TYPE_DIM, _BEAM, _COL or _POS.
-constexpr uint32_t CHAN_TYPE_CLASS = 0x30;
-constexpr uint32_t CHAN_TYPE_DIM = 0;
 
 // First option word of a personality.
 // clang-format off
@@ -359,7 +320,6 @@ enum HEAD_FN_OPTIONS : uint32_t { HEAD_FN_OPTIONS_LIST(VOCABULARY_CONSTANT) };
 enum SHAPE : int32_t { SHAPE_LIST(VOCABULARY_CONSTANT) };
 
 // One readable line for logs and debugging.
-QString debug_text_chan_type(uint32_t flags);
 QString debug_text_person_error(uint32_t errors);
 QString debug_text_head_options(uint32_t options);
 QString debug_text_head_options2(uint32_t options);

@@ -1,3 +1,4 @@
+#include "engine/foundation/tables/attrib_mask.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/foundation/vocabulary/product.h"
@@ -12,8 +13,8 @@ TEST(DebugTexts, PrintEachWordAsItsListSays)
         const char *expected;
     } cases[] = {
         {debug_text_chan_type(0), "CHAN_TYPE: 0x00000000: NONE | DIM"},
-        {debug_text_chan_type(CHAN_TYPE_HTP | CHAN_TYPE_LTP), "CHAN_TYPE: 0x00000003: HTP | LTP"},
-        {debug_text_chan_type(CHAN_TYPE_HTP | CHAN_TYPE_POS), "CHAN_TYPE: 0x00000031: HTP | POS"},
+        {debug_text_chan_type(CHAN_HTP | CHAN_LTP), "CHAN_TYPE: 0x00000003: HTP | LTP"},
+        {debug_text_chan_type(CHAN_HTP | CHAN_POS), "CHAN_TYPE: 0x00000031: HTP | POS"},
         {debug_text_chan_type(0x10), "CHAN_TYPE: 0x00000010: BEAM"},
         {debug_text_chan_type(0x40), "CHAN_TYPE: 0x00000040:"},
         {debug_text_preset_options(0x60), "PRESET_OPTIONS: 0x00000060: COLOUR | COL_MIX"},
@@ -52,4 +53,16 @@ TEST(DebugTexts, PrintEachWordAsItsListSays)
     };
     for (const auto &c : cases)
         EXPECT_EQ(c.text.toStdString(), c.expected);
+}
+
+TEST(Attributes, HaveOneClassEach)
+{
+    EXPECT_EQ(attrib_mask_position.words[0], 0x30u);
+    EXPECT_EQ(attrib_mask_position.words[1], 0xFC000u); // 46 to 51
+    for (uint16_t attribute = 0; attribute < 64; ++attribute) {
+        const int classes = bit_test(attribute, attrib_mask_beam) + bit_test(attribute, attrib_mask_colour) +
+                            bit_test(attribute, attrib_mask_position);
+        EXPECT_EQ(classes, attribute == ATTRIB_INTENSITY || attribute == ATTRIB_INTENSITY2 ? 0 : 1)
+            << attribute;
+    }
 }
