@@ -116,7 +116,7 @@ extern HeadRecord *head_table; // channel_count records; null before prog_memory
 extern HeadRecord *patched_channels; // every record with a personality, ascending index
 extern HeadRecord *prog_channels;    // the programmer's channels, ascending order_pos
 extern HeadRecord *prog_channels_last;
-extern int prog_channel_count;
+extern uint32_t prog_channel_count;
 extern HeadRecord *selected_heads; // the selected channels in selection order
 
 // True for the index of a DMX channel. Takes any integer, so that a value from
