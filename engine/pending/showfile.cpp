@@ -7,4 +7,19 @@
 uint16_t engine_refresh_flags;
 uint32_t option_visualiser;
 
+uint16_t option_sacn_priority = 100;
+uint16_t option_sacn_type;
+uint16_t option_artnet_type;
+uint16_t option_reduced_rate;
+uint16_t option_net_host;
+uint32_t option_igmp_querier;
+uint32_t option_visualiser_type;
+uint32_t option_visualiser_ip;
+uint32_t option_visualiser_offset;
+uint16_t option_message_window;
+uint16_t engine_debug_flags;
+uint32_t net_session_mode;
+uint32_t net_session_id;
+uint32_t rdm_options;
+
 void show_mark_changed(int) {}

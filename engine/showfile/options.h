@@ -10,3 +10,19 @@ enum VisualiserOption : uint32_t {
 };
 
 extern uint32_t option_visualiser; // "Visualiser"
+
+// The DMX network. The values are named in the headers of engine/dmxnet.
+extern uint16_t option_sacn_priority;      // "sACN transmit priority"
+extern uint16_t option_sacn_type;          // "sACN type"
+extern uint16_t option_artnet_type;        // "Art-Net type"
+extern uint16_t option_reduced_rate;       // "Reduced rate output"
+extern uint16_t option_net_host;           // "Net host options"; net_host_flags is the copy in use
+extern uint32_t option_igmp_querier;       // "IGMP Querier"
+extern uint32_t option_visualiser_type;    // "Visualiser type"
+extern uint32_t option_visualiser_ip;      // "Visualiser IP address"
+extern uint32_t option_visualiser_offset;  // "Visualiser offset"
+extern uint16_t option_message_window;     // "Message Window"
+extern uint16_t engine_debug_flags;        // "Debug mode (Must be 0)"
+extern uint32_t net_session_mode;          // "Net session mode"
+extern uint32_t net_session_id;            // "Net session ID"
+extern uint32_t rdm_options;

@@ -1,0 +1,24 @@
+#pragma once
+// Plain sockets, polled from the engine's pass. A descriptor of 0 means "not open".
+
+#include <cstdint>
+
+#include <sys/socket.h>
+
+int sock_open(int family, int type, int protocol);
+void sock_close(int *fd); // and sets it to 0
+void sock_set_nonblocking(int fd);
+void sock_set_blocking(int fd);
+void sock_set_broadcast(int fd);
+void sock_set_reuseaddr(int fd);
+void sock_set_reuse(int fd); // address and port
+void sock_set_multicast_ttl(int fd, int ttl);
+void sock_set_buffers(int fd);
+void sock_log_error(const char *text);
+
+// 0 connected, 1 still connecting, -1 failed.
+int sock_connect_timeout(int fd, const sockaddr *address, socklen_t length, int milliseconds);
+int sock_connect_wait(int fd, int seconds);
+
+// A host name or dotted text as an IPv4 address in network byte order, 0 on failure.
+uint32_t net_resolve(const char *host);

@@ -1,0 +1,14 @@
+// The harmless least of calls to services that aren't built yet.
+
+#include "engine/services/chauvet.h"
+#include "engine/services/console_hardware.h"
+
+int hw_net_option_present(int)
+{
+    return 0;
+}
+
+int chauvet_add_node(uint32_t)
+{
+    return 1;
+}
