@@ -1,0 +1,25 @@
+// Whether the data directory can be written, and the engine's plain file operations.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+
+// Makes the folders of the data directory and writes to each. 0 at the first that can't be used.
+int make_data_folders();
+int dir_probe_writable(const char *folder);
+int file_probe_writable(const char *path);
+
+int file_remove(const char *path); // 0 when it is gone, as remove() has it
+int file_recreate_empty(const char *path);
+void dir_remove_files(const char *folder);
+
+int file_copy_stream(FILE *destination, FILE *source);
+int file_append(const char *destination, const char *source);
+int file_copy_progress(const char *destination, const char *source);
+
+struct FileEntry {
+    char path[160];
+    uint32_t time;
+};
+// The oldest first, for qsort.
+int compare_file_entries(const void *a, const void *b);
