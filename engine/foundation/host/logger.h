@@ -53,7 +53,6 @@ public:
     void setLevelEnabled(const LogLevel &level, bool on);
     void loadEnabledLevels(QIODevice &maskFile);
     void printf(const LogLevel &level, const char *format, ...) __attribute__((format(printf, 3, 4)));
-    void log(const LogLevel &level, const char *format, ...) __attribute__((format(printf, 3, 4)));
     void write(const LogLevel &level, char tag, const char *format, va_list arguments);
     // Without a prefix. The caller holds `mutex`, so that several lines can stay together.
     void writeLine(const char *text);
@@ -64,7 +63,6 @@ public:
     QElapsedTimer clock;
     std::atomic<uint8_t> enabled[LOG_LEVEL_COUNT];
     char line[400];
-
 
 private:
     static std::atomic<Logger *> process_log;

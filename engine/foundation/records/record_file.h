@@ -29,14 +29,14 @@ constexpr int rf_field_size = 160; // room for the longest field, 159 characters
 
 // The reader.
 extern char rf_line[rf_line_size];
-extern int rf_pos;            // the read position in rf_line
+extern int rf_pos; // the read position in rf_line
 extern bool rf_quoted;
-extern bool rf_record_ended;  // the typed readers return empty values while it is set
+extern bool rf_record_ended; // the typed readers return empty values while it is set
 extern bool rf_eof;
-extern int rf_line_number;    // from 1
+extern int rf_line_number; // from 1
 extern bool rf_scrambled_in;
 extern uint8_t rf_key_in;
-extern bool rf_bytewise;      // keeps ftell(file) exact; cleared by everyone but the packed library's reader
+extern bool rf_bytewise; // keeps ftell(file) exact; cleared by everyone but the packed library's reader
 extern bool rf_expanded_personality;
 extern uint16_t show_file_version; // format of the data being read
 extern uint16_t show_file_minor;

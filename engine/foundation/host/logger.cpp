@@ -1,0 +1,188 @@
+#include "engine/foundation/host/logger.h"
+
+#include <QDateTime>
+#include <QDir>
+#include <QLocale>
+#include <QThread>
+#include <cstring>
+
+std::atomic<Logger *> Logger::process_log;
+
+namespace
+{
+
+constexpr char level_letters[] = "FEWIDVtRCrMATX";
+constexpr char prefix[] = "xxxxx.xxx x xxxxxxxx "; // seconds, level, thread
+constexpr int letter_column = 10;
+constexpr int thread_column = 12;
+constexpr int thread_width = 8;
+constexpr int text_column = sizeof prefix - 1;
+
+void put_elapsed(char *line, uint32_t milliseconds)
+{
+    for (const int column : {8, 7, 6, 4, 3, 2, 1, 0}) {
+        line[column] = char('0' + milliseconds % 10);
+        milliseconds /= 10;
+    }
+}
+
+void put_thread(char *column)
+{
+    const QByteArray name = QThread::currentThread()->objectName().toLatin1();
+    if (name.isEmpty()) {
+        auto id = reinterpret_cast<quintptr>(QThread::currentThreadId());
+        for (int i = thread_width - 1; i >= 0; --i, id >>= 4)
+            column[i] = "0123456789abcdef"[id & 15];
+        return;
+    }
+    const int length = qMin(int(name.size()), thread_width);
+    memset(column, ' ', thread_width);
+    memcpy(column, name.constData(), size_t(length));
+}
+
+QByteArray time_now()
+{
+    return QTime::currentTime().toString("hh:mm:ss").toLatin1();
+}
+
+} // namespace
+
+Logger::Logger()
+{
+    memcpy(line, prefix, sizeof prefix);
+    clock.start();
+    for (int i = 0; i < LOG_LEVEL_COUNT; ++i)
+        enabled[i] = i <= LEVEL_INFO;
+}
+
+Logger::Logger(const QString &path) : Logger()
+{
+    openFile(path);
+}
+
+bool Logger::openFile(const QString &path)
+{
+    QFileInfo(path).dir().mkpath(".");
+    file.setFileName(path);
+    if (file.open(QIODevice::WriteOnly | QIODevice::Text))
+        return true;
+    qWarning("Logger: Failed to open log file: %s", path.toLocal8Bit().constData());
+    return false;
+}
+
+void Logger::setLevelEnabled(const LogLevel &level, bool on)
+{
+    if (level >= 0 && level < LOG_LEVEL_COUNT)
+        enabled[level] = on;
+    enabled[LEVEL_FATAL] = true;
+}
+
+void Logger::loadEnabledLevels(QIODevice &maskFile)
+{
+    if (!maskFile.open(QIODevice::ReadOnly | QIODevice::Text))
+        return;
+    const uint mask = maskFile.readLine(64).trimmed().toUInt(nullptr, 16);
+    QByteArray letters;
+    for (int level = 0; level < LOG_LEVEL_COUNT; ++level) {
+        if (mask >> level & 1) {
+            setLevelEnabled(level, true);
+            letters += level_letters[level];
+        }
+    }
+    if (!letters.isEmpty())
+        this->printf(LEVEL_INFO, "Enabled logging for %s", letters.constData());
+}
+
+void Logger::write(const LogLevel &level, char tag, const char *format, va_list arguments)
+{
+    const auto elapsed = uint32_t(clock.elapsed());
+    const QMutexLocker lock(&mutex);
+    put_elapsed(line, elapsed);
+    line[letter_column] = level_letters[level];
+    put_thread(line + thread_column);
+    char *text = line + text_column;
+    if (tag) {
+        *text++ = '[';
+        *text++ = tag;
+        *text++ = ']';
+        *text++ = ' ';
+    }
+    vsnprintf(text, size_t(line + sizeof line - text), format, arguments);
+    writeLine(line);
+}
+
+void Logger::writeLine(const char *text)
+{
+    if (!file.isOpen())
+        return;
+    file.write(text);
+    file.write("\n", 1);
+    file.flush();
+}
+
+void Logger::printf(const LogLevel &level, const char *format, ...)
+{
+    if (!enabled[level])
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    write(level, 0, format, arguments);
+    va_end(arguments);
+}
+
+QString Logger::newFileName()
+{
+    const QDateTime now = QDateTime::currentDateTime();
+    return QLocale::c().toString(now, "yyyy-MM-dd_ddd_hh_mm_ss").toLower() + ".log";
+}
+
+void Logger::vprintf(const LogLevel &level, const char *format, va_list arguments)
+{
+    vprintfWithFlag(level, 0, format, arguments);
+}
+
+void Logger::vprintfWithFlag(const LogLevel &level, char tag, const char *format, va_list arguments)
+{
+    if (Logger *log = instance())
+        log->write(level, tag, format, arguments);
+}
+
+void Logger::start(const QFileInfo &prefix)
+{
+    if (instance())
+        return;
+    install(new Logger(prefix.filePath() + "_" + newFileName()));
+    instance()->printf(LEVEL_INFO, "Tolvane Vendrel starting at %s", time_now().constData());
+}
+
+void Logger::stop()
+{
+    if (Logger *log = instance()) {
+        log->printf(LEVEL_INFO, "Stopping logger at %s", time_now().constData());
+        remove();
+    }
+}
+
+void Logger::install(Logger *log)
+{
+    log->setLevelEnabled(LEVEL_INFO, true);
+    process_log = log;
+}
+
+void Logger::remove()
+{
+    Logger *log = process_log.exchange(nullptr);
+    if (!log)
+        return;
+    // Another thread can still be inside a log call, so the object stays: a program has one log in its life.
+    const QMutexLocker lock(&log->mutex);
+    log->file.close();
+}
+
+void log_printf(const LogLevel &level, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    Logger::vprintf(level, format, arguments);
+    va_end(arguments);
+}

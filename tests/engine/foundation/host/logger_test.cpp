@@ -1,0 +1,121 @@
+#include <QBuffer>
+#include <QDir>
+#include <QRegularExpression>
+#include <QTemporaryDir>
+#include <QThread>
+#include <gtest/gtest.h>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "engine/foundation/host/logger.h"
+
+namespace
+{
+
+class LoggerTest : public testing::Test
+{
+protected:
+    QStringList lines() const
+    {
+        const QStringList files = QDir(dir.path()).entryList({"*.log"});
+        QFile file(dir.filePath(files.value(0)));
+        if (files.size() != 1 || !file.open(QIODevice::ReadOnly))
+            return {};
+        return QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+    }
+
+    QTemporaryDir dir;
+};
+
+void print_with_tag(char tag, const char *format, ...)
+{
+    va_list arguments;
+    va_start(arguments, format);
+    Logger::vprintfWithFlag(LEVEL_INFO, tag, format, arguments);
+    va_end(arguments);
+}
+
+TEST_F(LoggerTest, OneFileFromStartToStop)
+{
+    log_printf(LEVEL_ERROR, "before");
+    EXPECT_FALSE(Logger::isEnabled(LEVEL_FATAL));
+    Logger::start(QFileInfo(dir.filePath("vendrel")));
+    Logger::start(QFileInfo(dir.filePath("second")));
+    EXPECT_TRUE(Logger::isEnabled(LEVEL_INFO));
+    EXPECT_FALSE(Logger::isEnabled(LEVEL_DEBUG));
+    Logger::stop();
+    Logger::stop();
+    log_printf(LEVEL_ERROR, "after");
+
+    const QString name = QDir(dir.path()).entryList({"*.log"}).value(0);
+    EXPECT_TRUE(QRegularExpression("^vendrel_\\d{4}-\\d\\d-\\d\\d_[a-z]{3}_\\d\\d_\\d\\d_\\d\\d\\.log$")
+                    .match(name)
+                    .hasMatch())
+        << qPrintable(name);
+    ASSERT_EQ(lines().size(), 2);
+    EXPECT_TRUE(QRegularExpression(
+                    "^0000\\d\\.\\d{3} I [0-9a-f]{8} Tolvane Vendrel starting at \\d\\d:\\d\\d:\\d\\d$")
+                    .match(lines()[0])
+                    .hasMatch())
+        << qPrintable(lines()[0]);
+    EXPECT_TRUE(lines()[1].contains("Stopping logger at "));
+}
+
+TEST_F(LoggerTest, PrefixHoldsThreadAndTagAndTheTextIsCut)
+{
+    Logger::start(QFileInfo(dir.filePath("vendrel")));
+    QThread::currentThread()->setObjectName("timing_engine");
+    print_with_tag('3', "%s", std::string(500, 'x').c_str());
+    QThread::currentThread()->setObjectName("Media");
+    print_with_tag(0, "%s", std::string(500, 'x').c_str());
+    QThread::currentThread()->setObjectName({});
+    Logger::stop();
+    EXPECT_EQ(lines()[1].mid(9), " I timing_e [3] " + QString(374, 'x'));
+    EXPECT_EQ(lines()[2].mid(9), " I Media    " + QString(378, 'x'));
+}
+
+TEST_F(LoggerTest, AMaskTurnsLevelsOnAndNeverOff)
+{
+    const struct {
+        const char *mask;
+        const char *letters;
+    } cases[] = {{"ffff\n1", "FEWIDVtRCrMATX"}, {"10", "D"}, {"0", nullptr}, {"no mask", nullptr}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.mask);
+        Logger log(dir.filePath("test.log"));
+        QByteArray text(c.mask);
+        QBuffer mask(&text);
+        log.loadEnabledLevels(mask);
+        EXPECT_TRUE(log.enabled[LEVEL_WARNING]);
+        log.setLevelEnabled(LEVEL_FATAL, false);
+        log.setLevelEnabled(14, true);
+        EXPECT_TRUE(log.enabled[LEVEL_FATAL]);
+        EXPECT_EQ(lines().isEmpty(), !c.letters);
+        if (c.letters) {
+            EXPECT_TRUE(lines().value(0).endsWith(QString(" Enabled logging for ") + c.letters));
+        }
+    }
+}
+
+TEST_F(LoggerTest, ThreadsMayLogWhileTheLogStops)
+{
+    Logger::start(QFileInfo(dir.filePath("vendrel")));
+    std::atomic<bool> done{false};
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&done] {
+            while (!done)
+                log_printf(LEVEL_INFO, "line of a thread");
+        });
+    QThread::msleep(20);
+    Logger::stop();
+    QThread::msleep(5);
+    done = true;
+    for (std::thread &thread : threads)
+        thread.join();
+    for (const QString &line : lines())
+        EXPECT_GT(line.size(), 21);
+}
+
+} // namespace

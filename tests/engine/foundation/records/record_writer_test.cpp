@@ -1,0 +1,138 @@
+#include <cstring>
+#include <gtest/gtest.h>
+#include <string>
+
+#include "engine/foundation/records/record_file.h"
+
+namespace
+{
+
+std::string written(void (*write)())
+{
+    char text[4000];
+    rf_open_memory_write(text, sizeof text);
+    write();
+    const size_t length = rf_memory_length();
+    rf_open_memory_write(nullptr, 0);
+    return std::string(text, length);
+}
+
+TEST(RecordWriter, MemoryOutputHoldsWholeRecordsOrNothing)
+{
+    EXPECT_EQ(written([] { rf_printf(nullptr, "A,%04x;", 18); }), "A,0012;");
+
+    char small[10];
+    rf_open_memory_write(small, sizeof small);
+    rf_write_text(nullptr, "123456789");
+    EXPECT_EQ(rf_memory_length(), 9u);
+    rf_write_text(nullptr, "0");
+    EXPECT_EQ(rf_memory_length(), 0u);
+    rf_write_text(nullptr, "1");
+    EXPECT_EQ(rf_memory_length(), 0u);
+}
+
+TEST(RecordWriter, QuotedTextsCannotLeaveTheirQuotes)
+{
+    EXPECT_STREQ(rf_quote_text("\"Hey,\tyou\"\r\n;\\"), "'Hey, you'  ;\\");
+    EXPECT_STREQ(rf_quote_text(nullptr), "");
+    EXPECT_EQ(written([] { rf_printf(nullptr, "%s %s", rf_quote_text("a"), rf_quote_text("b")); }), "a b");
+}
+
+TEST(RecordWriter, EscapedTextsReadBackAsTheyWere)
+{
+    const struct {
+        const char *text;
+        const char *escaped;
+    } cases[] = {
+        {"Caf\u00e9", "Caf~E9"}, {"\u00e95", "~E9;5"},
+        {"\u00e9;", "~E9;;"},    {"\u00e9g\U0001f600F", "~E9g~1F600;F"},
+        {"a~b", "a~b"},          {"tab\t", "tab?"},
+    };
+    for (const auto &c : cases) {
+        const QByteArray escaped = utf8_escape_bytes(c.text);
+        EXPECT_STREQ(escaped.constData(), c.escaped);
+        std::string text = escaped.toStdString();
+        utf8_unescape(text.data());
+        if (!strchr(c.text, '\t')) {
+            EXPECT_STREQ(text.c_str(), c.text);
+        }
+    }
+    char small[5];
+    utf8_escape("ab\u00e9", small, sizeof small);
+    EXPECT_STREQ(small, "ab?");
+    utf8_escape("\xff\xc3", small, sizeof small);
+    EXPECT_STREQ(small, "??") << "bytes that are no UTF-8";
+}
+
+TEST(RecordWriter, ScrambledFilesReadBack)
+{
+    FILE *file = tmpfile();
+    rf_scrambled_out = true;
+    rf_restart_key_out();
+    rf_printf(file, "\\ title\nP,\"%s\",\n", utf8_escape_bytes("Caf\u00e9").constData());
+    rf_printf(file, "\n%04x;\nQ;\n", 300);
+    rf_scrambled_out = false;
+
+    rewind(file);
+    for (int c; (c = getc(file)) != EOF;)
+        ASSERT_TRUE(c == '\n' || (c & 0x80));
+
+    for (const bool bytewise : {false, true}) {
+        rewind(file);
+        rf_scrambled_in = false;
+        rf_bytewise = bytewise;
+        char text[rf_field_size];
+        ASSERT_TRUE(rf_begin_read(file, "test"));
+        ASSERT_TRUE(rf_read_token(file, text));
+        EXPECT_STREQ(text, "P");
+        rf_read_text(file, text, sizeof text);
+        EXPECT_STREQ(text, "Caf\u00e9");
+        EXPECT_EQ(rf_read_hex16(file), 300);
+        EXPECT_EQ(rf_line_number, 4) << "the empty line counts";
+        ASSERT_TRUE(rf_read_token(file, text));
+        EXPECT_STREQ(text, "Q");
+        EXPECT_FALSE(rf_read_token(file, text));
+    }
+    fclose(file);
+}
+
+TEST(RecordWriter, CodedFloatsReadBack)
+{
+    for (const double value : {0.0, -12.34, 99999.99, -1e30}) {
+        char text[64];
+        snprintf(text, sizeof text, "%.2f", value);
+        rf_code_float_text(text);
+        EXPECT_EQ(strpbrk(text, "\""), nullptr);
+        const std::string record = "\"" + std::string(text) + "\";";
+        rf_open_memory_read(record.data(), record.size(), 153, 0);
+        rf_begin_read(nullptr, nullptr);
+        rf_read_token(nullptr, nullptr);
+        EXPECT_FLOAT_EQ(rf_read_coded_float(nullptr), float(value));
+    }
+}
+
+TEST(RecordWriter, RecordsPassedThroughComeOutAsTheyCameIn)
+{
+    const std::string text = "\\ title\nV,0099;\n\nII,1, \\ comment\n2;JJ,3;\n\\ end\n";
+    FILE *in = tmpfile();
+    FILE *out = tmpfile();
+    fputs(text.c_str(), in);
+    rewind(in);
+    rf_scrambled_in = rf_bytewise = false;
+    rf_begin_read(in, "test");
+    char token[rf_field_size];
+    std::string tokens;
+    while (rf_copy_token(in, out, token)) {
+        tokens += token;
+        rf_copy_record_rest(in, out);
+    }
+    EXPECT_EQ(tokens, "VIIJJ");
+    std::string copy(text.size() + 10, 0);
+    rewind(out);
+    copy.resize(fread(copy.data(), 1, copy.size(), out));
+    EXPECT_EQ(copy, text);
+    fclose(in);
+    fclose(out);
+}
+
+} // namespace
