@@ -21,7 +21,6 @@ enum ItemFrame : int {
 };
 
 QMatrix4x4 item_rotation(const ItemAngles &angles);
-QMatrix4x4 item_transform(const StageItem *item);
 ItemAngles item_angles_of(const QMatrix4x4 &transform); // the angles that make its rotation
 bool item_is_curved(const StageItem *item);
 
@@ -44,6 +43,16 @@ void item_rotate_about_axis(uint32_t id, const QVector3D &axis, int with_childre
 int item_move_in_frame(StageItem *item, int frame, int with_children, float d1, float d2, float d3);
 int item_rotate_in_frame(StageItem *item, int frame, int with_children, int limit, float dpitch, float dyaw,
                          float droll);
+
+// What a move or turn in a frame comes to on the stage, for who sends it to another console instead. 0 when
+// the frame is unknown or the parent missing.
+struct ItemDelta {
+    QVector3D move;
+    ItemAngles turn; // to add to the item's angles, after the move
+};
+int item_delta_of_move(const StageItem *item, int frame, float d1, float d2, float d3, ItemDelta *delta);
+int item_delta_of_turn(const StageItem *item, int frame, int limit, float dpitch, float dyaw, float droll,
+                       ItemDelta *delta);
 
 // Hanging heads on trusses and pipes. A hang type is a value of item_hang_positions.
 int item_hang_on(StageItem *item, uint32_t object_id, int slot, int count, uint32_t hang_type);
