@@ -2,6 +2,7 @@
 
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
+#include "engine/services/media_servers.h"
 
 int hw_net_option_present(int)
 {
@@ -11,4 +12,10 @@ int hw_net_option_present(int)
 int chauvet_add_node(uint32_t)
 {
     return 1;
+}
+
+const PersonRange *media_value_label(int, int *count, int, int)
+{
+    *count = 0;
+    return nullptr;
 }

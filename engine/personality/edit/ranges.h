@@ -2,12 +2,18 @@
 // between channels of one head. `row` is an index into head_table. Nothing here allocates.
 #pragma once
 
-#include <cstdint>
+#include "engine/personality/personality.h"
 
-struct Personality;
-struct PersonRange;
+#include <cstdint>
+#include <span>
 
 // ---- On a channel of a personality ---------------------------------------------------------------------
+
+std::span<const PersonRange> pers_channel_ranges(const Personality *personality, int channel);
+inline bool range_holds(const PersonRange &range, int value)
+{
+    return range.low <= value && value <= range.high;
+}
 
 const PersonRange *pers_range_for_value(const Personality *personality, int channel, int value);
 const char *pers_range_name_for_value(const Personality *personality, int channel, int value,

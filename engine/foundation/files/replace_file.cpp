@@ -1,0 +1,34 @@
+#include "engine/foundation/files/replace_file.h"
+
+#include "engine/foundation/files/files.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+ReplaceFile::ReplaceFile(const QString &target)
+    : target(target), temporary(fs_temp_file_path(QFileInfo(target).path(), "tmp"))
+{
+    fs_make_parent_dir(target);
+    file = fopen(QFile::encodeName(temporary).constData(), "wb");
+}
+
+ReplaceFile::~ReplaceFile()
+{
+    if (file) {
+        fclose(file);
+        QFile::remove(temporary);
+    }
+}
+
+bool ReplaceFile::finish()
+{
+    if (!file)
+        return false;
+    const bool written = !ferror(file);
+    const bool closed = fclose(file) == 0; // the last bytes may fail only here
+    file = nullptr;
+    if (written && closed && fs_move_file_overwrite(temporary, target, true))
+        return true;
+    QFile::remove(temporary);
+    return false;
+}

@@ -1,0 +1,18 @@
+// How the ranges of a head's channels hang together, for the lookups of this folder.
+#pragma once
+
+#include "engine/patch/heads.h"
+#include "engine/personality/edit/ranges.h"
+
+// The ranges that a channel goes by, and the channel that owns them: the first cell's for the others.
+struct HeadChannelRanges {
+    const HeadRecord *record;
+    std::span<const PersonRange> ranges;
+};
+HeadChannelRanges head_ranges_serving(const HeadRecord *record);
+
+// Another channel of the same head; null beyond its end.
+const HeadRecord *head_sibling(const HeadRecord *record, int offset);
+
+// A media server says what the values mean.
+bool ranges_are_dynamic(std::span<const PersonRange> ranges);
