@@ -22,4 +22,11 @@ uint32_t net_session_mode;
 uint32_t net_session_id;
 uint32_t rdm_options;
 
+uint16_t timecode_mode;
+uint32_t timecode_options;
+int32_t timecode_offset;
+char show_folder_name[160] = "show";
+char show_splash_image[160];
+char show_file_name[160];
+
 void show_mark_changed(int) {}

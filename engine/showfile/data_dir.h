@@ -22,7 +22,7 @@ void datadir_set(const QString &path);
 QString datadir_file_path(const QString &name);
 QByteArray datadir_file_path_bytes(const QByteArray &name);
 char *datadir_file_path_to_buf(char *buffer, size_t size, const char *name);
-// Valid until this thread's next call of this, datadir_show_folder or datadir_firmware_path.
+// Valid until this thread's next call of this or of datadir_show_folder.
 const char *datadir_file_path_c(const char *name);
 
 // Within a field of 160 bytes.

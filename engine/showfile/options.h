@@ -26,3 +26,11 @@ extern uint16_t engine_debug_flags;        // "Debug mode (Must be 0)"
 extern uint32_t net_session_mode;          // "Net session mode"
 extern uint32_t net_session_id;            // "Net session ID"
 extern uint32_t rdm_options;
+
+// Timecode, as engine/foundation/time/timecode.h reads it.
+extern uint16_t timecode_mode;    // "Timecode frame type": 0 EBU 25, 1 SMPTE 30, 2 NTSC 30, 3 film 24
+extern uint32_t timecode_options; // "Internal timecode type"; bit 0: the last two digits are frames
+extern int32_t timecode_offset;   // "Timecode offset", added to every received timecode
+
+extern char show_folder_name[160];  // "Show file path"
+extern char show_splash_image[160]; // "Splash image"

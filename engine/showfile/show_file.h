@@ -11,3 +11,5 @@ enum EngineRefresh : uint16_t {
 };
 
 extern uint16_t engine_refresh_flags;
+
+extern char show_file_name[160]; // the path of the show in use

@@ -28,7 +28,8 @@ QByteArray path_base_name_bytes(const QByteArray &path);
 // An extension of up to three characters, with or without its ".". The path never grows past 160 bytes.
 void path_set_extension(char *path, const char *extension, bool replace);
 void path_set_extension_bytes(QByteArray &path, const char *extension);
-int path_extension_at(const char *path);
+int path_extension_dot(const char *path); // where ".ext" begins, or -1
+int path_extension_at(const char *path);  // behind the "."; the last character when there is none
 int path_copy_without_extension(const char *path, char *result, size_t size);
 
 int name_fix_char(char *name); // "*,./:;?\`" become "_"

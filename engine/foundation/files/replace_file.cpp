@@ -4,6 +4,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <unistd.h>
 
 ReplaceFile::ReplaceFile(const QString &target)
     : target(target), temporary(fs_temp_file_path(QFileInfo(target).path(), "tmp"))
@@ -24,7 +25,8 @@ bool ReplaceFile::finish()
 {
     if (!file)
         return false;
-    const bool written = !ferror(file);
+    // On the disk before it takes the old file's place, or a power cut leaves neither.
+    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
     const bool closed = fclose(file) == 0; // the last bytes may fail only here
     file = nullptr;
     if (written && closed && fs_move_file_overwrite(temporary, target, true))

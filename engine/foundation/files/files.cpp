@@ -1,0 +1,229 @@
+#include "engine/foundation/files/files.h"
+
+#include "engine/foundation/host/logger.h"
+#include "engine/foundation/text/text.h"
+
+#include <QCryptographicHash>
+#include <QUuid>
+#include <cerrno>
+#include <cstdio>
+#include <utime.h>
+
+namespace
+{
+
+bool same_file(const QString &a, const QString &b)
+{
+    const QString path = QFileInfo(a).canonicalFilePath();
+    return !path.isEmpty() && path == QFileInfo(b).canonicalFilePath();
+}
+
+bool rename_over(const QString &source, const QString &destination)
+{
+    return ::rename(QFile::encodeName(source), QFile::encodeName(destination)) == 0;
+}
+
+// Copies to a name beside the destination first, so that a full disk leaves the old file.
+bool copy_over(const QString &source, const QString &destination)
+{
+    const QString copy = destination + '.' + QUuid::createUuid().toString(QUuid::Id128);
+    if (QFile::copy(source, copy) && rename_over(copy, destination))
+        return true;
+    QFile::remove(copy);
+    return false;
+}
+
+void list_folders(const QDir &dir, QStringList above, QList<QFileInfo> &list)
+{
+    above += dir.canonicalPath();
+    for (const QFileInfo &folder : fs_list_entries(dir))
+        if (!above.contains(folder.canonicalFilePath())) // a link that leads back up has no end
+            list_folders(QDir(folder.filePath()), above, list);
+    list += QFileInfo(dir, QString());
+}
+
+} // namespace
+
+QString fs_safe_name(const QString &name)
+{
+    if (name == "." || name == "..")
+        return {};
+    QString safe = name;
+    return safe.replace('/', '_').replace('\\', '_');
+}
+
+QString fs_join2(const QString &a, const QString &b)
+{
+    return QFileInfo(QDir(a), b).filePath();
+}
+
+QString fs_join3(const QString &a, const QString &b, const QString &c)
+{
+    return fs_join2(a, fs_join2(b, c));
+}
+
+QString fs_join4(const QString &a, const QString &b, const QString &c, const QString &d)
+{
+    return fs_join2(a, fs_join3(b, c, d));
+}
+
+QString fs_parent_dir_name(const QString &path)
+{
+    return QFileInfo(QFileInfo(path).path()).fileName();
+}
+
+QString fs_strip_extension(const QString &path)
+{
+    const int name = path.lastIndexOf('/') + 1;
+    const int dot = path.lastIndexOf('.');
+    return dot > name && dot + 1 < path.size() ? path.left(dot) : path;
+}
+
+void fs_replace_extension(QString &path, const QString &extension)
+{
+    path = fs_strip_extension(path) + '.' + extension;
+}
+
+QString fs_quote_path(const QString &path)
+{
+    return path.contains(' ') && !path.startsWith('"') ? '"' + path + '"' : path;
+}
+
+QString fs_random_name()
+{
+    return text_random(8);
+}
+
+QString fs_random_name_with_ext(const QString &extension)
+{
+    return fs_random_name() + '.' + extension;
+}
+
+QString fs_temp_file_path(const QString &folder, const QString &extension)
+{
+    return fs_join2(folder, fs_random_name_with_ext(extension));
+}
+
+bool fs_make_dir(const QString &path)
+{
+    const QDir dir(path);
+    return dir.exists() || dir.mkpath(dir.absolutePath());
+}
+
+bool fs_make_parent_dir(const QString &file_path)
+{
+    return fs_make_dir(QFileInfo(file_path).absolutePath());
+}
+
+bool fs_make_parent_dirs(const QStringList &file_paths)
+{
+    for (const QString &path : file_paths)
+        if (!fs_make_parent_dir(path))
+            return false;
+    return true;
+}
+
+bool fs_remove_dir_recursive(const QString &path)
+{
+    return !path.isEmpty() && QDir(path).removeRecursively(); // Qt takes "" for the working directory
+}
+
+QList<QFileInfo> fs_list_entries(const QDir &dir)
+{
+    return dir.entryInfoList(QDir::AllDirs | QDir::NoDotAndDotDot, QDir::NoSort);
+}
+
+QList<QFileInfo> fs_list_files_of(const QFileInfo &folder)
+{
+    return QDir(folder.filePath()).entryInfoList(QDir::Files, QDir::NoSort);
+}
+
+QStringList fs_list_files(const QString &folder)
+{
+    QStringList paths;
+    for (const QFileInfo &file : QDir(folder).entryInfoList(QDir::Files, QDir::Name))
+        paths += file.absoluteFilePath();
+    return paths;
+}
+
+QStringList fs_list_files_with_suffix(const QString &folder, const QString &complete_suffix)
+{
+    QStringList paths;
+    for (const QString &path : fs_list_files(folder))
+        if (QFileInfo(path).completeSuffix() == complete_suffix)
+            paths += path;
+    return paths;
+}
+
+QList<QFileInfo> fs_list_files_in_dirs(const QList<QFileInfo> &folders)
+{
+    QList<QFileInfo> files;
+    for (const QFileInfo &folder : folders)
+        files += fs_list_files_of(folder);
+    return files;
+}
+
+QList<QFileInfo> fs_list_recursive(const QDir &dir)
+{
+    QList<QFileInfo> folders;
+    list_folders(dir, {}, folders);
+    return folders;
+}
+
+void fs_append_file_infos(QList<QFileInfo> &list, const QList<QFileInfo> &more)
+{
+    list += more;
+}
+
+bool fs_remove_file(const QString &path)
+{
+    return QFile::exists(path) && QFile::remove(path);
+}
+
+bool fs_copy_file(const QString &source, const QString &destination)
+{
+    if (!QFile::exists(source))
+        return false;
+    if (same_file(source, destination))
+        return true;
+    fs_make_parent_dir(destination);
+    return QFile::exists(destination) ? copy_over(source, destination) : QFile::copy(source, destination);
+}
+
+bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet)
+{
+    if (!QFile::exists(source))
+        return false;
+    if (same_file(source, destination))
+        return true;
+    const bool overwrites = QFile::exists(destination);
+    fs_make_parent_dir(destination);
+    const bool moved = rename_over(source, destination) ||
+                       (errno == EXDEV && copy_over(source, destination) && QFile::remove(source));
+    if (moved && overwrites && !quiet && Logger::isEnabled(LEVEL_WARNING))
+        log_printf(LEVEL_WARNING, "Overwriting file '%s'", destination.toUtf8().constData());
+    return moved;
+}
+
+void fs_touch(const QString &path)
+{
+    QFile file(path);
+    file.open(QIODevice::Append);
+    file.close();
+    utime(QFile::encodeName(path), nullptr);
+}
+
+QDateTime fs_file_time(const QFileInfo &file)
+{
+    const QDateTime birth = file.birthTime(), change = file.metadataChangeTime();
+    return birth < change ? change : birth;
+}
+
+QString fs_file_md5(const QString &path)
+{
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file))
+        return {};
+    return QString::fromLatin1(hash.result().toHex());
+}

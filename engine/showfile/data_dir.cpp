@@ -1,0 +1,297 @@
+#include "engine/showfile/data_dir.h"
+
+#include "engine/foundation/files/data_folders.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/text/text.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/show_file.h"
+
+#include <QCoreApplication>
+#include <QMessageBox>
+#include <QProcess>
+#include <QSaveFile>
+#include <QStandardPaths>
+#include <cstdlib>
+
+namespace
+{
+
+const char IN_PLACE[] = "EXE";
+
+QDir datadir;
+bool datadir_mode; // false: names are used as they are
+QString git_root;
+
+bool is_resource(const QString &name)
+{
+    return name.startsWith(':');
+}
+
+// The length of the data directory's path when `path` lies in it, else 0.
+int datadir_prefix(const QString &path)
+{
+    const QString root = datadir.absolutePath();
+    if (!path.startsWith(root))
+        return 0;
+    const bool whole = path.size() == root.size() || root.endsWith('/');
+    return whole || path[root.size()] == '/' || path[root.size()] == '\\' ? root.size() : 0;
+}
+
+bool starts_with_slash(const QString &text)
+{
+    return text.startsWith('/') || text.startsWith('\\');
+}
+
+QString show_folder_setting()
+{
+    return show_folder_name[0] ? QString::fromUtf8(show_folder_name) : QString("show");
+}
+
+QString settings_file()
+{
+    return datadir_app_data_path() + "/data_dir";
+}
+
+// Empty when the settings say to work in place, or name no folder.
+QString remembered_path()
+{
+    QFile file(settings_file());
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QString path = QString::fromUtf8(file.readAll().constData());
+    return !path.isEmpty() && path != IN_PLACE && QDir(path).exists() ? QDir(path).absolutePath() : QString();
+}
+
+// Adds what a data directory misses. A first start that was cut short is completed by the next one.
+QString seed_default_path()
+{
+    const QString path = datadir_default_path();
+    const bool existed = QDir(path).exists();
+    if (!existed)
+        QDir().mkpath(path);
+    if (QDir("user").exists() && datadir_copy_tree(path, "user", existed, existed))
+        datadir_set(path);
+    datadir_apply_update_folder(path);
+    return path;
+}
+
+void find_git_heads()
+{
+    const QFileInfo link(datadir.filePath("show/heads/git_heads"));
+    if (!link.isDir() || !link.isSymLink())
+        return;
+    const QDir work_tree = QFileInfo(link.symLinkTarget()).absoluteDir();
+    if (QFileInfo(work_tree.filePath(".git/objects")).isDir())
+        git_root = work_tree.absolutePath();
+}
+
+[[noreturn]] void refuse_to_start(const QString &title, const QString &text,
+                                  QMessageBox::StandardButton button)
+{
+    QMessageBox::critical(nullptr, title, text, button);
+    exit(EXIT_FAILURE);
+}
+
+} // namespace
+
+void datadir_init()
+{
+    const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
+    const QString path = first_run ? seed_default_path() : remembered_path();
+
+    datadir_mode = !path.isEmpty();
+    datadir = datadir_mode ? QDir(path) : QDir::current();
+    if (!datadir.exists() && !QDir().mkpath(datadir.absolutePath()))
+        refuse_to_start("Can not start Ardova", "Ardova cannot create the data folder.", QMessageBox::Ok);
+    if (datadir_mode)
+        find_git_heads();
+    if (!first_run) {
+        if (QDir("user").exists())
+            datadir_copy_tree(datadir.absolutePath(), "user", true, true);
+        datadir_apply_update_folder(datadir.absolutePath());
+    }
+    if (!make_data_folders()) {
+        const QString text =
+            QMessageBox::tr("Ardova does not have permission to write to the data directory in %1.");
+        refuse_to_start(QMessageBox::tr("Ardova Installation Check"), text.arg(datadir.absolutePath()),
+                        QMessageBox::Abort);
+    }
+}
+
+void datadir_set(const QString &path)
+{
+    const bool in_place = path.isEmpty() || path == QDir::currentPath();
+    QSaveFile file(settings_file());
+    if (!file.open(QIODevice::WriteOnly))
+        return;
+    file.write(in_place ? QByteArray(IN_PLACE) : path.toUtf8());
+    if (!file.commit())
+        return;
+    datadir_mode = !in_place;
+    datadir = in_place ? QDir::current() : QDir(path);
+
+    // A show named relative to the old data directory is now looked for in the new one.
+    if (show_file_name[0]) {
+        const QString name = datadir_relative_path(QString::fromUtf8(show_file_name));
+        qstr_to_cbuf(datadir_file_path(name), show_file_name, sizeof show_file_name);
+    }
+}
+
+QString datadir_file_path(const QString &name)
+{
+    if (!datadir_mode || is_resource(name))
+        return name;
+    return name.isEmpty() ? datadir.absolutePath() : datadir.absoluteFilePath(name);
+}
+
+QByteArray datadir_file_path_bytes(const QByteArray &name)
+{
+    if (!datadir_mode || name.startsWith(':'))
+        return name;
+    return datadir_file_path(QString::fromUtf8(name.constData())).toUtf8();
+}
+
+char *datadir_file_path_to_buf(char *buffer, size_t size, const char *name)
+{
+    qstr_to_cbuf(datadir_file_path(QString::fromUtf8(name)), buffer, size);
+    return buffer;
+}
+
+const char *datadir_file_path_c(const char *name)
+{
+    thread_local QByteArray path;
+    path = datadir_file_path_bytes(name ? name : "");
+    return path.constData();
+}
+
+void datadir_make_absolute(char *path)
+{
+    if (!path || !datadir_mode)
+        return;
+    const QString text = QString::fromUtf8(path);
+    if (!datadir_prefix(text))
+        qstr_to_cbuf(datadir_file_path(text), path, PATH_FIELD_SIZE);
+}
+
+void datadir_make_relative(char *path)
+{
+    if (!path || !datadir_mode)
+        return;
+    QString text = QString::fromUtf8(path);
+    const int prefix = datadir_prefix(text);
+    if (!prefix)
+        return;
+    text.remove(0, prefix);
+    if (text.size() > 1 && starts_with_slash(text))
+        text.remove(0, 1);
+    qstr_to_cbuf(text, path, strlen(path) + 1);
+}
+
+QString datadir_relative_path(const QString &path)
+{
+    const int prefix = datadir_mode ? datadir_prefix(path) : 0;
+    if (!prefix)
+        return path;
+    const QString rest = path.mid(prefix);
+    return starts_with_slash(rest) ? rest.mid(1) : rest;
+}
+
+const char *datadir_show_folder()
+{
+    if (datadir_mode)
+        return datadir_file_path_c(show_folder_setting().toUtf8());
+    thread_local QByteArray folder;
+    folder = show_folder_name;
+    return folder.constData();
+}
+
+QString datadir_show_file(const QString &name)
+{
+    const QString folder = show_folder_setting();
+    return datadir_file_path(name.isEmpty() ? folder : folder + '/' + name);
+}
+
+QString datadir_firmware_path(const QString &name)
+{
+    const QString folder = datadir_file_path("firmware");
+    return name.isEmpty() ? folder : folder + '/' + name;
+}
+
+QString datadir_root()
+{
+    return datadir_mode ? datadir.absolutePath() : QCoreApplication::applicationDirPath();
+}
+
+QDir datadir_dir()
+{
+    return datadir;
+}
+
+bool datadir_is_exe_dir()
+{
+    return !datadir_mode;
+}
+
+QStringList datadir_search_paths()
+{
+    static const QStringList paths(datadir.absolutePath());
+    return paths;
+}
+
+bool datadir_heads_in_git()
+{
+    return !git_root.isEmpty();
+}
+
+QString datadir_git_root()
+{
+    return git_root;
+}
+
+QString datadir_default_path()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + "/Ardova/";
+}
+
+QString datadir_app_data_path()
+{
+    QDir folder(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
+    folder.mkpath(".");
+    folder.cdUp(); // both programs share what stands here
+    folder.cd("Ardova");
+    return folder.absolutePath();
+}
+
+void datadir_open_folder(const QString &path)
+{
+    QProcess::startDetached("xdg-open", {QDir(path).absolutePath()});
+}
+
+bool datadir_copy_tree(const QString &destination, const QString &source, bool newer_only, bool skip_existing,
+                       const QStringList &excluded)
+{
+    const QFileInfo from(source), to(destination);
+    if (!from.isDir()) {
+        const bool stays =
+            to.exists() && (skip_existing || (newer_only && to.lastModified() >= from.lastModified()));
+        return stays || fs_copy_file(source, destination);
+    }
+    if (!QDir().mkpath(destination))
+        return false;
+    const auto entries = QDir(source).entryList(
+        QDir::Files | QDir::Dirs | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
+    for (const QString &name : entries) {
+        if (!excluded.contains(name) && !datadir_copy_tree(destination + '/' + name, source + '/' + name,
+                                                           newer_only, skip_existing, excluded))
+            return false;
+    }
+    return true;
+}
+
+void datadir_apply_update_folder(const QString &destination)
+{
+    const QString to = destination.isEmpty() ? QDir::currentPath() : destination;
+    if ((QDir(to).exists() || QDir().mkpath(to)) && QDir("update").exists())
+        datadir_copy_tree(to, "update", true, false);
+}
