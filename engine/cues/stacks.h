@@ -15,6 +15,8 @@ struct ChaseTiming {
     uint32_t word5;
 };
 
+extern ChaseTiming default_chase_timing; // of new stacks
+
 struct StackStep {
     float number; // shown for the step
     char name[16];

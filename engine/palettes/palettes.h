@@ -2,6 +2,7 @@
 // Palettes: named values of heads in four classes, which cues and the programmer refer to.
 
 #include <cstdint>
+#include <vector>
 
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/attrib_mask.h"
@@ -47,4 +48,6 @@ struct Palette {
 
 // By type (intensity, position, colour, beam), then index.
 extern Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
+// The cues that refer to a soft palette, in the order they were added.
+extern std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
 extern uint16_t pal_order_current;

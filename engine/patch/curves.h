@@ -2,6 +2,8 @@
 
 // Dimmer curves: 256 points of 16 bits that the output applies to a level.
 
+#include <cstdint>
+
 enum DIMMER_CURVE : int {
     CURVE_LINEAR = 0,
     CURVE_SQUARE = 1,
@@ -11,6 +13,24 @@ enum DIMMER_CURVE : int {
     CURVE_SQRT = 17,
 };
 constexpr int CURVE_POINTS = 256;
+constexpr int USER_CURVES = 20;
+
+struct Curve {
+    uint16_t id;      // 1 to USER_CURVES
+    uint32_t builtin; // not 0: never saved
+    uint32_t words[2];
+    uint16_t level_count;
+    uint16_t levels[CURVE_POINTS];
+    uint16_t point_count;
+    uint16_t point_inputs[CURVE_POINTS];
+    uint16_t point_outputs[CURVE_POINTS];
+    uint8_t point_bytes[CURVE_POINTS];
+    char name[16];
+    uint32_t change_count;
+    uint32_t sync_state;
+};
+
+extern Curve *curve_table[USER_CURVES + 1]; // user curves by id
 
 // Builds the curves, loads the user's and hands them to the host. For the start
 // and every new show.

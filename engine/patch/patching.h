@@ -8,6 +8,7 @@
 
 struct Scene;
 
+extern Personality *chosen_personality; // for patching and morphing; null = none
 extern bool patch_changed;     // set by every unpatch
 extern bool morph_in_progress; // a head is being replaced: its links and stage items stay
 

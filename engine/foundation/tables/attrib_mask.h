@@ -1,4 +1,4 @@
-// Bit arrays, masks of attributes, and the change count that every synchronised show object carries.
+// Bit arrays, masks of attributes, and the change count of show objects.
 #pragma once
 
 #include <cstdint>
@@ -84,14 +84,10 @@ inline void mask64_and_not(AttribMask &dst, const AttribMask &src)
     dst.words[1] &= ~src.words[1];
 }
 
-// How far a show object has moved on since it was made. Consoles compare it to find the newer copy.
-struct ChangeCount {
-    uint32_t count;     // 1 in a new object; a stored 0 is read as 1
-    int32_t sync_state; // -1 after a change that the other consoles haven't got
-};
-
-inline void change_raise(ChangeCount &change)
+// Every show object that consoles keep in step counts its changes, from 1; a stored 0 is read as 1. Call this
+// before a changed one is sent.
+template <typename Object> void change_raise(Object &object)
 {
-    ++change.count;
-    change.sync_state = -1;
+    ++object.change_count;
+    object.sync_state = -1; // the others don't have it yet
 }

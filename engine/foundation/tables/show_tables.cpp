@@ -1,0 +1,43 @@
+// The tables that hold a show. Each is declared in the header of the folder whose records it holds; stage
+// items stand with their list in engine/patch/items.
+#include "engine/cues/cues.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/markers.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/tables/bitmap.h"
+#include "engine/palettes/grids.h"
+#include "engine/palettes/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/curves.h"
+#include "engine/personality/personality.h"
+#include "engine/programmer/macros.h"
+#include "engine/showfile/views.h"
+
+Scene *cue_table[CUE_MAX + 1];
+CueStack *stack_table[STACK_MAX + 1];
+FxRecord *fx_table[FX_MAX + 1];
+Wave *wave_list;
+MarkerSet *marker_set_table[MARKER_SET_MAX + 1];
+
+Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
+std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
+Group *group_table[GROUP_MAX + 1];
+Grid *grid_table[GRID_MAX + 1];
+QReadWriteLock grid_locks[GRID_MAX + 1];
+
+Bitmap *bitmap_table[BITMAP_MAX + 1];
+char *text_table[TEXT_MAX + 1];
+View *view_table[VIEW_MAX + 1];
+KeyMacro *key_macro_table[KEY_MACRO_MAX + 1];
+ExecGrid *exec_grid_table[EXEC_GRID_MAX + 1];
+Automation *automation_list;
+Curve *curve_table[USER_CURVES + 1];
+Personality *personalities;
+
+// 2 s a step, with fades of as long.
+ChaseTiming default_chase_timing = {
+    2000,
+    {0, 0, 0, 0, 0, 0, 0, 60, 60, 60, 60, 60, 0, 0, 0, 60, 60},
+    {256, 0, 1, 1},
+    0,
+};
