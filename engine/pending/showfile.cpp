@@ -29,4 +29,6 @@ char show_folder_name[160] = "show";
 char show_splash_image[160];
 char show_file_name[160];
 
+uint16_t option_icon_size = 1;
+
 void show_mark_changed(int) {}

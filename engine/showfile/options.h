@@ -34,3 +34,5 @@ extern int32_t timecode_offset;   // "Timecode offset", added to every received 
 
 extern char show_folder_name[160];  // "Show file path"
 extern char show_splash_image[160]; // "Splash image"
+
+extern uint16_t option_icon_size; // "Icon size", 0 = no icons

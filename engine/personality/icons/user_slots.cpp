@@ -1,0 +1,60 @@
+// Which numbers of user snapshots the show uses.
+
+#include "engine/personality/icons/icons.h"
+
+#include "engine/cues/cues.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/stacks.h"
+#include "engine/palettes/grids.h"
+#include "engine/palettes/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/programmer/macros.h"
+
+#include <algorithm>
+
+static bool user_icon_slots[ICON_USER_SLOTS];
+
+void icon_user_ids_clear()
+{
+    std::fill(std::begin(user_icon_slots), std::end(user_icon_slots), false);
+}
+
+uint32_t icon_alloc_user_id()
+{
+    bool *const free_slot = std::find(std::begin(user_icon_slots), std::end(user_icon_slots), false);
+    if (free_slot == std::end(user_icon_slots))
+        return 0;
+    *free_slot = true;
+    return icon_id_of(ICON_USER_SNAPSHOTS, uint32_t(free_slot - user_icon_slots));
+}
+
+static void mark_used(uint32_t icon)
+{
+    const uint32_t slot = icon & 0xffffff;
+    if (icon_kind(icon) == ICON_USER_SNAPSHOTS && slot < ICON_USER_SLOTS)
+        user_icon_slots[slot] = true;
+}
+
+template <typename Table> static void mark_table(const Table &table)
+{
+    for (const auto *record : table)
+        if (record)
+            mark_used(record->icon);
+}
+
+void icon_user_ids_rebuild()
+{
+    icon_user_ids_clear();
+    mark_table(stack_table);
+    mark_table(cue_table);
+    mark_table(fx_table);
+    for (const auto &palettes : palette_tables)
+        mark_table(palettes);
+    mark_table(group_table);
+    for (const Wave *wave = wave_list; wave; wave = wave->next)
+        mark_used(wave->icon);
+    for (const Grid *grid : grid_table)
+        if (grid)
+            mark_used(grid->stored_value);
+    mark_table(key_macro_table);
+}
