@@ -32,5 +32,5 @@ int64_t timecode_diff_to_units(int32_t a, int32_t b, uint32_t flags);
 uint32_t tc_hundredths_to_frames(uint32_t value);
 uint32_t tc_frames_to_hundredths(uint32_t value);
 
-constexpr size_t TIMECODE_TEXT_SIZE = 16;
+constexpr size_t TIMECODE_TEXT_SIZE = 15;
 int timecode_to_text(char *buffer, int32_t value); // "01/00/00.00"
