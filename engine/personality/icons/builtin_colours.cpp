@@ -1,0 +1,107 @@
+#include "engine/personality/icons/builtin_colours.h"
+
+#include "engine/personality/icons/icons.h"
+
+#include <cstdlib>
+
+// clang-format off
+const uint32_t builtin_colours[BUILTIN_COLOURS] = {
+    0x000000, 0x4080FF, 0xFF0000, 0x004080, 0xBD8400, 0x9DBDFF, 0x6C9CFF, 0x4683FF,
+    0xFFFF00, 0x800040, 0x000080, 0x800000, 0x004000, 0x008000, 0x404000, 0x400040,
+    0x408080, 0x00FF00, 0xFF8000, 0xFFFF80, 0x80FF00, 0xFFA6FF, 0xFF8080, 0xFF00FF,
+    0xFF0080, 0x808000, 0x008080, 0x804000, 0x0080FF, 0x8000FF, 0x800080, 0x000000,
+    0x0000FF, 0x5699FE, 0x57ABFF, 0xBDF5FD, 0x80FFFF, 0xFF0040, 0xFFFFFF, 0x00FFFF,
+    0xFFB3FF, 0x96CE00, 0x5151FF, 0x0000C1, 0x1562FF, 0x0062C4, 0xFF6A6A, 0xFFB0E0,
+    0xECEEF5, 0xE0F1FF, 0x00EFFF, 0x00C1FF, 0x0058FF, 0x145FFF, 0x0310FF, 0x2C03FF,
+    0x2B00FF, 0x3800FF, 0xE293F8, 0x2900FF, 0xEC62FE, 0xE151F4, 0xA292FF, 0xF69CD8,
+    0xF2D6E9, 0xE9FFEF, 0xDEFDCB, 0xF0F5A4, 0x4DF70F, 0x18FF65, 0x18F233, 0x0000FF,
+    0x4B10FE, 0x000000, 0x95FDB7, 0x879157, 0x65A7B5, 0xB1B3AF, 0xBF0FBF, 0xFB3FAD,
+    0x19613F, 0xB14B4B, 0x43C771, 0xADFD3D, 0x5F4B4B, 0x87DD75, 0xCD3905, 0x4B35AD,
+    0x01BDB1, 0x41E9B9, 0x9F61A1, 0xD9C143, 0x9745E7, 0x41A531,
+};
+
+const uint32_t builtin_colour_pairs[BUILTIN_COLOURS][2] = {
+    {0, 0}, {0xFFFF80, 0xFFFFFF}, {0xFF0000, 0x00FF00}, {0xFF0000, 0xBF9FFF},
+    {0xFF0000, 0xFF00FF}, {0xFF0000, 0x0961FB}, {0xFF0000, 0xFF0080}, {0xFF0000, 0x0000FF},
+    {0xFFFF00, 0x00FFFF}, {0xC08000, 0x4080FF}, {0x0080FF, 0xC08000}, {0x72C6FE, 0x20FFFF},
+    {0xFFFF00, 0x4080FF}, {0xC8F000, 0xC080FF}, {0xFFFF00, 0xFFFFFF}, {0x008000, 0xFFFFFF},
+    {0x008000, 0x00FFFF}, {0x3901FC, 0x0000FF}, {0x600010, 0xFF4F6D}, {0x801000, 0x71040D},
+    {0x204F00, 0x00A400}, {0x008400, 0xFF00FF}, {0x500070, 0x600010}, {0x0260EC, 0x428CFD},
+    {0x00E7FF, 0xFF5F00}, {0x4BC1FC, 0x0000FF}, {0x00FF00, 0xFF0000}, {0x00E800, 0x72C6FE},
+    {0x00FF00, 0xFFFF00}, {0x80FF80, 0x4BC1FC}, {0x00FF00, 0xFF00FF}, {0x00FF00, 0x4080FF},
+    {0x00FF00, 0x0000FF}, {0x009F00, 0x5000CF}, {0x00FF00, 0x00FFFF}, {0x428CFD, 0x426CFD},
+    {0, 0}, {0, 0}, {0, 0}, {0x9000FF, 0x7000FF},
+    {0, 0}, {0, 0}, {0, 0}, {0, 0},
+    {0, 0}, {0, 0}, {0xF05000, 0xFF6000}, {0x00A400, 0x00E800},
+    {0x6FFF00, 0xFF8000}, {0xFF5F00, 0x00FF00}, {0xFF5F00, 0x00E7FF}, {0x4AFF7B, 0x0080FF},
+    {0x84FF00, 0x00FFFF}, {0xFF6000, 0x801000}, {0xFF4F6D, 0xCFA000}, {0xFF00FF, 0x008000},
+    {0xFF00FF, 0xFF0000}, {0xFF00FF, 0xFFFF00}, {0xFF00FF, 0x00FF00}, {0xFF00FF, 0x4080FF},
+    {0xFF00FF, 0x00FFFF}, {0x71040D, 0x204F00}, {0x80FF00, 0xFF80FF}, {0x0080FF, 0xFF0000},
+    {0x0080FF, 0xFFFF00}, {0x30ABFE, 0x0260EC}, {0x4080FF, 0x00FF00}, {0x4284FF, 0x84FF00},
+    {0x4080FF, 0xFF00FF}, {0x4080FF, 0x0000FF}, {0xFF84FF, 0xFF0000}, {0xC080FF, 0xFFFF00},
+    {0xC58AFF, 0x9000FF}, {0xFF80FF, 0x80FF00}, {0xFF80FF, 0x4080FF}, {0xFF80FF, 0x400040},
+    {0xFF80FF, 0xFFFFFF}, {0x800080, 0xFF0000}, {0x0000FF, 0xFF0000}, {0x0000FF, 0xFFFF00},
+    {0x0000FF, 0x008400}, {0x0000FF, 0x00BE00}, {0x0000FF, 0xFF00FF}, {0x0000FF, 0xC58AFF},
+    {0x0000FF, 0xFFFFFF}, {0x0000FF, 0x00FFFF}, {0x0000FF, 0xFF0000}, {0x426CFD, 0x3901FC},
+    {0xCFA000, 0xF05000}, {0x800080, 0x0000FF}, {0x400040, 0xFFFF80}, {0xAD0063, 0x500070},
+    {0x400040, 0x1553FF}, {0x840042, 0xFF84FF},
+};
+// clang-format on
+
+constexpr int second_black = 31; // like entry 0, but never an answer
+
+static int distance(uint32_t a, uint32_t b)
+{
+    int sum = 0;
+    for (int shift = 0; shift < 24; shift += 8)
+        sum += std::abs(int(a >> shift & 0xff) - int(b >> shift & 0xff));
+    return sum;
+}
+
+uint32_t builtin_colour_nearest_single(uint8_t red, uint8_t green, uint8_t blue, int *nearest_distance)
+{
+    const uint32_t colour = red | uint32_t(green) << 8 | uint32_t(blue) << 16;
+    int best = 0, best_distance = 255;
+    for (int i = 0; i < BUILTIN_COLOURS; ++i)
+        if (i != second_black && distance(colour, builtin_colours[i]) < best_distance) {
+            best = i;
+            best_distance = distance(colour, builtin_colours[i]);
+        }
+    if (nearest_distance)
+        *nearest_distance = best_distance;
+    return best ? icon_id_of(ICON_COLOURS, uint32_t(best)) : 0;
+}
+
+uint32_t builtin_colour_id(uint32_t colour)
+{
+    for (uint32_t i = 0; i < BUILTIN_COLOURS; ++i)
+        if (i != second_black && builtin_colours[i] == colour)
+            return icon_id_of(ICON_COLOURS, i);
+    return builtin_colour_nearest_single(uint8_t(colour), uint8_t(colour >> 8), uint8_t(colour >> 16),
+                                         nullptr);
+}
+
+uint32_t builtin_colour_pair_id(uint32_t first, uint32_t second)
+{
+    uint32_t id = 0;
+    int best_distance = 0xFFFFFF;
+    for (uint32_t i = 0; i < BUILTIN_COLOURS; ++i) {
+        const auto &pair = builtin_colour_pairs[i];
+        const int apart = distance(first, pair[0]) + distance(second, pair[1]);
+        if ((pair[0] || pair[1]) && apart < best_distance) {
+            id = icon_id_of(ICON_SPLIT_COLOURS, i);
+            best_distance = apart;
+        }
+    }
+    return id;
+}
+
+uint32_t builtin_colour_rgb(uint32_t id)
+{
+    const uint32_t index = id & 0xffffff;
+    if (index >= BUILTIN_COLOURS)
+        return 0;
+    if (icon_kind(id) == ICON_COLOURS)
+        return builtin_colours[index];
+    return icon_kind(id) == ICON_SPLIT_COLOURS ? builtin_colour_pairs[index][0] : 0;
+}
