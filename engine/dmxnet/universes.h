@@ -86,3 +86,6 @@ void univ_set_in_address(int universe, int address);
 int univ_set_mode(int universe, int mode);
 int univ_set_enabled(int universe, int on);
 int setup_link_query(int a, int b, int c);
+
+// Brings the output ports in line with the patch.
+void dmx_ports_refresh();

@@ -6,6 +6,8 @@
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/programmer/cue_times.h"
 
+struct Personality;
+
 constexpr int GROUP_MAX = 5000; // group ids 1 to 5000
 
 enum GroupFlag : uint32_t {
@@ -84,3 +86,6 @@ struct GroupScene {
     uint32_t flags; // 0x4: an entry changed
     GroupEntry entries[64];
 };
+
+void group_update_all_attr_masks();
+int group_make_person_groups_for(Personality *personality); // the automatic groups of a fixture type

@@ -51,3 +51,5 @@ extern Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
 // The cues that refer to a soft palette, in the order they were added.
 extern std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
 extern uint16_t pal_order_current;
+
+int pal_remove_head_all(int channel);

@@ -32,6 +32,11 @@ struct Curve {
 
 extern Curve *curve_table[USER_CURVES + 1]; // user curves by id
 
+// The names to choose from: the dimmer curves, and the user curves as waves of an FX.
+constexpr int DIMMER_CURVE_CHOICES = 18;
+extern char dimmer_curve_choices[DIMMER_CURVE_CHOICES][16];
+extern char user_wave_choices[USER_CURVES][16];
+
 // Builds the curves, loads the user's and hands them to the host. For the start
 // and every new show.
 int dimmer_curves_init();

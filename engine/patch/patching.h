@@ -9,19 +9,28 @@
 struct Scene;
 
 extern Personality *chosen_personality; // for patching and morphing; null = none
-extern bool patch_changed;     // set by every unpatch
-extern bool morph_in_progress; // a head is being replaced: its links and stage items stay
+extern bool patch_changed;              // set by every unpatch
+extern bool morph_in_progress;          // a head is being replaced: its links and stage items stay
+
+// The kinds under which a console asks the one it follows to change the patch.
+enum PatchCommandKind {
+    PATCH_COMMAND_PATCH = 3,
+    PATCH_COMMAND_UNPATCH = 6,
+    PATCH_COMMAND_ADD_VDIM = 7,
+    PATCH_COMMAND_REMOVE_VDIMS = 8,
+    PATCH_COMMAND_INDEPENDENT = 10,
+};
 
 // ---- Placing ----
 
-// 1 when the head fits at `start`. Heads without output are moved out of its
-// way; anything else in the way gives 0 with a message.
+// 1 when the head fits at `start`. Heads without output are moved out of its way; anything else in the way
+// gives 0 with a message and changes nothing.
 int patch_check_fit(int start, Personality *personality);
+int patch_clear_slots(int start, int count); // the same for any run of slots
 
-// Both check the fit, then place a head of any kind. The first also tells the
-// host and other programs.
+// Both check the fit, then place a head of any kind. The first also tells the host and other programs.
 int patch_place_head(int start, Personality *personality, int head_number);
-int patch_place_head_checked(int start, int head_number, Personality *personality, int flag);
+int patch_place_head_checked(int start, int head_number, Personality *personality, int no_item);
 
 // Fills the records of one personality; the caller has checked the place.
 int patch_place_records(int start, int head_number, Personality *personality, const char *name);

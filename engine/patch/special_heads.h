@@ -19,6 +19,9 @@ extern int patch_end_hint;        // end of the range being patched: dimmers go 
 // Places a head of any kind; the caller has checked that it fits.
 int patch_special_head(int start, int head_number, Personality *personality, int no_item);
 
+// Raised with every link that a virtual dimmer gets, until the next rebuild.
+extern bool vdim_links_changed;
+
 int addVirtualDimmer(int index);
 int patch_add_vdim(int index, int rebuild);
 int patch_remove_vdims(int index);

@@ -1,6 +1,8 @@
 // The harmless least of calls between consoles that aren't built yet.
 
+#include "engine/comms/citp_link.h"
 #include "engine/comms/comms.h"
+#include "engine/patch/heads.h"
 
 uint32_t ms_state;
 uint32_t comms_state_flags;
@@ -22,3 +24,29 @@ int sync_item_removed(StageItem *)
 {
     return 0;
 }
+
+uint16_t is_slave;
+uint32_t show_data_sync_ip;
+uint32_t external_vis_mode;
+
+int sync_may_edit()
+{
+    return !(is_slave && show_data_sync_ip);
+}
+
+int comms_forward_command(int, int, int, int32_t, int32_t, int32_t, int32_t, int32_t, int32_t, const char *,
+                          const char *, int32_t)
+{
+    return 0;
+}
+
+void sync_mark_head_changed(int index)
+{
+    head_table[index].sync_flags |= SYNC_CHANGED;
+}
+
+void sync_patch_edited() {}
+
+void citp_send_patch(int) {}
+
+void citp_send_unpatch(int) {}

@@ -3,6 +3,7 @@
 #include "engine/dmxnet/artnet_messages.h"
 #include "engine/dmxnet/devices/net_settings.h"
 #include "engine/dmxnet/rdm/rdm.h"
+#include "engine/dmxnet/universes.h"
 
 RdmDevice *rdm_add_device(uint32_t, int, int, uint64_t, uint32_t, int, int, int)
 {
@@ -51,3 +52,5 @@ int artnet_send_timecode(int, uint32_t, int)
 {
     return 0;
 }
+
+void dmx_ports_refresh() {}

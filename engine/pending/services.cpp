@@ -19,3 +19,5 @@ const PersonRange *media_value_label(int, int *count, int, int)
     *count = 0;
     return nullptr;
 }
+
+void media_mark_heads() {}

@@ -3,6 +3,7 @@
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
 
 uint16_t engine_refresh_flags;
 uint32_t option_visualiser;
@@ -32,3 +33,9 @@ char show_file_name[160];
 uint16_t option_icon_size = 1;
 
 void show_mark_changed(int) {}
+
+void show_settings_reset() {}
+
+void engine_runtime_reset() {}
+
+void prog_apply_overrides_fx() {}

@@ -6,3 +6,6 @@ struct PersonRange;
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
 // of a media server. With `request` the server is asked for their pictures.
 const PersonRange *media_value_label(int index, int *count, int request, int value);
+
+// Marks the heads that are layers of a media server.
+void media_mark_heads();

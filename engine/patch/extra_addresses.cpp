@@ -1,0 +1,105 @@
+#include <cstring>
+
+#include "engine/foundation/host/host.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/links.h"
+#include "engine/programmer/command_line.h"
+
+// A head can be repeated at up to five further DMX addresses. The records there hold no head; they carry
+// EXTRA_CHAN and the channel that they repeat.
+
+namespace
+{
+
+// Calls `each` with every record at the address and the head's channel that it repeats. Stops at the last
+// channel of the table.
+template <typename Each> void for_extra_records(const HeadRecord &head, int address, int slot, Each each)
+{
+    const Personality &personality = *head.personality;
+    int copied = 0;
+    int count = personality.channel_count;
+    if (personality.options & HEAD_OPTIONS_VIRTUAL_CHANS) {
+        copied = count ? slot % count : 0;
+        count = 1;
+    } else if (!strcmp(personality.short_name, "Vl5") ||
+               (count && !strcmp(personality.channels[0].name, "Dimmer dummy"))) {
+        count = 1;
+    }
+    for (int i = 0; i < count && chan_valid(int64_t(address) + i); ++i)
+        each(head_table[address + i], int(head.index) + copied + i);
+}
+
+void unmark_record(HeadRecord &record)
+{
+    record.chan_type &= ~CHAN_EXTRA_CHAN;
+    record.mirror_of = 0;
+    record.sync_flags |= SYNC_CHANGED;
+}
+
+bool has_extra_address(const HeadRecord &record)
+{
+    return std::any_of(std::begin(record.extra_address), std::end(record.extra_address),
+                       [](uint32_t address) { return address != 0; });
+}
+
+} // namespace
+
+int patch_extra_mark(HeadRecord *head, int address, int slot)
+{
+    if (!head || !head->personality) {
+        cmd_report("Invalid chan", 1);
+        return 0;
+    }
+    if (slot >= 0 && slot < HEAD_EXTRA_ADDRESSES && head->extra_address[slot])
+        patch_extra_unmark(head, int(head->extra_address[slot]), slot);
+    for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
+        record.chan_type |= CHAN_EXTRA_CHAN;
+        record.mirror_of = copied;
+        record.sync_flags |= SYNC_CHANGED;
+    });
+    return 1;
+}
+
+int patch_extra_unmark(HeadRecord *head, int address, int slot)
+{
+    if (!head || !head->personality) {
+        cmd_report("Invalid chan", 1);
+        return 0;
+    }
+    for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
+        if (record.mirror_of == copied)
+            unmark_record(record);
+    });
+    return 1;
+}
+
+int patch_refresh_links()
+{
+    for (int i = 1; i < channel_count; ++i)
+        if (head_table[i].chan_type & CHAN_EXTRA_CHAN)
+            unmark_record(head_table[i]);
+    for (HeadRecord *head = patched_channels; head; head = head->next_patched) {
+        if (head->head_offset != 0)
+            continue;
+        for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot)
+            if (chan_valid(head->extra_address[slot]))
+                patch_extra_mark(head, int(head->extra_address[slot]), slot);
+    }
+    host_patch_checked(1);
+    return 1;
+}
+
+int patch_refresh_links_of(int index)
+{
+    if (!chan_valid(index) || !has_extra_address(head_table[index]))
+        return 0;
+    return patch_refresh_links();
+}
+
+int patch_refresh_links_of_head(int index)
+{
+    const auto records = head_all_records(index);
+    if (std::none_of(records.begin(), records.end(), has_extra_address))
+        return 0;
+    return patch_refresh_links();
+}

@@ -1,0 +1,177 @@
+#include <algorithm>
+
+#include "engine/cues/cues.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/heads.h"
+#include "engine/patch/patching.h"
+
+// Where the show uses a channel, and how it is taken out of there.
+
+namespace
+{
+
+constexpr uint32_t changed_here = CHANGE_MADE | CHANGE_TO_SEND;
+
+// A scene's entries are in ascending channel order.
+ChannelEntry *find_entry(const Scene &scene, uint32_t channel)
+{
+    ChannelEntry *end = scene.channels + scene.channel_count;
+    ChannelEntry *entry =
+        std::lower_bound(scene.channels, end, channel, [](const ChannelEntry &candidate, uint32_t wanted) {
+            return candidate.channel < wanted;
+        });
+    return entry != end && entry->channel == channel ? entry : nullptr;
+}
+
+// An instance that runs on groups names groups where others name channels.
+bool runs_on_channel(const WaveInst &instance, uint32_t channel)
+{
+    if (instance.settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)
+        return false;
+    return std::any_of(instance.parts, instance.parts + instance.part_count,
+                       [channel](const WavePart &part) { return part.channel == channel; });
+}
+
+bool scene_uses(const Scene &scene, uint32_t channel)
+{
+    if (find_entry(scene, channel))
+        return true;
+    for (const WaveInst *instance = scene.fx; instance; instance = instance->next)
+        if (runs_on_channel(*instance, channel))
+            return true;
+    return false;
+}
+
+bool stack_uses(const CueStack &stack, uint32_t channel)
+{
+    return std::any_of(stack.overrides, stack.overrides + stack.override_count,
+                       [channel](const ChannelEntry &entry) { return entry.channel == channel; });
+}
+
+void remove_from_fx(Scene &scene, uint32_t channel)
+{
+    for (WaveInst **link = &scene.fx; *link;) {
+        WaveInst *instance = *link;
+        if (!runs_on_channel(*instance, channel)) {
+            link = &instance->next;
+            continue;
+        }
+        WavePart *end = std::remove_if(instance->parts, instance->parts + instance->part_count,
+                                       [channel](const WavePart &part) { return part.channel == channel; });
+        instance->part_count = uint32_t(end - instance->parts);
+        scene.flags |= changed_here;
+        if (instance->part_count) {
+            link = &instance->next;
+        } else {
+            *link = instance->next;
+            --scene.fx_count;
+            free_wave_inst(instance);
+        }
+    }
+}
+
+} // namespace
+
+int patch_used_in_programming(int index)
+{
+    const auto channel = uint32_t(index);
+    return std::any_of(std::begin(cue_table), std::end(cue_table),
+                       [channel](const Scene *cue) { return cue && scene_uses(*cue, channel); }) ||
+           std::any_of(std::begin(stack_table), std::end(stack_table),
+                       [channel](const CueStack *stack) { return stack && stack_uses(*stack, channel); });
+}
+
+int scene_remove_channel(int channel, Scene *scene)
+{
+    ChannelEntry *entry = scene ? find_entry(*scene, uint32_t(channel)) : nullptr;
+    if (!entry)
+        return 0;
+    const auto position = uint32_t(entry - scene->channels);
+    std::copy(entry + 1, scene->channels + scene->channel_count, entry);
+    if (position < scene->time_count) {
+        std::copy(scene->times + position + 1, scene->times + scene->time_count, scene->times + position);
+        --scene->time_count;
+    }
+    --scene->channel_count;
+    scene->flags |= changed_here;
+    return 1;
+}
+
+void scene_compact(Scene *scene)
+{
+    if (!scene)
+        return;
+    uint32_t kept = 0;
+    uint32_t kept_times = 0;
+    for (uint32_t i = 0; i < scene->channel_count; ++i) {
+        const ChannelEntry &entry = scene->channels[i];
+        const bool no_value = entry.value == 0xff && entry.spare == 0x7f;
+        if (!entry.channel || no_value)
+            continue;
+        scene->channels[kept++] = entry;
+        if (i < scene->time_count)
+            scene->times[kept_times++] = scene->times[i];
+    }
+    scene->channel_count = kept;
+    scene->time_count = kept_times;
+}
+
+int patch_remove_from_cues(int index)
+{
+    const auto channel = uint32_t(index);
+    int removed = 0;
+    for (Scene *cue : cue_table) {
+        if (!cue || !scene_uses(*cue, channel))
+            continue;
+        removed = 1;
+        scene_remove_channel(index, cue);
+        remove_from_fx(*cue, channel);
+    }
+    for (CueStack *stack : stack_table) {
+        if (!stack || !stack_uses(*stack, channel))
+            continue;
+        removed = 1;
+        ChannelEntry *end =
+            std::remove_if(stack->overrides, stack->overrides + stack->override_count,
+                           [channel](const ChannelEntry &entry) { return entry.channel == channel; });
+        stack->override_count = uint32_t(end - stack->overrides);
+        stack->flags |= changed_here;
+    }
+    return removed;
+}
+
+int patch_remove_from_groups(int index)
+{
+    const HeadRecord *record = head_patched_record(index);
+    if (!record || record->head_offset != 0)
+        return 0;
+    int removed = 0;
+    for (Group *group : group_table) {
+        if (!group)
+            continue;
+        uint32_t *end = std::remove(group->heads, group->heads + group->head_count, uint32_t(index));
+        const auto count = uint32_t(end - group->heads);
+        if (count == group->head_count)
+            continue;
+        group->head_count = count;
+        group->change_flags |= CHANGE_TO_SEND;
+        removed = 1;
+    }
+    return removed;
+}
+
+int patch_remove_from_cues_and_palettes(int index)
+{
+    const int cues = patch_remove_from_cues(index);
+    return pal_remove_head_all(index) | cues;
+}
+
+int patch_remove_from_programming(int index)
+{
+    const int groups = patch_remove_from_groups(index);
+    return patch_remove_from_cues_and_palettes(index) | groups;
+}

@@ -1,0 +1,144 @@
+#include "engine/comms/citp_link.h"
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/links.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/index/index.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
+
+bool patch_changed;
+bool morph_in_progress;
+
+namespace
+{
+
+// The records that go when the head is unpatched. A record that has lost its head goes alone.
+std::span<HeadRecord> records_to_remove(int index)
+{
+    HeadRecord &record = head_table[index];
+    if (record.chan_type & CHAN_MULTI_HEAD)
+        return head_all_records(index);
+    const auto records = head_records(index - record.head_offset);
+    return record.head_offset < records.size() ? records : std::span<HeadRecord>(&record, 1);
+}
+
+void leave_programmer(std::span<HeadRecord> records)
+{
+    for (const HeadRecord &record : records) {
+        if (record.state & STATE_SELECTED)
+            sel_remove_head(int(record.index));
+        if (record.state & STATE_IN_PROGRAMMER)
+            prog_clear_head(int(record.index));
+    }
+}
+
+void clear_extra_addresses(HeadRecord &head)
+{
+    for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot) {
+        if (head.extra_address[slot])
+            patch_extra_unmark(&head, int(head.extra_address[slot]), slot);
+        head.extra_address[slot] = 0;
+    }
+}
+
+void release_personality(Personality &personality)
+{
+    if (personality.use_count && --personality.use_count == 0)
+        headidx_mark_loaded();
+}
+
+} // namespace
+
+int patch_unpatch_head(int index, int force)
+{
+    if (!head_patched_record(index))
+        return 0;
+    if (!sync_may_edit())
+        return comms_forward_command(1, 0, PATCH_COMMAND_UNPATCH, index, force, 0, 0, 0, 0, nullptr, nullptr,
+                                     0);
+
+    const auto records = records_to_remove(index);
+    const int first = int(records[0].index);
+    if (!force && std::any_of(records.begin(), records.end(), [](const HeadRecord &record) {
+            return patch_used_in_programming(int(record.index));
+        })) {
+        cmd_report("Head used in programming", 1);
+        return 0;
+    }
+
+    leave_programmer(records);
+    for (int i = first + int(records.size()) - 1; force && i >= first; --i)
+        patch_remove_from_programming(i);
+    if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
+        citp_send_unpatch(first);
+
+    for (HeadRecord &record : records) {
+        if (!record.personality)
+            continue;
+        if (record.head_offset == 0) {
+            clear_extra_addresses(record);
+            if (!morph_in_progress)
+                items_remove_for_head(record.index);
+            release_personality(*record.personality);
+        }
+        head_list_remove(int(record.index));
+        head_record_clear(int(record.index));
+        record.sync_flags |= SYNC_CHANGED;
+    }
+
+    patch_changed = true;
+    host_heads_removed(first, int(records.size()));
+    sync_patch_edited();
+    host_refresh_all();
+    return 1;
+}
+
+int patch_remove_record(int index)
+{
+    const HeadRecord *record = head_patched_record(index);
+    if (!record)
+        return 0;
+    if (record->state & STATE_SELECTED)
+        sel_remove_head(index);
+    if (record->state & STATE_IN_PROGRAMMER)
+        prog_clear_channel(index);
+    head_list_remove(index);
+    head_record_clear(index);
+    host_heads_removed(index, 1);
+    return 1;
+}
+
+// ---- Heads with and without DMX output ----
+
+namespace
+{
+
+int set_unpatched(int index, bool unpatched)
+{
+    const auto records = head_all_records(index);
+    if (records.empty())
+        return 0;
+    for (HeadRecord &record : records) {
+        record.chan_type = unpatched ? record.chan_type | CHAN_UNPATCHED : record.chan_type & ~CHAN_UNPATCHED;
+        record.sync_flags |= SYNC_CHANGED;
+    }
+    host_heads_changed(int(records[0].index), int(records.size()));
+    patch_refresh_links_of_head(index);
+    sync_patch_edited();
+    return 1;
+}
+
+} // namespace
+
+int head_mark_moved(int index)
+{
+    return set_unpatched(index, false);
+}
+
+int head_mark_unpatched(int index)
+{
+    return set_unpatched(index, true);
+}

@@ -1,0 +1,185 @@
+#include <cstdio>
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/links.h"
+#include "engine/patch/part_intensities.h"
+#include "engine/patch/patching.h"
+#include "engine/patch/special_heads.h"
+#include "engine/personality/index/index.h"
+#include "engine/personality/library/library.h"
+#include "engine/programmer/command_line.h"
+
+// A virtual dimmer is a head of intensities without DMX output. It carries the number of the fixture whose
+// colours it drives; rebuildDmxMap keeps the links.
+
+int patch_end_hint;
+
+namespace
+{
+
+Personality *load_by_stem(const char *stem)
+{
+    char path[160];
+    return pers_locate_hed_file(stem, path, sizeof path) ? pers_load_file(path) : nullptr;
+}
+
+// Why the head can't take a virtual dimmer; null when it can.
+const char *refusal(std::span<const HeadRecord> head, const PartIntensities &parts, bool inner_elements)
+{
+    if (std::any_of(head.begin(), head.end(),
+                    [](const HeadRecord &record) { return record.vdim_channel != 0; }))
+        return "Head already has a virtual dimmer!";
+    if (!parts.any_intensity())
+        return nullptr;
+    if (!inner_elements)
+        return "Head already has intensity channel";
+    if (!parts.element_colours())
+        return "Head has intensity channel and no RGB elements";
+    return parts.dimmable_elements() ? nullptr : "Head has intensity and RGB elements inside";
+}
+
+// Places the dimmer in free slots from `from` on. Gives its first channel.
+int place_dimmer(Personality *dimmer, int from, int head_number, const char *name, bool independent)
+{
+    const int start = patch_find_free_run(dimmer->channel_count, from);
+    if (!start) {
+        cmd_report("No free chans for vdim", 1);
+        return 0;
+    }
+    if (!patch_special_head(start, head_number, dimmer, 1))
+        return 0;
+    const auto records = head_records(start);
+    for (HeadRecord &record : records) {
+        record.chan_type |= CHAN_UNPATCHED;
+        if (independent)
+            record.chan_type |= CHAN_INDEPENDENT;
+        if (name)
+            snprintf(record.name, sizeof record.name, "%s", name);
+    }
+    if (independent)
+        head_link_channels(start);
+    host_heads_changed(start, int(records.size()));
+    return start;
+}
+
+bool is_dimmed_colour(const HeadRecord &record, const PartIntensities &parts)
+{
+    return record.personality && !chan_is_fine(record.chan_type) &&
+           record.attribute == head_part_main_attribute(&record) && parts.takes_dimmer(record);
+}
+
+// One head whose channels drive the elements in turn.
+int add_element_dimmer(std::span<HeadRecord> head, const PartIntensities &parts, Personality *dimmer,
+                       bool independent)
+{
+    const int from = std::max(patch_end_hint, int(head[0].index));
+    const int start = place_dimmer(dimmer, from, int(head[0].head_number), nullptr, independent);
+    if (!start)
+        return 0;
+    int next = 0;
+    for (HeadRecord &record : head)
+        if (next < dimmer->channel_count && is_dimmed_colour(record, parts))
+            record.vdim_channel = uint32_t(start + next++);
+    return 1;
+}
+
+// A generic dimmer for each part of the head that mixes colours.
+int add_plain_dimmers(std::span<HeadRecord> head, const PartIntensities &parts, bool only_one,
+                      bool independent)
+{
+    Personality *dimmer = load_by_stem("Generic_Dimmer");
+    if (!dimmer)
+        return 0;
+    int from = std::max(patch_end_hint, int(head[0].index));
+    int added = 0;
+    for (HeadRecord &record : head) {
+        if (!is_dimmed_colour(record, parts))
+            continue;
+        from = place_dimmer(dimmer, from, int(record.head_number), "VDIM", independent);
+        if (!from)
+            return 0;
+        record.vdim_channel = uint32_t(from);
+        ++added;
+        if (only_one)
+            break;
+    }
+    return added;
+}
+
+} // namespace
+
+Personality *vdim_personality_name(int elements)
+{
+    for (int n = std::max(elements, 1); n <= 512; ++n) {
+        char stem[40];
+        snprintf(stem, sizeof stem, "generic_vdim_%iele", n);
+        if (!headidx_find_by_file(stem))
+            continue;
+        if (Personality *personality = load_by_stem(stem))
+            return personality;
+    }
+    return nullptr;
+}
+
+int addVirtualDimmer(int index)
+{
+    HeadRecord *main = head_patched_record(index);
+    if (!main || head_main_index(index) != index)
+        return 0;
+    Personality &personality = *main->personality;
+    const auto head = head_all_records(index);
+    const PartIntensities parts(head);
+    const bool inner_elements = personality.options & HEAD_OPTIONS_DUP;
+    if (const char *reason = refusal(head, parts, inner_elements)) {
+        cmd_report(reason, 1);
+        return 0;
+    }
+
+    const bool independent = std::any_of(head.begin(), head.end(), [](const HeadRecord &record) {
+        return record.element >= 2 && (record.chan_type & CHAN_INDEPENDENT);
+    });
+    Personality *element_dimmer = inner_elements ? vdim_personality_name(parts.highest_element()) : nullptr;
+    const int added = element_dimmer ? add_element_dimmer(head, parts, element_dimmer, independent)
+                                     : add_plain_dimmers(head, parts, inner_elements, independent);
+    if (!added)
+        return 0;
+    vdim_links_changed = true;
+    head_mark_virtual_intensity(main);
+    if (element_dimmer)
+        personality.options2 |= HEAD_OPTIONS2_VIRTUAL_DIM;
+    return 1;
+}
+
+int patch_add_vdim(int index, int rebuild)
+{
+    if (!sync_may_edit())
+        return comms_forward_command(1, 0, PATCH_COMMAND_ADD_VDIM, index, rebuild, 0, 0, 0, 0, cmd_line,
+                                     nullptr, 0);
+    const int added = addVirtualDimmer(index);
+    if (added && rebuild) {
+        rebuildDmxMap();
+        host_refresh_all();
+        head_update_megapixel(0);
+        head_notify_changes();
+    }
+    return added;
+}
+
+int patch_remove_vdims(int index)
+{
+    if (!sync_may_edit())
+        return comms_forward_command(1, 0, PATCH_COMMAND_REMOVE_VDIMS, index, 0, 0, 0, 0, 0, cmd_line,
+                                     nullptr, 0);
+    if (!head_patched_record(index) || head_main_index(index) != index)
+        return 0;
+    for (HeadRecord &record : head_all_records(index)) {
+        const HeadRecord *vdim = head_patched_record(record.vdim_channel);
+        if (vdim && (vdim->state & STATE_VDIM_RECORD))
+            patch_unpatch_head(int(vdim->index), 1);
+        record.vdim_channel = 0;
+    }
+    patch_mark_ignored(index);
+    return 1;
+}

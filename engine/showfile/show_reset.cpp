@@ -1,0 +1,103 @@
+#include "engine/showfile/show_reset.h"
+
+#include <algorithm>
+
+#include "engine/cues/cues.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/bitmap.h"
+#include "engine/palettes/grids.h"
+#include "engine/palettes/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/heads.h"
+#include "engine/personality/personality.h"
+#include "engine/programmer/macros.h"
+#include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/views.h"
+
+namespace
+{
+
+template <typename T, size_t size> void empty(T (&table)[size])
+{
+    std::fill(std::begin(table), std::end(table), T());
+}
+
+void reset_objects()
+{
+    empty(cue_table);
+    empty(stack_table);
+    empty(fx_table);
+    for (auto &table : palette_tables)
+        empty(table);
+    for (auto &table : palette_cue_refs)
+        empty(table);
+    empty(group_table);
+    empty(grid_table);
+    empty(bitmap_table);
+    empty(text_table);
+    empty(view_table);
+    empty(key_macro_table);
+    empty(exec_grid_table);
+    personalities = nullptr;
+    wave_list = nullptr;
+    automation_list = nullptr;
+}
+
+void reset_heads()
+{
+    constexpr int full_scale = 256;
+    for (int i = 0; i < channel_count; ++i) {
+        HeadRecord &record = head_table[i];
+        record = {};
+        record.index = uint32_t(i);
+        record.level_scale = full_scale;
+        record.level_scale_b = full_scale;
+        record.level_scale_c = full_scale;
+    }
+    patched_channels = nullptr;
+    prog_channels = nullptr;
+    prog_channels_last = nullptr;
+    prog_channel_count = 0;
+    selected_heads = nullptr;
+    last_selected_head = nullptr;
+    head_type_filter = 0;
+
+    channel_order_count = 0;
+    head_start_count = 0;
+    std::fill_n(head_number_index, HEAD_NUMBER_SLOTS, 0);
+    std::fill_n(head_number_order_map, HEAD_NUMBER_SLOTS, 0);
+    std::fill_n(universe_in_use, universe_count, 0);
+}
+
+void reset_playbacks()
+{
+    constexpr uint32_t idle = 1;
+    for (PlaybackRun &playback : playback_run) {
+        playback = {};
+        playback.state = idle;
+    }
+}
+
+} // namespace
+
+void show_tables_reset()
+{
+    reset_objects();
+    reset_heads();
+    reset_playbacks();
+    empty(user_table);
+    empty(speed_masters);
+
+    show_settings_reset();
+    host_user_settings_loaded();
+    engine_runtime_reset();
+    host_universes_changed();
+    prog_stack->current_step = 0;
+    prog_apply_overrides_fx();
+    engine_refresh_flags |= REFRESH_ITEMS;
+}
