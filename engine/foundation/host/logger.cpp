@@ -1,10 +1,11 @@
 #include "engine/foundation/host/logger.h"
 
 #include <QDateTime>
-#include <QDir>
 #include <QLocale>
 #include <QThread>
 #include <cstring>
+
+#include "engine/foundation/files/files.h"
 
 std::atomic<Logger *> Logger::process_log;
 
@@ -62,7 +63,7 @@ Logger::Logger(const QString &path) : Logger()
 
 bool Logger::openFile(const QString &path)
 {
-    QFileInfo(path).dir().mkpath(".");
+    fs_make_parent_dir(path);
     file.setFileName(path);
     if (file.open(QIODevice::WriteOnly | QIODevice::Text))
         return true;
