@@ -127,11 +127,11 @@ int rf_begin_read(FILE *file, const char *)
 
 bool rf_take_line(FILE *file)
 {
-    if (rf_pass_through.out) {
-        rf_write_text(rf_pass_through.out, rf_line + rf_pass_through.from);
-        rf_pass_through.from = 0;
-    }
     do {
+        if (rf_pass_through.out) {
+            rf_write_text(rf_pass_through.out, rf_line + rf_pass_through.from);
+            rf_pass_through.from = 0;
+        }
         if (!rf_read_line(file))
             return false;
     } while (rf_scrambled_in && line_is_empty());

@@ -111,28 +111,39 @@ TEST(RecordWriter, CodedFloatsReadBack)
     }
 }
 
+std::string content_of(FILE *file)
+{
+    std::string content(size_t(ftell(file)), 0);
+    rewind(file);
+    content.resize(fread(content.data(), 1, content.size(), file));
+    return content;
+}
+
 TEST(RecordWriter, RecordsPassedThroughComeOutAsTheyCameIn)
 {
-    const std::string text = "\\ title\nV,0099;\n\nII,1, \\ comment\n2;JJ,3;\n\\ end\n";
-    FILE *in = tmpfile();
-    FILE *out = tmpfile();
-    fputs(text.c_str(), in);
-    rewind(in);
-    rf_scrambled_in = rf_bytewise = false;
-    rf_begin_read(in, "test");
-    char token[rf_field_size];
-    std::string tokens;
-    while (rf_copy_token(in, out, token)) {
-        tokens += token;
-        rf_copy_record_rest(in, out);
+    for (const bool scrambled : {false, true}) {
+        SCOPED_TRACE(scrambled);
+        FILE *in = tmpfile();
+        FILE *out = tmpfile();
+        rf_scrambled_out = scrambled;
+        rf_restart_key_out();
+        rf_write_text(in, "\\ title\nV,0099;\n\n\nII,1, \\ comment\n\n2;JJ,3;\n\\ end\n");
+        const std::string before = content_of(in);
+
+        rewind(in);
+        rf_scrambled_in = rf_bytewise = false;
+        rf_begin_read(in, "test");
+        char token[rf_field_size];
+        std::string tokens;
+        while (rf_copy_token(in, out, token)) {
+            tokens += token;
+            rf_copy_record_rest(in, out);
+        }
+        EXPECT_EQ(tokens, "VIIJJ");
+        EXPECT_EQ(content_of(out), before);
+        fclose(in);
+        fclose(out);
     }
-    EXPECT_EQ(tokens, "VIIJJ");
-    std::string copy(text.size() + 10, 0);
-    rewind(out);
-    copy.resize(fread(copy.data(), 1, copy.size(), out));
-    EXPECT_EQ(copy, text);
-    fclose(in);
-    fclose(out);
 }
 
 } // namespace
