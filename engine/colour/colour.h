@@ -59,6 +59,11 @@ Rgb8 colour_hsl_to_rgb8(float hue, float saturation, float lightness);
 HsvDouble colour_rgb_to_hsv(double r, double g, double b);
 RgbDouble colour_hsv_to_rgb(double hue, double saturation, double value);
 RgbColour colour_hsi_to_rgb(HsiColour hsi);
+HsiColour colour_rgb_to_hsi(RgbColour rgb);
+// Negative components go, hue and intensity stay.
+RgbColour colour_rgb_into_gamut(RgbColour rgb);
+// Shifts and scales the three into 0 to 1.
+RgbColour colour_rgb_normalise(float p, float q, float r);
 
 // 0xRRGGBB. The components have to be in 0 to 1.
 uint32_t colour_rgb_to_hex24(double r, double g, double b);
@@ -82,7 +87,3 @@ bool colour_xy_visible(XyYColour colour);
 XyPair colour_planck_xy(float kelvin);
 CctColour colour_xyY_to_cct(XyYColour colour); // all zero when the colour is too far from the locus
 XyYColour colour_cct_to_xyY(CctColour colour);
-
-// The relative test that counts two floats, or two doubles, as equal. Zero equals nothing but zero.
-bool colour_fuzzy_equal(float a, float b);
-bool colour_fuzzy_equal(double a, double b);

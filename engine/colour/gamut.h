@@ -2,7 +2,6 @@
 // What colours a set of emitters can make, and with which levels.
 
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <span>
 #include <vector>
@@ -24,6 +23,8 @@ struct GamutCell {
     uint64_t key = 0;     // which emitters are on in each corner, 16 bits a corner, the first one highest
     uint32_t freeA = 0, freeB = 0;
     float area = 0;
+
+    int side(float x, float y) const; // -1 outside, 0 on an edge, 1 inside
 };
 
 // Built once per set of emitters, which takes a while, and never changed afterwards: any thread may read it.
@@ -32,10 +33,8 @@ class CIEGamutSolver
 {
 public:
     using Ptr = std::shared_ptr<const CIEGamutSolver>;
-    using Cancelled = std::function<bool()>;
 
-    // A build that is cancelled leaves a solver without solutions.
-    explicit CIEGamutSolver(std::span<const XyYColour> emitters, const Cancelled &cancelled = {});
+    explicit CIEGamutSolver(std::span<const XyYColour> emitters);
 
     XyYColour mix(std::span<const float> levels) const;
     int inGamut(float x, float y) const; // -1 outside, else 0
@@ -60,14 +59,13 @@ public:
     bool meshValid = false;
 
 private:
-    void useFewEmitters(size_t countBefore);
-    void buildMesh(const Cancelled &cancelled);
-    void buildCells(const Cancelled &cancelled);
-    void pruneCells(const Cancelled &cancelled);
+    void buildMesh();
+    void buildCells();
+    void addCell(uint32_t a, uint32_t b, uint32_t full);
     void computeWhiteBalance();
     EmitterLevels solveInCell(const GamutCell &cell, float x, float y) const;
     EmitterLevels solveTwoEmitters(float x, float y) const;
-    const GamutCell *cellAt(float x, float y) const;
+    EmitterLevels solveInMesh(float x, float y) const;
 };
 
 // The emitters of one element as they go to the thread that builds their solver. Whoever asks for the solver

@@ -54,9 +54,3 @@ XyYColour colour_hsi_to_xyY(HsiColour hsi, const RgbSpacePtr &space);
 // The colour of white light behind all these filters.
 XyYColour colour_filter_stack(std::span<const XyYColour> filters);
 XyYColour colour_clip_to_space(XyYColour colour, const RgbSpacePtr &space);
-
-HsiColour colour_rgb_to_hsi(RgbColour rgb);
-// Negative components go, hue and intensity stay.
-RgbColour colour_rgb_into_gamut(RgbColour rgb);
-// Shifts and scales the three into 0 to 1.
-RgbColour colour_rgb_normalise(float p, float q, float r);
