@@ -7,6 +7,8 @@
 #include <QUuid>
 #include <cerrno>
 #include <cstdio>
+#include <fcntl.h>
+#include <unistd.h>
 #include <utime.h>
 
 namespace
@@ -23,11 +25,20 @@ bool rename_over(const QString &source, const QString &destination)
     return ::rename(QFile::encodeName(source), QFile::encodeName(destination)) == 0;
 }
 
+bool sync_to_disk(const QString &path)
+{
+    const int file = open(QFile::encodeName(path), O_RDONLY);
+    const bool synced = file >= 0 && fsync(file) == 0;
+    if (file >= 0)
+        close(file);
+    return synced;
+}
+
 // Copies to a name beside the destination first, so that a full disk leaves the old file.
 bool copy_over(const QString &source, const QString &destination)
 {
     const QString copy = destination + '.' + QUuid::createUuid().toString(QUuid::Id128);
-    if (QFile::copy(source, copy) && rename_over(copy, destination))
+    if (QFile::copy(source, copy) && sync_to_disk(copy) && rename_over(copy, destination))
         return true;
     QFile::remove(copy);
     return false;
