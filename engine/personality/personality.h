@@ -152,7 +152,8 @@ struct PersonBody {
 constexpr int PERSON_SOCKET_POWER_PLACE = 5;
 constexpr int PERSON_SOCKET_CONTROLS_PLACE = 11;
 
-// Personality::marks: notes of other subsystems, never stored.
+// Personality::marks: notes about a loaded personality, never stored.
+constexpr uint32_t PERSON_MARK_PARTIAL = 0x1;     // read as a fixture's element, so only its channels are known
 constexpr uint32_t PERSON_MARK_GROUPS = 0x8;      // its automatic groups have to be made again
 constexpr uint32_t PERSON_MARK_EXPORTED = 0x4000; // already in the LED mapper's file
 
@@ -200,7 +201,6 @@ struct Personality {
     uint16_t start_min;       // 1
     uint16_t start_max;       // 512
     uint16_t patch_footprint; // channels from one head to the next; 0 = the channel count
-    uint16_t default_curve;   // dimmer curve of new heads; 0 = none
 
     uint16_t max_pan; // degrees
     uint16_t max_tilt;
@@ -240,6 +240,8 @@ struct Personality {
     char element_mode[PERSON_TEXT_SIZE];
 
     PersonPart parts[PERSON_PARTS];
+
+    uint16_t default_curve; // dimmer curve of new heads; 0 = none
 
     // The fixture's names in two outside visualisers, and its layers when it is a media server.
     char wyg_name[80];

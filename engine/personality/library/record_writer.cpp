@@ -1,0 +1,146 @@
+#include <algorithm>
+#include <span>
+
+#include <QUuid>
+
+#include "engine/personality/library/record_fields.h"
+
+// A personality file is stored scrambled, which keeps only ASCII, so every text is escaped.
+void RecordWriter::text(const char *field)
+{
+    char escaped[rf_field_size * 4];
+    utf8_escape(rf_quote_text(field), escaped, sizeof escaped);
+    rf_printf(file, "\"%s\",", escaped);
+}
+
+// Only the values that are set.
+void RecordWriter::locate_values(const Personality &person)
+{
+    const std::span channels(person.channels, person.channel_count);
+    const auto is_set = [](const PersonChannel &channel) { return channel.locate_value & PERSON_VALUE_SET; };
+    hex(uint16_t(std::count_if(channels.begin(), channels.end(), is_set)));
+    for (const PersonChannel &channel : channels)
+        if (is_set(channel)) {
+            hex(uint16_t(&channel - person.channels));
+            short_hex(channel.locate_value & 0xff);
+        }
+    line();
+}
+
+void RecordWriter::presets(const Personality &person)
+{
+    for (const Preset *preset = person.presets; preset; preset = preset->next) {
+        preset_fields(*this, *preset);
+        for (int i = 0; i < preset->count; ++i)
+            preset_entry_fields(*this, preset->entries[i]);
+        line();
+    }
+}
+
+void RecordWriter::macros(const Personality &person)
+{
+    for (const PersonMacro *macro = person.macros; macro; macro = macro->next) {
+        text(macro->name);
+        rf_printf(file, "%02x,\n%02x,", macro->step_count, macro->channel_count);
+        const uint32_t row = macro->channel_count + 1u;
+        const uint32_t size = pers_macro_size(macro->step_count, macro->channel_count);
+        for (uint32_t i = 0; i < size; ++i)
+            rf_printf(file, (i + 1) % row ? "%02x," : "\n%02x,", macro->data[i]);
+    }
+}
+
+void RecordWriter::macro_icons(const Personality &person)
+{
+    for (const PersonMacro *macro = person.macros; macro; macro = macro->next)
+        hex(macro->icon);
+}
+
+void RecordWriter::linked_ranges(const Personality &person)
+{
+    const std::span ranges(person.ranges, person.range_count);
+    const auto is_linked = [](const PersonRange &range) { return range.flags & PERSON_RANGE_LINKED; };
+    const auto count = std::count_if(ranges.begin(), ranges.end(), is_linked);
+    if (!count)
+        return;
+    hex(uint16_t(count));
+    line();
+    for (const PersonRange &range : ranges)
+        if (is_linked(range)) {
+            hex(uint16_t(&range - person.ranges));
+            hex(range.linked_channel);
+            short_hex(range.linked_value);
+            line();
+        }
+}
+
+static bool writes_element_person(const Personality &person)
+{
+    const Personality *element = person.element_person;
+    return element && person.options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER) && element->channel_count &&
+           element->channel_count <= PERSON_ELEMENT_MAX_CHANNELS && element->id <= PERSON_MAX_ID;
+}
+
+// The flag tells what this record holds, as it will when the record is read.
+uint32_t RecordWriter::stored_options2(const Personality &person)
+{
+    return writes_element_person(person) ? person.options2 | HEAD_OPTIONS2_HAD_EXTRA
+                                         : person.options2 & ~HEAD_OPTIONS2_HAD_EXTRA;
+}
+
+void RecordWriter::element_person(const Personality &person)
+{
+    line();
+    if (!writes_element_person(person)) {
+        flag(false);
+        return;
+    }
+    flag(true);
+    header_fields(*this, *person.element_person);
+    element_person_fields(*this, *person.element_person);
+}
+
+void RecordWriter::part_table(const Personality &person)
+{
+    int used = PERSON_PARTS;
+    while (used && !person.parts[used - 1].name[0] && !person.parts[used - 1].emitter_count)
+        --used;
+    hex(uint16_t(used));
+    line();
+    for (int i = 0; i < used; ++i) {
+        const PersonPart &part = person.parts[i];
+        part_fields(*this, part);
+        const int count = std::min<int>(part.emitter_count, PERSON_PART_EMITTERS);
+        decimal(uint16_t(count));
+        for (int n = 0; n < count; ++n)
+            hex(part.emitters[n]);
+        line();
+    }
+}
+
+void RecordWriter::uuid(const uint8_t (&uuid)[16])
+{
+    const QByteArray bytes(reinterpret_cast<const char *>(uuid), sizeof uuid);
+    text(QUuid::fromRfc4122(bytes).toByteArray().constData());
+}
+
+int pers_write(FILE *file, const Personality *personality)
+{
+    if (!personality)
+        return 0;
+    RecordWriter writer(file);
+    rf_printf(file, "P,");
+    header_fields(writer, *personality);
+    channel_list_fields(writer, *personality);
+    other_fields(writer, *personality);
+    rf_printf(file, ";\n");
+    return 1;
+}
+
+int pers_write_all(FILE *file)
+{
+    for (const Personality *personality = personalities; personality; personality = personality->next) {
+        pers_write(file, personality);
+        rf_printf(file, "\n\n");
+    }
+    return 1;
+}
