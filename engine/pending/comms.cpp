@@ -50,3 +50,13 @@ void sync_patch_edited() {}
 void citp_send_patch(int) {}
 
 void citp_send_unpatch(int) {}
+
+int sync_personality_changed(Personality *)
+{
+    return 0;
+}
+
+int sync_personality_removed(int)
+{
+    return 0;
+}

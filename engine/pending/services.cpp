@@ -3,8 +3,6 @@
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
 #include "engine/services/media_servers.h"
-#include "engine/services/reporting_api.h"
-#include "engine/services/update_heads.h"
 
 int hw_net_option_present(int)
 {
@@ -23,20 +21,3 @@ const PersonRange *media_value_label(int, int *count, int, int)
 }
 
 void media_mark_heads() {}
-
-void ReportingAPI::initNetwork() {}
-
-void ReportingAPI::connectSignals() {}
-
-int ReportingAPI::requestHeadsLibrary()
-{
-    emit finished();
-    return 0;
-}
-
-void UpdateHeadsInternal::init() {}
-
-void UpdateHeadsInternal::downloadHeadsLibrary()
-{
-    emit finished();
-}

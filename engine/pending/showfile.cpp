@@ -7,8 +7,6 @@
 
 uint16_t engine_refresh_flags;
 uint32_t option_visualiser;
-uint32_t show_library_words[4];
-uint16_t show_library_index_option = 1;
 
 uint16_t option_sacn_priority = 100;
 uint16_t option_sacn_type;
@@ -24,6 +22,7 @@ uint16_t engine_debug_flags;
 uint32_t net_session_mode;
 uint32_t net_session_id;
 uint32_t rdm_options;
+uint16_t show_no_save;
 
 uint16_t timecode_mode;
 uint32_t timecode_options;

@@ -26,11 +26,29 @@ int pers_unload_one(Personality *personality, bool announce, bool even_in_use);
 int pers_unload(Personality *personality, bool announce); // with its element personality; not while in use
 int pers_unlink(Personality *personality, bool announce); // leaves it to the caller
 int pers_unload_unused(bool announce);
+void pers_unload_all(); // whatever uses them: for clearing a show
 int pers_recount_use();
-// Frees every personality, whatever uses it: for clearing a show.
-void pers_unload_all();
-// Clears every pointer of the engine to a personality that is about to be freed.
-void pers_forget(const Personality *personality);
+
+// Keeps a personality from being unloaded to make room for others while it lives.
+class PersonKeeper
+{
+public:
+    explicit PersonKeeper(Personality *personality) : personality(personality)
+    {
+        if (personality)
+            ++personality->use_count;
+    }
+    ~PersonKeeper()
+    {
+        if (personality)
+            --personality->use_count;
+    }
+    PersonKeeper(const PersonKeeper &) = delete;
+    PersonKeeper &operator=(const PersonKeeper &) = delete;
+
+private:
+    Personality *personality;
+};
 
 Personality *pers_find_by_stem(const char *name);   // folder and extension are ignored
 bool pers_is_generic_dimmer_stem(const char *stem); // the one personality with id 1
@@ -46,8 +64,9 @@ struct PersonReadOptions {
     uint16_t *file_id = nullptr;    // out: the id that the record carries
     Personality *replace = nullptr; // read into this loaded personality; its id and heads stay
     bool announce = false;          // tell the other consoles
+    const char *stem = nullptr;     // the file's own name; it counts more than the stem in the record
     bool expanded = false;          // it comes from the packed library
-    bool fresh = false;             // outside the list; free it with free_person
+    bool fresh = false;             // outside the list; free it with pers_free_fresh
     bool keep_id = false;           // see pers_add
 };
 
@@ -59,15 +78,23 @@ int pers_write_all(FILE *file);
 // the fields of Personality.
 Personality *pers_find_loaded_by_header(FILE *file, char *manufacturer, char *short_name, char *mode);
 
+// What every personality needs after it was read or made: emitters, gamma and known mistakes.
+void pers_after_read(Personality *personality);
+// Gives the parts their types, for files from before parts had one. 1 when it gave any.
+int pers_assign_part_roles(Personality *personality);
+
 // ---- Personality files -----------------------------------------------------------------------------------
 
-// "manufacturer_name_mode.hed". Empty when the names give no safe file name. Valid until the next call on
+// "manufacturer_name_mode", or "manufacturer_name" without a mode.
+QString pers_file_stem(const char *manufacturer, const char *short_name, const char *mode);
+// The same with ".hed". Empty when the names give no safe file name. Valid until the next call on
 // this thread.
 const char *pers_hed_file_name(const Personality *personality);
 
 // A file that isn't there is looked for without regard to case, then in the packed library.
 Personality *pers_open_file(const char *path, Personality *replace = nullptr, bool quiet = false);
-Personality *pers_open_file_quiet(const char *path); // outside the list; free it with free_person
+Personality *pers_open_file_quiet(const char *path); // outside the list; free it with pers_free_fresh
+void pers_free_fresh(Personality *personality);      // and the element that came along with it
 Personality *pers_load_file(const char *path, Personality *replace = nullptr); // with its element personality
 Personality *pers_read_library_entry(const char *library_path, const HeadIndexEntry *entry);
 
@@ -87,7 +114,7 @@ struct PersonSummary {
     char element_suffix[16];                        // "8E", "8DE" or empty
     uint32_t icon;
     bool multi_patch;
-    char wyg_name[160];
+    char wyg_name[80];
     char capture_manufacturer[PERSON_TEXT_SIZE];
     char capture_name[PERSON_TEXT_SIZE];
     char origin_stem[PERSON_TEXT_SIZE];

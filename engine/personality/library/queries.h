@@ -20,10 +20,11 @@ int pers_is_generic_dimmer(const Personality *personality);
 int pers_is_generic_bitmap(const Personality *personality);
 int pers_is_media_master(const Personality *personality);
 
-int pers_colour_mix_type(const Personality *personality);          // ColourMixType
-const char *pers_colour_mix_text(const Personality *personality);  // "RGBAW", valid until the next call
-const char *pers_cie_range_text(const Personality *personality);   // "0.85", "0.8", "1.0" or "Custom"
-int pers_feature_code(const Personality *personality, char *text); // 32 characters: "IPT16C1CMYG1G2"
+int pers_colour_mix_type(const Personality *personality);         // ColourMixType
+const char *pers_colour_mix_text(const Personality *personality); // "RGBAW", valid until the next call
+const char *pers_cie_range_text(const Personality *personality);  // "0.85", "0.8", "1.0" or "Custom"
+constexpr int PERSON_FEATURE_CODE_SIZE = 32;
+int pers_feature_code(const Personality *personality, char *text); // "IPT16C1CMYG1G2"
 
 struct FixtureTypeName {
     uint32_t shape; // SHAPE
@@ -119,6 +120,7 @@ const PersonEmitter *pers_colour_emitter_at(const Personality *personality, int 
 // ---------------------------------------------------------------------------------------
 
 int pers_next_free_id();
+int mode_number_from_text(const char *text); // "Mode 12 (Extended)" gives 12, 0 without a number
 int mode_number_of_text(const char *mode);
 int pers_mode_number(const Personality *personality);
 int headidx_mode_count(const char *file_stem);

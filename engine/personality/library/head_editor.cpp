@@ -1,0 +1,158 @@
+// The personality open in the head editor, and what the library's file says of a loaded personality.
+#include <cstdio>
+#include <cstring>
+#include <strings.h>
+
+#include <QFileInfo>
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/text/text.h"
+#include "engine/foundation/vocabulary/fixture.h"
+#include "engine/patch/heads.h"
+#include "engine/personality/index/index.h"
+#include "engine/personality/library/library.h"
+#include "engine/personality/library/queries.h"
+
+char head_editor_path[PATH_FIELD_SIZE];
+uint32_t head_editor_flags;
+
+static bool is_file(const char *path)
+{
+    return path[0] && QFileInfo(QString::fromUtf8(path)).isFile();
+}
+
+// ---- A new personality -----------------------------------------------------------------------------------
+
+static Personality *save_new(Personality *personality, const char *name)
+{
+    personality->options &= ~(HEAD_OPTIONS_ORIG | HEAD_OPTIONS_LIB);
+    qstr_to_cbuf(QString::fromUtf8(name), personality->file_stem, sizeof personality->file_stem);
+    pers_split_file_name(personality, personality->file_stem);
+    head_editor_flags = HEAD_EDITOR_OPEN | HEAD_EDITOR_UNSAVED;
+    if (pers_save_file(head_editor_path, personality)) {
+        headidx_refresh_file(head_editor_path);
+        host_info_message("New file saved.");
+        return personality;
+    }
+    host_error_message("New file save failed.  Save as a different name");
+    head_editor_path[0] = 0;
+    pers_unload_one(personality, true, false);
+    return nullptr;
+}
+
+// The name can come from a device on the network.
+Personality *pers_save_as_new(const char *name, int channel_count)
+{
+    QString safe = fs_safe_name(QString::fromUtf8(name));
+    if (safe.endsWith(".hed", Qt::CaseInsensitive))
+        safe.chop(4);
+    const QByteArray stem = safe.toUtf8();
+    if (safe.isEmpty() || !pers_hed_path(stem.constData(), head_editor_path, sizeof head_editor_path)) {
+        head_editor_path[0] = 0;
+        host_error_message("New file save failed.  Save as a different name");
+        return nullptr;
+    }
+    pers_unload(head_editor_person, true);
+
+    uint16_t id = 0;
+    if (pers_add(stem.constData(), &id, channel_count, false, &head_editor_person, false))
+        head_editor_person = save_new(head_editor_person, stem.constData());
+    else
+        head_editor_path[0] = 0;
+    if (head_editor_person)
+        head_editor_person->options &= ~HEAD_OPTIONS_FROM_GDTF;
+    head_editor_flags &= ~HEAD_EDITOR_UNSAVED;
+    return head_editor_person;
+}
+
+// ---- The library's file of a loaded personality ----------------------------------------------------------
+
+// One maker's fixtures are filed under two newer names.
+static HeadIndexEntry *find_renamed(const char *manufacturer, const char *short_name, const char *mode)
+{
+    if (strcasecmp(manufacturer, "Chauvet"))
+        return nullptr;
+    HeadIndexEntry *entry = headidx_find_by_names("Chauvet Pro", short_name, mode);
+    return entry ? entry : headidx_find_by_names("Chauvet DJ", short_name, mode);
+}
+
+static HeadIndexEntry *find_entry(const char *manufacturer, const char *short_name, const char *mode)
+{
+    HeadIndexEntry *entry = headidx_find_by_names(manufacturer, short_name, mode);
+    return entry ? entry : find_renamed(manufacturer, short_name, mode);
+}
+
+// The file that a loaded personality is renewed from.
+static void find_library_file(const Personality *personality, char *path, size_t size)
+{
+    const HeadIndexEntry *renamed =
+        find_renamed(personality->manufacturer, personality->short_name, personality->mode);
+    if (renamed) {
+        headidx_entry_path(renamed, path, size);
+        return;
+    }
+    char name[PATH_FIELD_SIZE];
+    if (!is_file(head_editor_path) &&
+        headidx_find_by_origin(path_base_name_bytes(personality->origin_stem).constData(), name) &&
+        pers_locate_hed_file(name, path, size) && is_file(path))
+        snprintf(head_editor_path, sizeof head_editor_path, "%s", path);
+    snprintf(path, size, "%s", head_editor_path);
+}
+
+int pers_replace_from_library(Personality *personality)
+{
+    if (!personality)
+        return 0;
+    char path[PATH_FIELD_SIZE];
+    find_library_file(personality, path, sizeof path);
+    PersonSummary summary;
+    if (!path[0] || !pers_read_file_summary(path, &summary) || !summary.channel_count) {
+        host_error_message("Could not find personality");
+        return 0;
+    }
+    if (summary.channel_count != uint32_t(pers_channel_count(personality))) {
+        host_error_message("Personality has different number of channels");
+        return 0;
+    }
+    return pers_load_file(path, personality) != nullptr;
+}
+
+int pers_library_path(const HeadIndexEntry *entry, uint32_t *word_1, uint32_t *word_2)
+{
+    *word_1 = *word_2 = 0;
+    if (!entry)
+        return 0;
+    char path[PATH_FIELD_SIZE];
+    PersonSummary summary;
+    if (pers_hed_path(entry->file_stem, path, sizeof path) && pers_read_file_summary(path, &summary)) {
+        *word_1 = summary.rdm_words[0];
+        *word_2 = summary.rdm_words[1];
+    }
+    return 1;
+}
+
+int pers_library_rdm_words(const Personality *personality, uint32_t *word_1, uint32_t *word_2)
+{
+    *word_1 = *word_2 = 0;
+    return personality && pers_library_path(find_entry(personality->manufacturer, personality->short_name,
+                                                       personality->mode),
+                                            word_1, word_2);
+}
+
+int pers_library_rdm_info(const char *manufacturer, const char *short_name, const char *mode,
+                          PersonRdmInfo *info)
+{
+    *info = {};
+    const HeadIndexEntry *entry = find_entry(manufacturer, short_name, mode);
+    if (!entry)
+        return 1;
+    pers_library_path(entry, &info->library_words[0], &info->library_words[1]);
+    if (const Personality *loaded = pers_find_by_stem(entry->file_stem)) {
+        info->loaded_words[0] = loaded->rdm_words[0];
+        info->loaded_words[1] = loaded->rdm_words[1];
+        info->options = loaded->options;
+    }
+    return 1;
+}
