@@ -1,5 +1,6 @@
 // The fields of a record.
 #include <charconv>
+#include <cstdlib>
 #include <cstring>
 
 #include "engine/foundation/records/record_file.h"
@@ -171,8 +172,7 @@ int rf_read_field(FILE *file, char *buffer)
             if (rf_take_line(file))
                 break;
             text.finish();
-            if (file)
-                rf_report_error("The file ends in the middle of a record");
+            rf_report_cut_record(file);
             return 0;
         }
     }
@@ -182,14 +182,17 @@ uint8_t rf_read_hex8(FILE *file)
 {
     return read_hex<uint8_t>(file, 16);
 }
+
 uint16_t rf_read_hex16(FILE *file)
 {
     return read_hex<uint16_t>(file, 16);
 }
+
 uint32_t rf_read_hex32(FILE *file)
 {
     return read_hex<uint32_t>(file, 8);
 }
+
 uint64_t rf_read_hex64(FILE *file)
 {
     return read_hex<uint64_t>(file, 16);

@@ -140,6 +140,12 @@ bool rf_take_line(FILE *file)
     return true;
 }
 
+void rf_report_cut_record(FILE *file)
+{
+    if (file)
+        rf_report_error("The file ends in the middle of a record");
+}
+
 const char *rf_line_buffer()
 {
     return rf_line;

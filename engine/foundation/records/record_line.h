@@ -6,6 +6,10 @@
 // The next line into rf_line, descrambled. At the end of the input sets rf_eof and returns false.
 bool rf_take_line(FILE *file);
 
+// For an input that ended inside a record: a file was cut, but a block of memory may end without its last
+// ';'.
+void rf_report_cut_record(FILE *file);
+
 // While `out` is set, the reader writes every line that it leaves to it: the current one from `from` on.
 struct PassThrough {
     FILE *out;

@@ -12,13 +12,6 @@ namespace
 
 constexpr int longest_field = rf_field_size - 1;
 
-// A file that stops in the middle of a record was cut. A block of memory may end without its last ';'.
-void report_cut_record(FILE *file)
-{
-    if (file)
-        rf_report_error("The file ends in the middle of a record");
-}
-
 void note_comment(const char *backslash)
 {
     if (backslash[1] && strstr(backslash + 2, "Expanded personality from heads.all"))
@@ -63,7 +56,7 @@ public:
 void rf_skip_record(FILE *file)
 {
     if (!skip_to_record_end(file))
-        report_cut_record(file);
+        rf_report_cut_record(file);
 }
 
 void rf_next_record(FILE *file)
@@ -104,7 +97,7 @@ int rf_next_token(FILE *file, char *buffer)
     }
     buffer[count] = 0;
     if (count)
-        report_cut_record(file);
+        rf_report_cut_record(file);
     return count > 0;
 }
 
@@ -152,7 +145,7 @@ int rf_read_record_raw(FILE *file, char *buffer, size_t size)
         if (record_ends)
             return ';';
         if (!rf_take_line(file)) {
-            report_cut_record(file);
+            rf_report_cut_record(file);
             return 0;
         }
         from = 0;
@@ -173,7 +166,7 @@ int rf_copy_record_rest(FILE *in, FILE *out)
         return 0;
     const PassingThrough passing(out, rf_pass_through.written);
     if (!rf_record_ended && !skip_to_record_end(in)) {
-        report_cut_record(in);
+        rf_report_cut_record(in);
         return 0;
     }
     if (out) {
@@ -192,7 +185,7 @@ int rf_copy_to_record_end(FILE *in, FILE *out)
         return 0;
     const PassingThrough passing(out, rf_pos);
     if (!rf_record_ended && !skip_to_record_end(in)) {
-        report_cut_record(in);
+        rf_report_cut_record(in);
         return 0;
     }
     return 1;
