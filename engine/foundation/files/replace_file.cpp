@@ -4,13 +4,19 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <cerrno>
 #include <unistd.h>
 
-ReplaceFile::ReplaceFile(const QString &target)
-    : target(target), temporary(fs_temp_file_path(QFileInfo(target).path(), "tmp"))
+ReplaceFile::ReplaceFile(const QString &target) : target(target)
 {
     fs_make_parent_dir(target);
-    file = fopen(QFile::encodeName(temporary).constData(), "wb");
+    // Both programs may write here at once, and each draws the same random names.
+    do {
+        temporary = fs_temp_file_path(QFileInfo(target).path(), "tmp");
+        file = fopen(QFile::encodeName(temporary).constData(), "wbx");
+    } while (!file && errno == EEXIST);
+    if (file && QFile::exists(target))
+        QFile::setPermissions(temporary, QFile::permissions(target));
 }
 
 ReplaceFile::~ReplaceFile()

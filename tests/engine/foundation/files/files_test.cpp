@@ -1,5 +1,6 @@
 #include "engine/foundation/files/data_folders.h"
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/files/text_files.h"
 #include "tests/support/data_directory.h"
 
@@ -63,6 +64,27 @@ TEST(Files, CopyAndMoveNeverLoseAFile)
         EXPECT_EQ(data.read("new folder/c"), "new");
         EXPECT_EQ(fs_list_files(data.path()).size(), act.act == fs_copy_file ? 2 : 0);
     }
+}
+
+TEST(Files, ReplacingIsAllOrNothing)
+{
+    DataDirectory data;
+    data.write("keys", "old");
+    QFile::setPermissions(data.path("keys"), QFile::ReadOwner | QFile::WriteOwner);
+    const auto write = [&](bool finish) {
+        ReplaceFile file(data.path("keys"));
+        ReplaceFile other(data.path("keys")); // each has a file of its own
+        fputs("new", file.stream());
+        return finish && file.finish();
+    };
+    srand(1);
+    write(false);
+    EXPECT_EQ(data.read("keys"), "old");
+    srand(1);
+    EXPECT_TRUE(write(true));
+    EXPECT_EQ(data.read("keys"), "new");
+    EXPECT_FALSE(QFile::permissions(data.path("keys")) & QFile::ReadOther);
+    EXPECT_EQ(fs_list_files(data.path()).size(), 1);
 }
 
 TEST(Files, ListsATreeWithTheDeepestFirst)
