@@ -50,13 +50,14 @@ int artnet_receive(uint8_t *buffer);
 void artnet_receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer);
 
 // `physical` is the engine universe. Neither counts the packet: the caller does.
-int artnet_send_dmx(const uint8_t *slots, uint32_t ip, int port_address, int physical, bool sequenced);
-int artnet_send_dmx_packet(const uint8_t *slots, uint32_t ip, int port_address, int physical, bool sequenced);
+int artnet_send_dmx(const uint8_t *levels, uint32_t ip, int port_address, int physical, bool sequenced);
+int artnet_send_dmx_packet(const uint8_t *levels, uint32_t ip, int port_address, int physical,
+                           bool sequenced);
 
 // `reduced_rate` is the option "Reduced rate output".
 int artnet_send_all(const uint8_t *out_buffer, uint8_t *in_buffer, int reduced_rate);
 int artnet_send_universe(int universe, const uint8_t *out_buffer, uint8_t *in_buffer, int reduced_rate);
-int artnet_send_visualiser(const uint8_t *slots, int port_address, int universe, bool sequenced);
+int artnet_send_visualiser(const uint8_t *levels, int port_address, int universe, bool sequenced);
 
 // Per port address 0 to 399.
 extern uint32_t artnet_universe_rx_count[MAX_UNIVERSES];

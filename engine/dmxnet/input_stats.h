@@ -39,9 +39,14 @@ struct NetSecond {
 };
 extern NetSecond net_last_second;
 
+// Every sender tells of each packet; a result below 1 is a failure.
+void dmx_count_sent(int result);
+
 // Every receiver tells of each packet for input universe u. `sample` is its second slot, `out_flag` the
 // protocol's output flag and `address` the packet's port address.
 void dmx_input_stats(int universe, uint32_t source, int sample, uint32_t out_flag, int address);
+// The part of it that only says when levels came.
+void universe_mark_received(int universe);
 
 void net_stats_reset();
 void net_stats_clear_sources();

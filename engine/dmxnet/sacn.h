@@ -23,13 +23,13 @@ struct SacnSource {
     bool in_use;
     uint8_t priority;
     uint8_t cid[SACN_CID_SIZE];
-    uint64_t expiry;                  // engine tick
-    int slot_count;                   // of `slots`
-    std::unique_ptr<uint8_t[]> slots; // the last levels, kept only where equal priorities are merged
+    uint64_t expiry;                   // engine tick
+    int slot_count;                    // of `levels`
+    std::unique_ptr<uint8_t[]> levels; // the last levels, kept only where equal priorities are merged
 };
 extern SacnSource sacn_source_slots[MAX_UNIVERSES * SACN_SOURCES];
 
-// Per sACN universe 1 to 399.
+// Per sACN universe 1 to 399. The program's statistics clear the `_period` counts.
 struct SacnUniverseStats {
     uint32_t packets;
     uint32_t packets_period;
@@ -40,6 +40,8 @@ struct SacnUniverseStats {
 };
 extern SacnUniverseStats sacn_stats[MAX_UNIVERSES];
 void sacn_stats_reset();
+// This console sent sACN universe `universe`: counts a change of source when somebody else does so too.
+void sacn_note_output(int universe);
 
 bool sacn_open_socket();
 int sacn_poll_input(uint8_t *buffer);

@@ -6,7 +6,7 @@
 constexpr int SACN_PORT = 5568;
 constexpr int SACN_CID_SIZE = 16;
 constexpr int SACN_HEADER_SIZE = 126; // up to slot 1
-constexpr int SACN_DATA_SIZE = 638;   // with 512 slots
+constexpr int SACN_DATA_SIZE = 638;   // with 512 levels
 constexpr int SACN_SYNC_SIZE = 49;
 constexpr int SACN_DEFAULT_PRIORITY = 100;
 constexpr uint8_t SACN_OPTION_FORCE_SYNC = 0x20;
@@ -20,10 +20,10 @@ struct SacnData {
     uint8_t sequence;
     uint16_t universe;
     int slot_count; // no more than came with the packet
-    const uint8_t *slots;
+    const uint8_t *levels;
 };
 
-// Root, framing and DMP layers of a data packet without its slots.
+// Root, framing and DMP layers of a data packet without its levels.
 void sacn_init_packet(uint8_t *packet, const uint8_t *cid, const char *name, int priority, int universe,
                       int slot_count, int options, int sync_universe);
 void sacn_set_sequence(uint8_t *packet, int sequence);

@@ -19,5 +19,5 @@ int shownet_receive(uint8_t *buffer);
 void shownet_decode(const uint8_t *packet, int length, uint8_t *buffer, uint32_t source);
 
 int shownet_send_all(const uint8_t *out_buffer, uint8_t *in_buffer);
-int shownet_send_dmx(const uint8_t *slots, int port_address, int count);
+int shownet_send_dmx(const uint8_t *levels, int port_address, int count);
 int shownet_sendto(ShownetPacket *packet);

@@ -1,0 +1,205 @@
+#include "engine/dmxnet/port_sockets.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include <arpa/inet.h>
+#include <linux/filter.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include "engine/dmxnet/ipv4.h"
+#include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/universes.h"
+
+namespace
+{
+constexpr int UNIVERSES_PER_SOCKET = 40;
+constexpr int UDP_HEADER = 8;
+constexpr uint32_t WHOLE_PACKET = 0xFFFFFFFF;
+
+// Universes often step by a power of two (one a sub-net), which an odd number of sockets still spreads
+// evenly.
+int odd_count(int items, int per_socket)
+{
+    int count = (items + per_socket - 1) / per_socket;
+    return std::clamp(count > 1 ? count | 1 : 1, 1, PORT_SOCKETS_MAX);
+}
+
+int open_bound(const PortKind &kind, bool share_port, uint32_t ip)
+{
+    int fd = sock_open(AF_INET, SOCK_DGRAM, 0);
+    if (fd < 0)
+        return 0;
+    if (share_port)
+        sock_set_reuse(fd);
+    else
+        sock_set_reuseaddr(fd);
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(uint16_t(kind.port));
+    address.sin_addr.s_addr = ip;
+    if (bind(fd, reinterpret_cast<const sockaddr *>(&address), sizeof address)) {
+        sock_close(&fd);
+        return 0;
+    }
+    sock_set_nonblocking(fd);
+    sock_set_buffers(fd);
+    return fd;
+}
+
+// Too few sockets are better than none.
+bool open_all(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
+{
+    *set = {};
+    while (set->count < count) {
+        int fd = open_bound(kind, kind.share_port || count > 1, ip);
+        if (!fd)
+            break;
+        set->fds[set->count++] = fd;
+    }
+    return set->count > 0;
+}
+
+void attach(int fd, int option, sock_filter *code, int length)
+{
+    sock_fprog program = {uint16_t(length), code};
+    setsockopt(fd, SOL_SOCKET, option, &program, sizeof program);
+}
+
+// Packets to this machine alone reach one socket of the group: the one whose number this program gives.
+void deal_unicast(const PortSockets &set, const PortKind &kind)
+{
+    sock_filter code[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, uint32_t(kind.offset + 2), 0, 5),
+        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.mark_offset)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 0, 3),
+        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.offset)),
+        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.count)),
+        BPF_STMT(BPF_RET | BPF_A, 0),
+        BPF_STMT(BPF_RET | BPF_K, 0),
+    };
+    attach(set.fds[0], SO_ATTACH_REUSEPORT_CBPF, code, int(std::size(code)));
+}
+
+// Lets socket `index` keep its share of the packets that all sockets get, and whatever came to it alone.
+void keep_share(const PortSockets &set, int index, const PortKind &kind)
+{
+    constexpr uint32_t PACKET_TYPE = uint32_t(SKF_AD_OFF + SKF_AD_PKTTYPE);
+    constexpr uint32_t LAST_OCTET = uint32_t(SKF_NET_OFF + 19); // of the destination
+    const uint32_t without_universe = index ? 0 : WHOLE_PACKET;
+    sock_filter code[] = {
+        // The loopback interface calls its broadcasts unicast, so the address is looked at too.
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, PACKET_TYPE),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, 0, 0, 2),
+        BPF_STMT(BPF_LD | BPF_B | BPF_ABS, LAST_OCTET),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, 255, 0, 7),
+        BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, uint32_t(UDP_HEADER + kind.offset + 2), 0, 7),
+        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(UDP_HEADER + kind.mark_offset)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 0, 5),
+        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(UDP_HEADER + kind.offset)),
+        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.count)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, uint32_t(index), 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, WHOLE_PACKET),
+        BPF_STMT(BPF_RET | BPF_K, 0),
+        BPF_STMT(BPF_RET | BPF_K, without_universe),
+    };
+    attach(set.fds[index], SO_ATTACH_FILTER, code, int(std::size(code)));
+}
+
+// One batch of datagrams. Everything runs on the thread of the engine's pass, so one set of buffers is
+// enough.
+constexpr int BATCH = 32;
+constexpr int BATCHES_PER_PASS = 128; // a flood must not hold up the pass for ever
+struct Batch {
+    uint8_t packets[BATCH][DATAGRAM_MAX];
+    sockaddr_in sources[BATCH];
+    iovec parts[BATCH];
+    mmsghdr messages[BATCH];
+};
+Batch batch;
+
+void prepare_batch(int max_length)
+{
+    for (int i = 0; i < BATCH; ++i) {
+        batch.parts[i] = {batch.packets[i], size_t(std::min(max_length, DATAGRAM_MAX))};
+        batch.messages[i] = {};
+        batch.messages[i].msg_hdr.msg_name = &batch.sources[i];
+        batch.messages[i].msg_hdr.msg_namelen = sizeof batch.sources[i];
+        batch.messages[i].msg_hdr.msg_iov = &batch.parts[i];
+        batch.messages[i].msg_hdr.msg_iovlen = 1;
+    }
+}
+} // namespace
+
+NetSettings net_settings_in_use()
+{
+    return {net_console_ip, net_console_mask, net_host_flags};
+}
+
+int port_sockets_for_universes(int universes)
+{
+    return odd_count(universes, UNIVERSES_PER_SOCKET);
+}
+
+int port_sockets_for_groups(int groups)
+{
+    return odd_count(groups, GROUPS_PER_SOCKET);
+}
+
+bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
+{
+    bool open = open_all(set, kind, count, ip);
+    if (!open && net_host_flags & NET_HOST_LOOPBACK)
+        open = open_all(set, kind, count, htonl(INADDR_LOOPBACK));
+    if (set->count > 1)
+        deal_unicast(*set, kind);
+    return open;
+}
+
+void port_sockets_close(PortSockets *set)
+{
+    for (int i = 0; i < set->count; ++i)
+        sock_close(&set->fds[i]);
+    set->count = 0;
+}
+
+void port_sockets_share(const PortSockets &set, const PortKind &kind)
+{
+    for (int i = 0; i < set.count && set.count > 1; ++i)
+        keep_share(set, i, kind);
+}
+
+bool port_socket_join(int fd, uint32_t group, uint32_t iface)
+{
+    ip_mreq request = {};
+    request.imr_multiaddr.s_addr = group;
+    request.imr_interface.s_addr = iface;
+    return !setsockopt(fd, IPPROTO_IP, IP_ADD_MEMBERSHIP, &request, sizeof request);
+}
+
+const char *port_socket_address(int fd)
+{
+    thread_local char text[16];
+    sockaddr_in address = {};
+    socklen_t length = sizeof address;
+    getsockname(fd, reinterpret_cast<sockaddr *>(&address), &length);
+    return ip_to_text(ntohl(address.sin_addr.s_addr), text);
+}
+
+void port_sockets_read(const PortSockets &set, int max_length, DatagramHandler handler, uint8_t *buffer)
+{
+    for (int i = 0; i < set.count; ++i) {
+        for (int round = 0; round < BATCHES_PER_PASS; ++round) {
+            prepare_batch(max_length);
+            int count = recvmmsg(set.fds[i], batch.messages, BATCH, MSG_DONTWAIT, nullptr);
+            for (int k = 0; k < count; ++k)
+                handler(batch.packets[k], int(batch.messages[k].msg_len), batch.sources[k].sin_addr.s_addr,
+                        buffer);
+            if (count < BATCH)
+                break;
+        }
+    }
+}

@@ -1,0 +1,20 @@
+#pragma once
+// Finds the universes of a port address without walking all 400 for every packet.
+//
+//   universe_index_refresh();  // once before a batch of packets
+//   for (int u = universe_first_in(address); u >= 0; u = universe_next_in(u))
+//
+// Universes come in ascending order, only those in use, whatever their flags.
+
+#include <cstdint>
+
+// The universe words are plain globals that anyone may write, so their changes are found here.
+void universe_index_refresh();
+
+int universe_first_in(int address); // -1 = none
+int universe_next_in(int universe);
+int universe_first_out(int address);
+int universe_next_out(int universe);
+
+// Notes on the first universe that this console sends on `address` that somebody else does so too.
+void universe_note_foreign(int address, uint32_t out_flag, uint32_t in_flag, uint32_t source);
