@@ -23,6 +23,7 @@ struct SacnSource {
     bool in_use;
     uint8_t priority;
     uint8_t cid[SACN_CID_SIZE];
+    uint32_t ip;                       // network byte order
     uint64_t expiry;                   // engine tick
     int slot_count;                    // of `levels`
     std::unique_ptr<uint8_t[]> levels; // the last levels, kept only where equal priorities are merged

@@ -192,7 +192,7 @@ void write_highest(const SacnSource *sources, int priority, uint8_t *levels)
                 levels[slot] = std::max(levels[slot], source->levels[size_t(slot)]);
 }
 
-void merge(int universe, const SacnData &data, int priority, uint8_t *buffer)
+void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_t *buffer)
 {
     SacnSource *sources = &sacn_source_slots[universe * SACN_SOURCES];
     Rivals rivals;
@@ -200,6 +200,7 @@ void merge(int universe, const SacnData &data, int priority, uint8_t *buffer)
     if (!source)
         return;
     source->expiry = engine_tick + SOURCE_TICKS;
+    source->ip = ip;
     source->priority = uint8_t(priority);
     const int count = std::min(data.slot_count, UNIVERSE_SLOTS);
     // Kept from every source, also while it is alone or outranked: a static source may not repeat its levels
@@ -228,7 +229,7 @@ void apply(const SacnData &data, uint32_t source, uint8_t *buffer)
         if (priority == option_sacn_priority)
             dmx_input_stats(u, source, data.slot_count > 1 ? data.levels[1] : 0, UF_SACN_OUT, address);
         if (universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)) {
-            merge(u, data, priority, buffer);
+            merge(u, data, priority, source, buffer);
             break;
         }
     }

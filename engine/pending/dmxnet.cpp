@@ -1,6 +1,5 @@
 // The harmless least of RDM and network-settings calls that aren't built yet.
 
-#include "engine/dmxnet/artnet_messages.h"
 #include "engine/dmxnet/devices/net_settings.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/universes.h"
@@ -46,11 +45,6 @@ void net_settings_apply_os() {}
 const char *net_os_iface_name(int)
 {
     return "";
-}
-
-int artnet_send_timecode(int, uint32_t, int)
-{
-    return 0;
 }
 
 void dmx_ports_refresh() {}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QStringList>
+#include <cstdint>
+
+class QProcess;
+
+// Two hosts on a network of the test's own, so that tests side by side don't hear one another. The test
+// itself is 10.77.0.1, as the engine's network settings say from then on; the other host is 10.77.0.2 to .5.
+// Needs the rights that tools/stage gives.
+class TwoHosts
+{
+public:
+    TwoHosts();
+    ~TwoHosts();
+
+    // A UDP socket of the other host.
+    int socketThere(const char *ip, int port) const;
+    // Sends from it to `port` of `ip`.
+    static void send(int fd, const char *ip, int port, const void *data, int length);
+    // The length of the next datagram, -1 when none comes within a second.
+    static int receive(int fd, void *data, int size);
+
+    // Starts a program on the other host or on this one.
+    void startThere(QProcess *process, const QString &program, const QStringList &arguments) const;
+    // Runs a shell line on the other host. Gives its exit code.
+    int runThere(const char *line) const;
+
+private:
+    int here;
+    int there;
+};
+
+// An address in network byte order.
+uint32_t address(const char *text);
