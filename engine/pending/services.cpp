@@ -3,6 +3,8 @@
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
 #include "engine/services/media_servers.h"
+#include "engine/services/reporting_api.h"
+#include "engine/services/update_heads.h"
 
 int hw_net_option_present(int)
 {
@@ -21,3 +23,20 @@ const PersonRange *media_value_label(int, int *count, int, int)
 }
 
 void media_mark_heads() {}
+
+void ReportingAPI::initNetwork() {}
+
+void ReportingAPI::connectSignals() {}
+
+int ReportingAPI::requestHeadsLibrary()
+{
+    emit finished();
+    return 0;
+}
+
+void UpdateHeadsInternal::init() {}
+
+void UpdateHeadsInternal::downloadHeadsLibrary()
+{
+    emit finished();
+}

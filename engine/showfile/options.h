@@ -36,4 +36,9 @@ extern char show_folder_name[160];  // "Show file path"
 extern char show_splash_image[160]; // "Splash image"
 
 extern uint16_t option_icon_size; // "Icon size", 0 = no icons
+
+// What shows and fixture libraries carry about the library that made them; the highest of each word counts.
+extern uint32_t show_library_words[4];
+extern uint16_t show_library_index_option; // bit 0: fixtures of the packed library are found by its index
+
 extern uint16_t show_no_save; // while it is set no show and no personality is saved

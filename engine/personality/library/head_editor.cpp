@@ -15,6 +15,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
 
+Personality *head_editor_person;
 char head_editor_path[PATH_FIELD_SIZE];
 uint32_t head_editor_flags;
 

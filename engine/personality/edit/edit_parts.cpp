@@ -1,0 +1,173 @@
+// The parts of a composite fixture, the cells of a multi-cell one, and the copy of a whole personality.
+
+#include "engine/personality/edit/edit.h"
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/personality/edit/linked_list.h"
+#include "engine/personality/personality.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <cstring>
+
+int pers_delete_multi_patch(Personality *personality, int part)
+{
+    if (!personality || part < 0 || part >= personality->multi_patch_count)
+        return 0;
+    MultiPatch *parts = personality->multi_patch;
+    std::copy(parts + part + 1, parts + personality->multi_patch_count, parts + part);
+    if (--personality->multi_patch_count == 0) {
+        free_multi_patch(parts);
+        personality->multi_patch = nullptr;
+    }
+    return 1;
+}
+
+int pers_insert_multi_patch(Personality *personality, int part)
+{
+    if (!personality || part < 0 || part > personality->multi_patch_count ||
+        personality->multi_patch_count == UINT16_MAX)
+        return 0;
+    const int count = personality->multi_patch_count;
+    MultiPatch *old = personality->multi_patch;
+    MultiPatch *parts = alloc_multi_patch(count + 1);
+    if (!parts)
+        return 0;
+    if (old) {
+        std::copy(old, old + part, parts);
+        std::copy(old + part, old + count, parts + part + 1);
+        free_multi_patch(old);
+    }
+    if (part > 0)
+        parts[part] = parts[part - 1];
+    personality->multi_patch = parts;
+    personality->multi_patch_count = count + 1;
+    return 1;
+}
+
+int pers_copy_multi_patch(Personality *personality, int from, int to)
+{
+    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->multi_patch_count)
+        return 0;
+    personality->multi_patch[to] = personality->multi_patch[from];
+    return 1;
+}
+
+int pers_set_element_records(Personality *personality, int count)
+{
+    if (!personality || count < 0 || count > UINT16_MAX)
+        return 0;
+    PersonElement *elements = count ? alloc_person_elements(count) : nullptr;
+    if (count && !elements)
+        return 0;
+    if (personality->elements) {
+        std::copy_n(personality->elements, std::min<int>(count, personality->element_record_count), elements);
+        free_person_elements(personality->elements);
+    }
+    personality->elements = elements;
+    personality->element_record_count = count;
+    return 1;
+}
+
+int pers_copy_element_record(Personality *personality, int from, int to)
+{
+    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->element_record_count)
+        return 0;
+    personality->elements[to] = personality->elements[from];
+    return 1;
+}
+
+int pers_matrix_from_elements(Personality *personality)
+{
+    if (!personality)
+        return 0;
+    if (!personality->element_record_count)
+        return 1;
+    int column = 0, row = 0;
+    for (int i = 0; i < personality->element_record_count; ++i) {
+        column = std::max(column, personality->elements[i].column);
+        row = std::max(row, personality->elements[i].row);
+    }
+    personality->matrix_width = std::min(column, UINT16_MAX - 1) + 1;
+    personality->matrix_height = std::min(row, UINT16_MAX - 1) + 1;
+    return 1;
+}
+
+// Copies an owned array with the constructor of its kind. False when memory runs out.
+template <typename Record, typename Count, typename Allocate>
+static bool copy_array(const Record *from, Count from_count, Record *&to, uint16_t &to_count,
+                       Allocate allocate)
+{
+    if (!from || !from_count)
+        return true;
+    to = allocate(from_count);
+    if (!to)
+        return false;
+    std::copy_n(from, from_count, to);
+    to_count = from_count;
+    return true;
+}
+
+static bool copy_presets(const Personality *from, Personality *to)
+{
+    Preset *last = nullptr;
+    for (const Preset *preset = from->presets; preset; preset = preset->next) {
+        Preset *copy = pers_add_preset(to, last, preset->count);
+        if (!copy)
+            return false;
+        std::copy_n(preset->entries, preset->count, copy->entries);
+        copy->options = preset->options;
+        copy->icon = preset->icon;
+        memcpy(copy->name, preset->name, sizeof copy->name);
+        last = copy;
+    }
+    return true;
+}
+
+static bool copy_macros(const Personality *from, Personality *to)
+{
+    PersonMacro *last = nullptr;
+    for (const PersonMacro *macro = from->macros; macro; macro = macro->next) {
+        PersonMacro *copy = pers_add_macro(to, last, macro->step_count, macro->channel_count);
+        if (!copy)
+            return false;
+        std::copy_n(macro->data, pers_macro_size(macro->step_count, macro->channel_count), copy->data);
+        copy->icon = macro->icon;
+        memcpy(copy->name, macro->name, sizeof copy->name);
+        last = copy;
+    }
+    return true;
+}
+
+Personality *pers_duplicate(const Personality *personality)
+{
+    Personality *copy = personality ? alloc_person(personality->channel_count) : nullptr;
+    if (!copy)
+        return nullptr;
+    *copy = *personality;
+    copy->next = nullptr;
+
+    // Until each is copied the new record owns none of them, so that it can be freed at any step.
+    copy->channels = nullptr;
+    copy->ranges = nullptr;
+    copy->presets = nullptr;
+    copy->macros = nullptr;
+    copy->multi_patch = nullptr;
+    copy->elements = nullptr;
+    copy->emitters = nullptr;
+    copy->channel_count = copy->range_count = copy->preset_count = copy->macro_count = 0;
+    copy->multi_patch_count = copy->element_record_count = copy->emitter_count = 0;
+
+    const Personality &p = *personality;
+    if (copy_array(p.channels, p.channel_count, copy->channels, copy->channel_count, alloc_person_channels) &&
+        copy_array(p.ranges, p.range_count, copy->ranges, copy->range_count, alloc_person_ranges) &&
+        copy_array(p.multi_patch, p.multi_patch_count, copy->multi_patch, copy->multi_patch_count,
+                   alloc_multi_patch) &&
+        copy_array(p.elements, p.element_record_count, copy->elements, copy->element_record_count,
+                   alloc_person_elements) &&
+        copy_array(p.emitters, p.emitter_count, copy->emitters, copy->emitter_count, alloc_person_emitters) &&
+        copy_presets(personality, copy) && copy_macros(personality, copy))
+        return copy;
+    free_person(copy);
+    return nullptr;
+}

@@ -1,0 +1,30 @@
+// The array behind the head index, for the code of this folder.
+#pragma once
+
+#include "engine/personality/index/index.h"
+
+#include <cstring>
+#include <memory>
+
+using HeadIndexBlock = std::unique_ptr<HeadIndexEntry[]>;
+
+// A block of empty entries; null when memory runs out.
+HeadIndexBlock headidx_make_block(size_t count);
+
+// Makes a block the index: sorted, with new hints.
+void headidx_replace(HeadIndexBlock block, int count);
+
+void headidx_clear_attributes(HeadIndexEntry *entry);
+
+// Texts into the fixed fields of an entry, cut at the end of a character.
+void headidx_set_text(char *field, size_t size, const char *text);
+template <size_t size> void headidx_set_text(char (&field)[size], const char *text)
+{
+    headidx_set_text(field, size, text);
+}
+
+// File stems become paths below the heads folder, so they hold no folders.
+void headidx_clean_stem(char *stem);
+
+// "<show>/heads/<name>", and the folder itself without a name.
+QByteArray headidx_folder_file(const char *name);

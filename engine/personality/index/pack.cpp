@@ -1,0 +1,85 @@
+#include "engine/personality/index/pack.h"
+
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/records/record_file.h"
+#include "engine/personality/index/heads_folder.h"
+#include "engine/personality/index/index_array.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <algorithm>
+#include <cinttypes>
+
+// Its length never changes, so that it can be written again once the place of the index is known.
+static void write_header(FILE *file, uint64_t stamp, int count, uint64_t position)
+{
+    rf_scrambled_out = true;
+    rf_restart_key_out();
+    rf_printf(file, "\\ Ardova personality library.\n");
+    rf_printf(file, "V,%04x,\"Ardova 1\";\n", rf_format_version);
+    rf_printf(file, "Pd,%08x,%08x,%08x,%08x,%08x,%08x,%08x,%016" PRIx64 ";\n", uint32_t(stamp >> 32),
+              uint32_t(stamp), 0, 0, 0, 0, count, position);
+}
+
+// Copies the lines of a personality file, scrambled from the start of the key. Returns where they begin, 0
+// when the file can't be read.
+static uint64_t pack_file(FILE *library, const QByteArray &path, const char *name)
+{
+    FILE *file = fopen(path, "rb");
+    if (!file)
+        return 0;
+    rf_printf(library, "PP,\"%s\",\"\",0000,0000;\n", rf_quote_text(name));
+    const uint64_t offset = ftell(library);
+    rf_scrambled_in = rf_bytewise = false;
+    rf_clear_errors();
+    rf_begin_read(file, name);
+    rf_restart_key_out();
+    char token[rf_field_size];
+    while (rf_copy_token(file, library, token))
+        rf_copy_record_rest(file, library);
+    fclose(file);
+    rf_write_text(library, "\n");
+    return offset;
+}
+
+int headlib_pack(const char *folder, const char *library)
+{
+    std::vector<QByteArray> names = heads_folder_files(folder).names;
+    std::sort(names.begin(), names.end());
+    headidx_alloc(names.size());
+    if (size_t(head_index_count) != names.size())
+        return -1;
+
+    ReplaceFile target(QString::fromUtf8(library));
+    FILE *file = target.stream();
+    if (!file)
+        return -1;
+    uint64_t stamp = 0; // of the newest fixture
+    write_header(file, 0, 0, 0);
+    int count = 0;
+    for (const QByteArray &name : names) {
+        const QByteArray path = QByteArray(folder) + "/" + name;
+        headidx_fill_from_file(path, count);
+        HeadIndexEntry &entry = head_index[count];
+        if (!*entry.name || !(entry.library_offset = pack_file(file, path, name))) {
+            host_log_debug("%s is no personality file and was left out", path.constData());
+            continue;
+        }
+        entry.source_flags |= HEADIDX_LIBRARY;
+        stamp = std::max(stamp, uint64_t(QFileInfo(path).lastModified().toSecsSinceEpoch()));
+        ++count;
+    }
+    head_index_count = count;
+    headidx_sort();
+
+    const uint64_t position = ftell(file);
+    rf_restart_key_out();
+    for (int i = 0; i < count; ++i)
+        headidx_write_record(file, &head_index[i]);
+    rewind(file);
+    write_header(file, stamp, count, position);
+    rf_scrambled_out = false;
+    const QByteArray text_index = QFileInfo(library).path().toUtf8() + "/libheadindex.csv";
+    return target.finish() && headidx_write(text_index) ? count : -1;
+}
