@@ -48,15 +48,3 @@ const char *net_os_iface_name(int)
 }
 
 void dmx_ports_refresh() {}
-
-uint32_t universe_flags[MAX_UNIVERSES];
-
-int univ_out_address(int)
-{
-    return 0;
-}
-
-int univ_in_address(int)
-{
-    return 0;
-}
