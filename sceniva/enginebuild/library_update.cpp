@@ -1,0 +1,7 @@
+// The console fetches new fixture libraries, not its visualiser.
+
+#include "engine/personality/index/index.h"
+
+void headlib_request_update() {}
+
+void headlib_download_update() {}
