@@ -156,7 +156,7 @@ void icon_load_file(IconCacheEntry *entry, bool with_images)
 
 // ---- Writing -------------------------------------------------------------------------------------------
 
-QByteArray icon_encode_file(const IconCacheEntry *entry)
+QByteArray icon_encode_file(const IconCacheEntry *entry, const QByteArray &salt)
 {
     QByteArray icon;
     QDataStream stream(&icon, QIODevice::WriteOnly);
@@ -165,7 +165,7 @@ QByteArray icon_encode_file(const IconCacheEntry *entry)
            << !entry->second_image.isNull();
     if (!entry->second_image.isNull())
         stream << entry->second_image;
-    return QByteArray(magic) + char(FORMAT_WITH_NAME) + cipher_encrypt_with_nonce(icon);
+    return QByteArray(magic) + char(FORMAT_WITH_NAME) + cipher_encrypt_with_nonce(icon, salt);
 }
 
 int icon_save_file(const IconCacheEntry *entry, const QString &folder)

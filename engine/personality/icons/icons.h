@@ -4,6 +4,8 @@
 // own, "icon0a000001.ac2", in the folder "icons" of the show, the data directory or the resources.
 #pragma once
 
+#include "engine/foundation/files/cipher.h"
+
 #include <QByteArray>
 #include <QIcon>
 #include <QPoint>
@@ -111,7 +113,7 @@ QString icon_find_file(const IconCacheEntry *entry); // empty when there is none
 bool icon_file_exists(const IconCacheEntry *entry);
 void icon_load_file(IconCacheEntry *entry, bool with_images);
 int icon_decode_file(IconCacheEntry *entry, const QByteArray &file, bool with_images);
-QByteArray icon_encode_file(const IconCacheEntry *entry);
+QByteArray icon_encode_file(const IconCacheEntry *entry, const QByteArray &salt = cipher_salt());
 // Into a folder, or with an empty one into the show's. 0 when the file could not be written.
 int icon_save_file(const IconCacheEntry *entry, const QString &folder);
 
