@@ -62,3 +62,20 @@ TEST(ShippedIcons, AllCanBeRead)
             << i;
     }
 }
+
+TEST(ShippedIcons, TheWordListNamesIconsThatExist)
+{
+    const DataDirectory data;
+    icons_build_index(folder);
+    QSet<QString> names;
+    for (uint32_t kind = 0; kind < 0x30; ++kind)
+        for (uint32_t number = 0; number < 0x100; ++number)
+            if (icon_cache_find(icon_id_of(kind, number)))
+                names.insert(read(icon_id_of(kind, number)).name);
+    QFile list(QString("%1/autoiconmap.csv").arg(folder));
+    ASSERT_TRUE(list.open(QIODevice::ReadOnly));
+    while (!list.atEnd()) {
+        const QString line = list.readLine().trimmed();
+        EXPECT_TRUE(names.contains(line.section(',', 1))) << qPrintable(line);
+    }
+}
