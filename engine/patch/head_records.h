@@ -67,4 +67,17 @@ inline bool attribute_is_rgb(const Personality &personality, uint32_t attribute)
     return (personality.options & HEAD_OPTIONS_RGB) && attribute >= ATTRIB_CYAN && attribute <= ATTRIB_YELLOW;
 }
 
+// The CHAN_TYPE with which a channel of a fixture type is patched.
+inline uint32_t placed_chan_type(const Personality &personality, const PersonChannel &channel)
+{
+    uint32_t type = channel.type & ~CHAN_RGB;
+    if (!(type & (CHAN_HTP | CHAN_LTP)))
+        type |= CHAN_LTP;
+    if (!(type & CHAN_CLASS_MASK))
+        type |= attribute_class(channel.attribute);
+    if (attribute_is_rgb(personality, channel.attribute))
+        type |= CHAN_RGB;
+    return type;
+}
+
 constexpr uint32_t HEAD_OPTIONS_ELEMENTS = HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER | HEAD_OPTIONS_REPEAT;

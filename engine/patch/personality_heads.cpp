@@ -194,7 +194,7 @@ void update_record(HeadRecord &record, bool keep_invert)
     const PersonChannel &channel = head_person_channel(record);
     const bool position = channel.attribute == ATTRIB_PAN || channel.attribute == ATTRIB_TILT;
     const uint32_t mask = position && keep_invert ? taken_flags : taken_flags | CHAN_INV;
-    const uint32_t chan_type = (record.chan_type & ~mask) | (channel.type & mask);
+    const uint32_t chan_type = (record.chan_type & ~mask) | (placed_chan_type(personality, channel) & mask);
     bool changed = chan_type != record.chan_type;
     record.chan_type = chan_type;
 

@@ -63,18 +63,6 @@ uint32_t bitmap_flags(const Personality &personality)
     return 0;
 }
 
-uint32_t placed_chan_type(const Personality &personality, const PersonChannel &channel)
-{
-    uint32_t type = channel.type & ~CHAN_RGB;
-    if (!(type & (CHAN_HTP | CHAN_LTP)))
-        type |= CHAN_LTP;
-    if (!(type & CHAN_CLASS_MASK))
-        type |= attribute_class(channel.attribute);
-    if (attribute_is_rgb(personality, channel.attribute))
-        type |= CHAN_RGB;
-    return type;
-}
-
 void fill_record(HeadRecord &record, int offset, Personality &personality)
 {
     const PersonChannel &channel = personality.channels[offset];

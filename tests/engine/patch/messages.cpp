@@ -1,0 +1,24 @@
+#include "tests/engine/patch/messages.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "engine/foundation/host/host.h"
+
+static std::vector<std::string> messages;
+
+int host_error_message(const char *format, ...)
+{
+    char text[200];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    messages.push_back(text);
+    return 0;
+}
+
+std::vector<std::string> take_messages()
+{
+    return std::exchange(messages, {});
+}
