@@ -6,6 +6,7 @@
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
 
@@ -15,17 +16,6 @@ namespace
 {
 
 constexpr uint32_t changed_here = CHANGE_MADE | CHANGE_TO_SEND;
-
-// A scene's entries are in ascending channel order.
-ChannelEntry *find_entry(const Scene &scene, uint32_t channel)
-{
-    ChannelEntry *end = scene.channels + scene.channel_count;
-    ChannelEntry *entry =
-        std::lower_bound(scene.channels, end, channel, [](const ChannelEntry &candidate, uint32_t wanted) {
-            return candidate.channel < wanted;
-        });
-    return entry != end && entry->channel == channel ? entry : nullptr;
-}
 
 // An instance that runs on groups names groups where others name channels.
 bool runs_on_channel(const WaveInst &instance, uint32_t channel)
@@ -38,7 +28,7 @@ bool runs_on_channel(const WaveInst &instance, uint32_t channel)
 
 bool scene_uses(const Scene &scene, uint32_t channel)
 {
-    if (find_entry(scene, channel))
+    if (channel_entry_find(scene.channels, scene.channel_count, channel))
         return true;
     for (const WaveInst *instance = scene.fx; instance; instance = instance->next)
         if (runs_on_channel(*instance, channel))
@@ -87,7 +77,8 @@ int patch_used_in_programming(int index)
 
 int scene_remove_channel(int channel, Scene *scene)
 {
-    ChannelEntry *entry = scene ? find_entry(*scene, uint32_t(channel)) : nullptr;
+    ChannelEntry *entry =
+        scene ? channel_entry_find(scene->channels, scene->channel_count, uint32_t(channel)) : nullptr;
     if (!entry)
         return 0;
     const auto position = uint32_t(entry - scene->channels);

@@ -1,15 +1,9 @@
 // The harmless least of patch calls that aren't built yet.
 
-#include "engine/patch/edit/moving.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/patching.h"
 
 Personality *chosen_personality;
-
-int patch_move_aside(int, int, int, int)
-{
-    return 0;
-}
 
 int head_spread_elements_all(int)
 {

@@ -9,6 +9,7 @@ uint16_t engine_refresh_flags;
 uint32_t option_visualiser;
 uint32_t show_library_words[4];
 uint16_t show_library_index_option = 1;
+uint32_t option_unpatch_moved_aside;
 
 uint16_t option_sacn_priority = 100;
 uint16_t option_sacn_type;

@@ -9,7 +9,8 @@ enum VisualiserOption : uint32_t {
     VISUALISER_NO_OFFSETS = 0x8,
 };
 
-extern uint32_t option_visualiser; // "Visualiser"
+extern uint32_t option_visualiser;          // "Visualiser"
+extern uint32_t option_unpatch_moved_aside; // "Heads Moved Aside are unpatched"
 
 // The DMX network. The values are named in the headers of engine/dmxnet.
 extern uint16_t option_sacn_priority;      // "sACN transmit priority"

@@ -2,6 +2,20 @@
 
 // Moves heads to other DMX addresses, with their programming.
 
+// What happens to other heads at the destination.
+enum MoveMode {
+    MOVE_ASK = 0,        // the user decides whether they are moved aside
+    MOVE_ASIDE = 1,      // they are moved aside
+    MOVE_KEEP_KNOWN = 2, // only those without output or with an RDM device are
+    MOVE_REFUSE = 3,     // only those without output are
+};
+
+// Moves the head that holds the channel. 1 when it moved, else 0 or the user's answer.
+int patch_move_head(int channel, int destination, int mode);
+
+// The same without a look at what is there.
+int patch_move_head_records(int channel, int destination);
+
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when
-// it could not be moved.
+// there is no room. `start` tells where to look for it, 0 = behind the last one that was moved.
 int patch_move_aside(int channel, int first, int last, int start);

@@ -4,6 +4,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/groups.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/programmer/programmer.h"
@@ -174,4 +175,52 @@ TEST(Patching, ChecksForDamagedHeads)
     rebuildDmxMap();
     EXPECT_TRUE(head_table[600].state & STATE_BAD_HEAD);
     EXPECT_TRUE(head_table[702].state & STATE_BAD_HEAD);
+}
+
+TEST(Moving, TakesTheProgrammingAlong)
+{
+    EmptyPatch patch;
+    Personality *wash = make_personality("Acme", "Wash", beams(4));
+    ASSERT_TRUE(patch_place_head(1, wash, 7));
+    ASSERT_TRUE(patch_place_head(10, wash, 8));
+    cue_table[5] = alloc_scene(5, 3, 3);
+    for (uint32_t i = 0; i < 3; ++i) {
+        cue_table[5]->channels[i] = {uint32_t(i < 2 ? 1 + i : 10), uint8_t(i), 0, 0};
+        cue_table[5]->times[i].fade = uint16_t(i);
+    }
+    const auto cue = [] {
+        std::vector<std::pair<int, int>> entries;
+        for (uint32_t i = 0; i < 3; ++i)
+            entries.emplace_back(cue_table[5]->channels[i].channel, cue_table[5]->times[i].fade);
+        return entries;
+    };
+    using Entry = std::pair<int, int>;
+
+    ASSERT_TRUE(patch_move_head(3, 3, MOVE_REFUSE)) << "up by two, over its own channels";
+    EXPECT_THAT(patched_indices(), ElementsAre(3, 4, 5, 6, 10, 11, 12, 13));
+    EXPECT_THAT(cue(), ElementsAre(Entry(3, 0), Entry(4, 1), Entry(10, 2)));
+    ASSERT_TRUE(patch_move_head(3, 600, MOVE_REFUSE));
+    EXPECT_THAT(cue(), ElementsAre(Entry(10, 2), Entry(600, 0), Entry(601, 1)));
+    EXPECT_EQ(head_index_of(7), 600);
+    EXPECT_EQ(wash->use_count, 2);
+
+    take_messages();
+    EXPECT_FALSE(patch_move_head(600, 11, MOVE_REFUSE));
+    EXPECT_FALSE(patch_move_head(600, channel_count - 3, MOVE_REFUSE));
+    EXPECT_FALSE(patch_move_head(600, 0, MOVE_REFUSE));
+    EXPECT_THAT(take_messages(),
+                ElementsAre("Destination channels in use", "DMX chan out of range", "DMX chan out of range"));
+    EXPECT_EQ(head_index_of(7), 600);
+}
+
+TEST(Moving, HeadsWithoutOutputMakeRoom)
+{
+    EmptyPatch patch;
+    Personality *wash = make_personality("Acme", "Wash", beams(4));
+    ASSERT_TRUE(patch_place_head(1, wash, 7));
+    head_mark_unpatched(1);
+    ASSERT_TRUE(patch_place_head(3, wash, 8));
+    EXPECT_EQ(head_index_of(8), 3);
+    EXPECT_EQ(head_index_of(7), 7) << "behind the new head";
+    EXPECT_TRUE(head_table[7].chan_type & CHAN_UNPATCHED);
 }

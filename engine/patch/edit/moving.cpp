@@ -1,0 +1,246 @@
+#include "engine/patch/edit/moving.h"
+
+#include <cstdio>
+#include <cstring>
+
+#include "engine/comms/citp_link.h"
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/palettes/grids.h"
+#include "engine/patch/edit/programming.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/links.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/library/queries.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/autosave.h"
+
+namespace
+{
+
+int move_aside_cursor = 1;
+
+uint32_t shifted(uint32_t link, int distance)
+{
+    return link ? uint32_t(std::max(int(link) + distance, 0)) : 0;
+}
+
+// Everything that belongs to the head. What belongs to the slot, such as its place in the lists, stays.
+void copy_record(const HeadRecord &from, HeadRecord &to)
+{
+    const HeadRecord slot = to;
+    const int distance = int(to.index) - int(from.index);
+    to = from;
+    to.index = slot.index;
+    to.head_start = shifted(from.head_start, distance);
+    to.source_channel = shifted(from.source_channel, distance);
+    to.fine_channel = shifted(from.fine_channel, distance);
+    to.state = (from.state & ~STATE_IN_PATCH_LIST) | (slot.state & STATE_IN_PATCH_LIST);
+
+    to.next_patched = slot.next_patched;
+    to.next_prog = nullptr;
+    to.next_selected = nullptr;
+    to.order_pos = 0;
+    to.work_time = 0;
+    to.work_link = 0;
+    to.vdim_channel = slot.vdim_channel;
+    to.owner_number = slot.owner_number;
+    to.level_scale = slot.level_scale;
+    to.level_scale_b = slot.level_scale_b;
+    to.level_scale_c = slot.level_scale_c;
+    to.change_serial = slot.change_serial;
+    to.change_origin = slot.change_origin;
+}
+
+bool is_inside(int index, int first, int count)
+{
+    return index >= first && index < first + count;
+}
+
+// Moves one plain part. Channels go in the order in which none lands on one that is still to go.
+int move_part(int source, int destination)
+{
+    const auto records = head_records(source);
+    const int count = int(records.size());
+    if (!count)
+        return 0;
+    for (int i = destination; i < destination + count; ++i) {
+        if (!is_inside(i, source, count) && head_table[i].personality) {
+            cmd_report("Destination contains patched channels", 1);
+            return 0;
+        }
+    }
+    const bool selected = records[0].state & STATE_SELECTED;
+    if (selected)
+        sel_remove_head(source);
+    for (const HeadRecord &record : records)
+        if (record.state & STATE_IN_PROGRAMMER)
+            prog_clear_channel(int(record.index));
+    if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
+        citp_send_unpatch(source);
+
+    bool repeated = false;
+    for (int step = 0; step < count; ++step) {
+        const int i = destination > source ? count - 1 - step : step;
+        HeadRecord &from = head_table[source + i];
+        HeadRecord &to = head_table[destination + i];
+        copy_record(from, to);
+        head_list_insert(destination + i);
+        channel_renumber_everywhere(source + i, destination + i);
+        head_list_remove(source + i);
+        head_record_clear(source + i);
+        std::fill(std::begin(from.extra_address), std::end(from.extra_address), 0);
+        from.sync_flags |= SYNC_CHANGED;
+        to.sync_flags |= SYNC_CHANGED;
+        repeated |= std::any_of(std::begin(to.extra_address), std::end(to.extra_address),
+                                [](uint32_t address) { return address != 0; });
+    }
+
+    items_set_head_index(uint32_t(source), uint32_t(destination));
+    host_heads_moved(source, destination);
+    host_heads_removed(source, count);
+    host_heads_changed(destination, count);
+    if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
+        citp_send_patch(destination);
+    if (repeated)
+        patch_refresh_links();
+    if (selected)
+        sel_add_head(destination);
+    grids_changed = 1;
+    show_mark_changed();
+    sync_patch_edited();
+    return 1;
+}
+
+// Can the head at `index` be moved out of the way? 1 = yes, else the result of the move.
+int ask_to_clear(const HeadRecord &record, int mode)
+{
+    const bool has_output = !(record.chan_type & CHAN_UNPATCHED);
+    if (mode == MOVE_KEEP_KNOWN && has_output && !record.rdm_uid)
+        return 0;
+    if (record.chan_type & CHAN_USER_BLOCKED) {
+        cmd_report("Destination channels can not be moved by current User", 1);
+        return 0;
+    }
+    if (has_output && mode == MOVE_REFUSE) {
+        cmd_report("Destination channels in use", 1);
+        return 0;
+    }
+    if (!has_output || mode != MOVE_ASK)
+        return 1;
+    char question[200];
+    snprintf(question, sizeof question, "%s head(s) %s no %u at this address?  Are you sure?",
+             option_unpatch_moved_aside ? "Unpatch" : "Move aside", record.name, record.head_number);
+    return host_confirm(3, question);
+}
+
+} // namespace
+
+int patch_move_head(int channel, int destination, int mode)
+{
+    if (!sync_may_edit()) {
+        cmd_report("Not supported in Slave mode", 1);
+        return 0;
+    }
+    const HeadRecord *record = head_patched_record(channel);
+    if (!record)
+        return 0;
+    const int part = channel - record->head_offset;
+    const int start = head_start_index(part);
+    const int count = int(head_all_records(part).size());
+    destination += start - part;
+    if (!chan_valid(destination) || !chan_valid(int64_t(destination) + count - 1)) {
+        cmd_report("DMX chan out of range", 1);
+        return 0;
+    }
+    prog_clear_head(part);
+    if (destination == start)
+        return head_mark_moved(start);
+
+    for (int i = destination; i < destination + count; ++i) {
+        if (is_inside(i, start, count) || !head_table[i].personality)
+            continue;
+        const int answer = ask_to_clear(head_table[i], mode);
+        if (answer != 1)
+            return answer;
+        if (!patch_move_aside(i, destination, destination + count - 1, 0)) {
+            cmd_report("Destination contains patched channels", 1);
+            return 0;
+        }
+    }
+    for (HeadRecord &moving : head_all_records(start))
+        if (!(moving.state & STATE_VDIM_RECORD))
+            moving.chan_type &= ~CHAN_UNPATCHED;
+    return patch_move_head_records(start, destination);
+}
+
+int patch_move_head_records(int channel, int destination)
+{
+    const HeadRecord *record = head_patched_record(channel);
+    if (!record)
+        return 0;
+    const int start = head_start_index(channel);
+    const int distance = destination - channel;
+    host_log_debug("Moving head %u from %i-%i to %i-%i", record->head_number, (start - 1) / 512 + 1,
+                   (start - 1) % 512 + 1, (start + distance - 1) / 512 + 1, (start + distance - 1) % 512 + 1);
+
+    std::vector<int> parts;
+    for (const HeadRecord &part : head_all_records(start))
+        if (part.personality && part.head_offset == 0)
+            parts.push_back(int(part.index));
+    if (distance > 0)
+        std::reverse(parts.begin(), parts.end());
+    int moved = 0;
+    for (int part : parts)
+        moved |= move_part(part, part + distance);
+    if (moved)
+        rebuildDmxMap();
+    return moved;
+}
+
+namespace
+{
+
+// Free slots in a row between two indices, none of them inside the range.
+int find_room(int from, int to, int count, int first, int last)
+{
+    int start = from;
+    for (int i = from; i < to; ++i) {
+        const HeadRecord &slot = head_table[i];
+        if (slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN) || (i >= first && i <= last))
+            start = i + 1;
+        else if (i - start + 1 == count)
+            return start;
+    }
+    return 0;
+}
+
+} // namespace
+
+int patch_move_aside(int channel, int first, int last, int start)
+{
+    const HeadRecord *record = head_patched_record(channel);
+    if (!record)
+        return 0;
+    const int head = head_start_index(channel);
+    const int count = int(head_all_records(channel).size());
+    if (start)
+        move_aside_cursor = start;
+    if (!chan_valid(move_aside_cursor))
+        move_aside_cursor = 1;
+
+    int room = find_room(move_aside_cursor, channel_count, count, first, last);
+    if (!room)
+        room = find_room(1, channel_count, count, first, last);
+    if (!room)
+        return 0;
+    move_aside_cursor = room;
+    if (!patch_move_head_records(head, room))
+        return 0;
+    if (option_unpatch_moved_aside)
+        head_mark_unpatched(room);
+    return room + channel - head;
+}
