@@ -1,7 +1,10 @@
 // The harmless least of palettes and groups that aren't built yet.
 
+#include "engine/palettes/grids.h"
 #include "engine/palettes/groups.h"
 #include "engine/palettes/palettes.h"
+
+int grids_changed;
 
 void group_update_all_attr_masks() {}
 

@@ -38,6 +38,11 @@ int cmd_is_number()
 
 void cmd_clear_message() {}
 
+int sel_add_head(int)
+{
+    return 0;
+}
+
 int sel_remove_head(int)
 {
     return 0;

@@ -53,6 +53,18 @@ int parse_address(const std::string &text)
     return sound && chan_valid(index) ? int(index) : 0;
 }
 
+// The next word as a number from 1 to `highest`; `otherwise` when there is no word, 0 when it is no such
+// number.
+int parse_number(std::istream &words, int highest, int otherwise)
+{
+    std::string word;
+    if (!(words >> word))
+        return otherwise;
+    const long long number =
+        word.find_first_not_of("0123456789") == std::string::npos ? strtoll(word.c_str(), nullptr, 10) : 0;
+    return number <= highest ? int(number) : 0;
+}
+
 std::string address_text(uint32_t index)
 {
     return std::to_string((index - 1) / 512 + 1) + '-' + std::to_string((index - 1) % 512 + 1);
@@ -71,9 +83,8 @@ Personality *find_type(const std::string &name)
 
 int find_head(std::istream &words)
 {
-    uint32_t number = 0;
-    words >> number;
-    const int index = number >= 1 && number <= HEAD_NUMBER_MAX ? head_index_of(number) : 0;
+    const int number = parse_number(words, HEAD_NUMBER_MAX, 0);
+    const int index = number ? head_index_of(uint32_t(number)) : 0;
     if (!index)
         refuse("Invalid head no");
     return index;
@@ -143,11 +154,11 @@ bool command_patch(std::istream &words)
     int start = parse_address(address);
     if (!start)
         return refuse("Invalid DMX channel");
-    int number = patch_next_head_number(1);
-    int count = 1;
-    if (words >> number && (number < 1 || number > HEAD_NUMBER_MAX))
+    const int number = parse_number(words, HEAD_NUMBER_MAX, patch_next_head_number(1));
+    if (!number)
         return refuse("Invalid head no");
-    if (words >> count && (count < 1 || count >= channel_count))
+    const int count = parse_number(words, channel_count - 1, 1);
+    if (!count)
         return refuse("Heads greater than number of channels");
 
     item_place_init(count, 20);
@@ -259,10 +270,12 @@ bool command_turn(std::istream &words)
 
 bool command_stage(std::istream &)
 {
-    for (const StageItem *item = stage_items; item; item = item->next)
-        printf("%-20s at %7.2f %7.2f %7.2f   turned %7.1f %7.1f %7.1f\n", item_label(item->id),
-               double(item->x), double(item->y), double(item->z), double(item->pitch), double(item->yaw),
-               double(item->roll));
+    for (const StageItem *item = stage_items; item; item = item->next) {
+        const std::string number = item->kind == ITEM_HEAD ? std::to_string(item->head_number) : "";
+        printf("%6s  %-15s at %7.2f %7.2f %7.2f   turned %7.1f %7.1f %7.1f\n", number.c_str(),
+               item_label(item->id), double(item->x), double(item->y), double(item->z), double(item->pitch),
+               double(item->yaw), double(item->roll));
+    }
     return true;
 }
 
