@@ -33,7 +33,7 @@ void RecordReader::sizes_read(Personality &person)
 void RecordReader::channels_read(Personality &person)
 {
     if (person.channel_count && ended())
-        damage = "Personality record is cut";
+        damage = "Personality record ends before its last channel";
     std::for_each(person.channels, person.channels + person.channel_count, upgrade_channel);
     upgrade_colour_options(person);
 }
@@ -292,9 +292,10 @@ bool RecordReader::finish()
 {
     if (!ended())
         rf_skip_record(file);
-    // What another console sends may end without its last ';'.
-    if (!damage && file && !rf_record_ended)
-        damage = "Personality record is cut";
+    // The end of a file inside a record is reported already. What another console sends may lack its last
+    // ';'.
+    if (file && !rf_record_ended)
+        return false;
     if (damage)
         rf_report_error(damage);
     return !damage;
