@@ -1,5 +1,7 @@
 #include "tests/engine/patch/items/stage.h"
 
+#include "engine/foundation/vocabulary/fixture.h"
+#include "engine/palettes/grids.h"
 #include "engine/patch/items/placement.h"
 
 #include <cmath>
@@ -267,6 +269,52 @@ TEST_F(Placement, HeadsStandInRows)
     items_arrange_heads(2); // eight spots, then the dimmers on a row of their own
     expect_near(position(item_find_for_head(12)), {2.5f, 5, 0});
     expect_near(position(item_find_for_head(1)), {-4.5f, 5, -1});
+}
+
+// Cells find their head by its number or by a channel; what holds no head places nothing.
+TEST_F(Placement, AGridLaysItsHeadsOutOnAWall)
+{
+    head(&spot);
+    patch(7, 70, &spot);
+    patch(8, 70, &spot).head_offset = 1;
+    table[8].head_start = 7;
+    GridCell cells[4] = {};
+    cells[0].value = 1;
+    cells[0].flags = CELL_USED;
+    cells[1].value = 99; // renumbered since
+    cells[1].green = 8;
+    cells[1].flags = CELL_USED;
+    cells[2].value = 1;
+    cells[2].flags = CELL_USED | CELL_GROUP;
+    cells[3].value = 98;
+    cells[3].red = 500; // nothing is patched there
+    cells[3].flags = CELL_USED;
+    Grid grid = {};
+    grid.width = 2;
+    grid.height = 2;
+    grid.cells = cells;
+    grid_table[5] = &grid;
+
+    EXPECT_EQ(items_arrange_grid(5, 1, 4, 0), 1);
+    ASSERT_EQ(order(), "1 2");
+    expect_near(position(item_find(1)), {-4, 20, -9});
+    EXPECT_EQ(item_find(1)->pitch, 270);
+    EXPECT_EQ(item_find(2)->head_index, 7u);
+    expect_near(position(item_find(2)), {0, 20, -9});
+    EXPECT_EQ(items_arrange_grid(6, 1, 0, 0), 0);
+    EXPECT_EQ(items_arrange_grid(-1, 1, 0, 0), 0);
+}
+
+TEST_F(Placement, AStringOfLampsHangsFromItsUpperEnd)
+{
+    Personality string = type(5, "Acme", "String");
+    string.body.shape = SHAPE_STRING;
+    snprintf(string.mode, sizeof string.mode, "2m");
+    StageItem *bar = truss();
+    StageItem *lamps = head(&string);
+    item_hang_on(lamps, bar->id, 0, 1, 0x104);
+    expect_near(position(lamps), {0, -0.5f, 0.25f}); // 1 m below the top of the truss
+    expect_turned(lamps, item_rotation({-90, 0, 0}));
 }
 
 TEST_F(Placement, ZonesFadeAtTheirEdge)
