@@ -7,7 +7,8 @@
 namespace
 {
 
-// The spectrum locus from 830 to 390 nm, a vertex every 5 nm. The line back to the start closes it.
+// The spectrum locus from 830 to 390 nm, a vertex every 5 nm, with its red end held at an x of 0.7233. The
+// line back to the start closes it.
 constexpr int LOCUS_COUNT = 89;
 constexpr XyPair LOCUS[LOCUS_COUNT] = {
     {0.71417, 0.28583}, {0.71453, 0.28547}, {0.7149, 0.2851},     {0.71526, 0.28474}, {0.71563, 0.28437},

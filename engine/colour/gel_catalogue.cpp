@@ -137,7 +137,7 @@ std::vector<GelRecord> makeStandardList()
 {
     std::vector<GelRecord> list;
     for (const auto &[name, rgb] : NAMED_COLOURS) {
-        uint32_t packed = rgb >> 16 | (rgb & 0xFF00) | (rgb & 0xFF) << 16;
+        uint32_t packed = gel_colour_swap(rgb);
         list.push_back({uint16_t(list.size()), name, "", packed, packed, {}, GEL_IN_CATALOGUE});
     }
     return list;

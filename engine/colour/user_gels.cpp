@@ -25,12 +25,6 @@ struct UserList {
 
 std::array<UserList, GEL_USER5 - GEL_USER1 + 1> lists;
 
-uint32_t packLowByteRed(RgbColour rgb)
-{
-    uint32_t hex = colour_rgb_to_hex24(rgb.r, rgb.g, rgb.b);
-    return hex >> 16 | (hex & 0xFF00) | (hex & 0xFF) << 16;
-}
-
 // 65535 for what is no number.
 uint16_t readNumber(const QByteArray &field)
 {
@@ -57,7 +51,8 @@ void addLine(UserList &list, const QByteArray &line)
     gel.xy[0] = {readDecimal(fields.value(3)), readDecimal(fields.value(4))};
     if (readDecimal(fields.value(5)) > 0) {
         XyYColour colour = colour_value_set(gel.xy[0], 1);
-        gel.colourSource0 = packLowByteRed(colour_rgb_into_gamut(colour_xyY_to_rgb(colour, nullptr)));
+        RgbColour rgb = colour_rgb_into_gamut(colour_xyY_to_rgb(colour, nullptr));
+        gel.colourSource0 = gel_colour_swap(colour_rgb_to_hex24(rgb.r, rgb.g, rgb.b));
     } else {
         XyYColour colour = colour_rgb24_to_xyY(gel.colourSource0, true);
         gel.xy[0] = {colour.x, colour.y};

@@ -11,7 +11,7 @@
 #include <QFile>
 #include <QTextStream>
 
-#include "engine/colour/gels.h"
+#include "engine/colour/gel_lists.h"
 #include "engine/colour/rgb_space.h"
 
 namespace
@@ -138,15 +138,10 @@ void useMeasured(Gel &gel, const QStringList &fields)
     gel.xy[DAYLIGHT] = daylight;
 }
 
-uint32_t lowByteRed(uint32_t colour)
-{
-    return colour >> 16 | (colour & 0xFF00) | (colour & 0xFF) << 16;
-}
-
 void printRow(const QString &code, const QString &name, const Gel &gel)
 {
     printf("    {%s, \"%s %s\", \"\", 0x%06X, 0x%06X,\n     {", qPrintable(code.mid(1)), qPrintable(code),
-           qPrintable(name), lowByteRed(gel.lamp), lowByteRed(gel.daylight));
+           qPrintable(name), gel_colour_swap(gel.lamp), gel_colour_swap(gel.daylight));
     if (gel.hasXy)
         for (int i = 0; i < SOURCES; ++i)
             printf("%s{%.4ff, %.4ff}", i ? ", " : "", double(gel.xy[i].x), double(gel.xy[i].y));
