@@ -5,6 +5,8 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/index/index.h"
+#include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/personality/library/sample_person.h"
@@ -43,6 +45,44 @@ TEST_F(PersonalityFiles, WriteReadWriteGivesTheSameFile)
     EXPECT_TRUE(plain.startsWith("\\ Ardova personality file."));
     EXPECT_TRUE(plain.contains("\nV,0099,\"Ardova 1\";\nP,0007,\"Acm~E9_Spot 7_Mode 2\","));
     EXPECT_EQ(pers_open_file_quiet(path("plain.hed"))->body.weight, person->body.weight);
+}
+
+// The fixtures that a new data directory starts with.
+TEST_F(PersonalityFiles, DeliveredFixturesAreWrittenAsTheyWereRead)
+{
+    const QDir heads(TEST_SOURCE_DIR "/data/user/show/heads");
+    for (const QFileInfo &file : heads.entryInfoList({"*.hed"}, QDir::Files)) {
+        SCOPED_TRACE(file.fileName().toStdString());
+        Personality *person = pers_open_file_quiet(file.filePath().toUtf8());
+        ASSERT_TRUE(person);
+        EXPECT_EQ(file.fileName().toStdString(), pers_hed_file_name(person));
+        ASSERT_TRUE(pers_write_file(path("again.hed"), person));
+        QFile delivered(file.filePath());
+        ASSERT_TRUE(delivered.open(QIODevice::ReadOnly));
+        EXPECT_TRUE(delivered.readAll() == data.read("again.hed"));
+        pers_free_fresh(person);
+    }
+}
+
+TEST_F(PersonalityFiles, LoadFromThePackedLibraryWhenTheFileIsGone)
+{
+    const QByteArray file = save(make_person("Acme", "Spot", "Std", {0, 4, 5}));
+    save(make_person("Acme", "Wash", "", {0, 16, 17, 18}));
+    ASSERT_EQ(headlib_pack(path("show/heads"), path("show/heads/heads.all")), 2);
+    ASSERT_TRUE(QFile::remove(QString::fromUtf8(file)));
+    headidx_generate(1);
+
+    const Personality *spot = pers_load_file(file);
+    ASSERT_TRUE(spot);
+    EXPECT_STREQ(spot->file_stem, "Acme_Spot_Std");
+    EXPECT_EQ(spot->options & 0xc0000000, 0xc0000000u);
+    EXPECT_EQ(spot->channel_count, 3);
+
+    const HeadIndexEntry *entry = headidx_find_by_names("Acme", "Wash", "");
+    ASSERT_TRUE(entry);
+    const Personality *wash = pers_read_library_entry(path("show/heads/heads.all"), entry);
+    ASSERT_TRUE(wash);
+    EXPECT_EQ(wash->channel_count, 4);
 }
 
 TEST_F(PersonalityFiles, AreFoundWithoutRegardToCaseAndOnlyLoadedOnce)
