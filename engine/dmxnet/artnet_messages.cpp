@@ -71,18 +71,18 @@ int artnet_send_text(int a, uint32_t b, const char *text, uint32_t c)
 
 int artnet_send_timecode(int stream, uint32_t time, int kind)
 {
+    // The same time isn't sent again for a second.
     constexpr int STREAMS = 10;
     static struct {
         uint32_t time;
-        uint64_t tick;
+        uint64_t until;
     } last[STREAMS];
     if (net_tx_inhibit)
         return 0;
     if (stream >= 0 && stream < STREAMS) {
-        auto &sent = last[stream];
-        if (sent.tick && sent.time == time && double(engine_tick - sent.tick) < TICKS_PER_SECOND)
+        if (last[stream].time == time && engine_tick < last[stream].until)
             return 0;
-        sent = {time, std::max<uint64_t>(engine_tick, 1)};
+        last[stream] = {time, engine_tick + 34};
     }
 
     constexpr uint8_t types[] = {1, 3, 2}; // EBU, SMPTE, drop frame

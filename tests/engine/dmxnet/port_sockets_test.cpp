@@ -1,0 +1,72 @@
+#include "engine/dmxnet/port_sockets.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/sacn.h"
+#include "engine/dmxnet/wire.h"
+#include "tests/engine/dmxnet/input.h"
+#include "tests/support/two_hosts.h"
+
+namespace
+{
+constexpr int UNIVERSES = 400;
+constexpr int ROUNDS = 3; // more than come between two passes of the engine
+
+int sacn_packet(uint8_t *packet, int universe)
+{
+    const uint8_t cid[SACN_CID_SIZE] = {1};
+    sacn_init_packet(packet, cid, "test", 100, universe + 1, 512, 0, 0);
+    memset(packet + SACN_HEADER_SIZE, universe % 255 + 1, 512);
+    return SACN_DATA_SIZE;
+}
+
+int artnet_packet(uint8_t *packet, int universe)
+{
+    memcpy(packet, "Art-Net\0\0\x50\0\x0e\0", 14);
+    put_le16(packet + 14, universe);
+    put_be16(packet + 16, 512);
+    memset(packet + 18, universe % 255 + 1, 512);
+    return 530;
+}
+
+// Sends every universe at once to an address (or each to its group), then lets the engine read once.
+void expect_all_arrive(const TwoHosts &hosts, const char *to, int port, int (*make)(uint8_t *, int),
+                       int (*poll)(uint8_t *), Input *input)
+{
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    for (int round = 0; round < ROUNDS; ++round)
+        for (int u = 0; u < UNIVERSES; ++u) {
+            const std::string group =
+                "239.255." + std::to_string((u + 1) / 256) + "." + std::to_string((u + 1) % 256);
+            uint8_t packet[SACN_DATA_SIZE] = {};
+            const int length = make(packet, u);
+            TwoHosts::send(peer, to ? to : group.c_str(), port, packet, length);
+        }
+    input->levels.assign(input->levels.size(), 0);
+    dmx_packets_received = 0;
+    poll(input->buffer());
+    EXPECT_EQ(dmx_packets_received, uint32_t(ROUNDS * UNIVERSES)) << (to ? to : "multicast");
+    for (int u = 0; u < UNIVERSES; ++u)
+        ASSERT_EQ(input->at(u, 512), u % 255 + 1) << u;
+}
+} // namespace
+
+TEST(PortSockets, AllUniversesArriveBySacn)
+{
+    TwoHosts hosts;
+    Input input(UNIVERSES, UF_SACN_IN);
+    ASSERT_TRUE(sacn_open_socket());
+    for (const char *to : {static_cast<const char *>(nullptr), "10.77.0.1"})
+        expect_all_arrive(hosts, to, SACN_PORT, sacn_packet, sacn_poll_input, &input);
+}
+
+TEST(PortSockets, AllUniversesArriveByArtNet)
+{
+    TwoHosts hosts;
+    Input input(UNIVERSES, UF_ARTNET_IN);
+    ASSERT_EQ(artnet_open_socket(), 1);
+    for (const char *to : {"10.77.0.255", "255.255.255.255", "10.77.0.1"})
+        expect_all_arrive(hosts, to, ARTNET_PORT, artnet_packet, artnet_poll_input, &input);
+}
