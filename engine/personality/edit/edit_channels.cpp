@@ -2,6 +2,7 @@
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/edit/owned_array.h"
 #include "engine/personality/edit/references.h"
 
 #include <algorithm>
@@ -14,39 +15,23 @@ static int refresh(Personality *personality)
     return 1;
 }
 
-// The array with its new length; null (and nothing changed) when memory runs out.
-static bool replace_channels(Personality *personality, int count)
-{
-    PersonChannel *channels = count ? alloc_person_channels(count) : nullptr;
-    if (count && !channels)
-        return false;
-    if (personality->channels) {
-        std::copy_n(personality->channels, std::min<int>(count, personality->channel_count), channels);
-        free_person_channels(personality->channels);
-    }
-    personality->channels = channels;
-    personality->channel_count = count;
-    return true;
-}
-
 int pers_set_channel_count(Personality *personality, int count)
 {
-    if (!personality || count < 0 || count > UINT16_MAX || !replace_channels(personality, count))
+    if (!personality || !array_resize(personality->channels, personality->channel_count, count,
+                                      alloc_person_channels, free_person_channels))
         return 0;
     return refresh(personality);
 }
 
 int pers_remove_channel(Personality *personality, int channel)
 {
-    if (!personality || channel < 0 || channel >= personality->channel_count)
+    if (!personality ||
+        !array_remove(personality->channels, personality->channel_count, channel, free_person_channels))
         return 0;
-    PersonChannel *channels = personality->channels;
-    std::copy(channels + channel + 1, channels + personality->channel_count, channels + channel);
-    const int count = --personality->channel_count;
-
     // What named the removed channel now names the one that took its place.
     pers_renumber_channels(personality, [channel](uint32_t i) { return i > uint32_t(channel) ? i - 1 : i; });
-    personality->start_max = count < 513 ? std::min(513 - count, 512) : 512;
+    const int count = personality->channel_count;
+    personality->start_max = uint16_t(count < 513 ? std::min(513 - count, 512) : 512);
     return refresh(personality);
 }
 
@@ -57,13 +42,9 @@ int pers_delete_channel(Personality *personality, int channel)
 
 int pers_open_channel(Personality *personality, int channel)
 {
-    if (!personality || channel < 0 || channel > personality->channel_count ||
-        personality->channel_count == UINT16_MAX ||
-        !replace_channels(personality, personality->channel_count + 1))
+    if (!personality || !array_open(personality->channels, personality->channel_count, channel,
+                                    alloc_person_channels, free_person_channels))
         return 0;
-    PersonChannel *channels = personality->channels;
-    std::rotate(channels + channel, channels + personality->channel_count - 1,
-                channels + personality->channel_count);
     pers_renumber_channels(personality, [channel](uint32_t i) { return i >= uint32_t(channel) ? i + 1 : i; });
     return refresh(personality);
 }
@@ -75,9 +56,8 @@ int pers_insert_channel(Personality *personality, int channel)
 
 int pers_copy_channel(Personality *personality, int from, int to)
 {
-    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->channel_count)
+    if (!personality || !array_copy_row(personality->channels, personality->channel_count, from, to))
         return 0;
-    personality->channels[to] = personality->channels[from];
     return refresh(personality);
 }
 

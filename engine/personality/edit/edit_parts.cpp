@@ -3,7 +3,7 @@
 #include "engine/personality/edit/edit.h"
 
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/personality/edit/linked_list.h"
+#include "engine/personality/edit/owned_array.h"
 #include "engine/personality/personality.h"
 
 #include <algorithm>
@@ -12,69 +12,34 @@
 
 int pers_delete_multi_patch(Personality *personality, int part)
 {
-    if (!personality || part < 0 || part >= personality->multi_patch_count)
-        return 0;
-    MultiPatch *parts = personality->multi_patch;
-    std::copy(parts + part + 1, parts + personality->multi_patch_count, parts + part);
-    if (--personality->multi_patch_count == 0) {
-        free_multi_patch(parts);
-        personality->multi_patch = nullptr;
-    }
-    return 1;
+    return personality &&
+           array_remove(personality->multi_patch, personality->multi_patch_count, part, free_multi_patch);
 }
 
 int pers_insert_multi_patch(Personality *personality, int part)
 {
-    if (!personality || part < 0 || part > personality->multi_patch_count ||
-        personality->multi_patch_count == UINT16_MAX)
+    if (!personality || !array_open(personality->multi_patch, personality->multi_patch_count, part,
+                                    alloc_multi_patch, free_multi_patch))
         return 0;
-    const int count = personality->multi_patch_count;
-    MultiPatch *old = personality->multi_patch;
-    MultiPatch *parts = alloc_multi_patch(count + 1);
-    if (!parts)
-        return 0;
-    if (old) {
-        std::copy(old, old + part, parts);
-        std::copy(old + part, old + count, parts + part + 1);
-        free_multi_patch(old);
-    }
     if (part > 0)
-        parts[part] = parts[part - 1];
-    personality->multi_patch = parts;
-    personality->multi_patch_count = count + 1;
+        personality->multi_patch[part] = personality->multi_patch[part - 1];
     return 1;
 }
 
 int pers_copy_multi_patch(Personality *personality, int from, int to)
 {
-    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->multi_patch_count)
-        return 0;
-    personality->multi_patch[to] = personality->multi_patch[from];
-    return 1;
+    return personality && array_copy_row(personality->multi_patch, personality->multi_patch_count, from, to);
 }
 
 int pers_set_element_records(Personality *personality, int count)
 {
-    if (!personality || count < 0 || count > UINT16_MAX)
-        return 0;
-    PersonElement *elements = count ? alloc_person_elements(count) : nullptr;
-    if (count && !elements)
-        return 0;
-    if (personality->elements) {
-        std::copy_n(personality->elements, std::min<int>(count, personality->element_record_count), elements);
-        free_person_elements(personality->elements);
-    }
-    personality->elements = elements;
-    personality->element_record_count = count;
-    return 1;
+    return personality && array_resize(personality->elements, personality->element_record_count, count,
+                                       alloc_person_elements, free_person_elements);
 }
 
 int pers_copy_element_record(Personality *personality, int from, int to)
 {
-    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->element_record_count)
-        return 0;
-    personality->elements[to] = personality->elements[from];
-    return 1;
+    return personality && array_copy_row(personality->elements, personality->element_record_count, from, to);
 }
 
 int pers_matrix_from_elements(Personality *personality)

@@ -1,6 +1,7 @@
 #include "engine/personality/edit/edit.h"
 
 #include "engine/foundation/tables/show_tables.h"
+#include "engine/personality/edit/owned_array.h"
 #include "engine/personality/personality.h"
 
 #include <algorithm>
@@ -41,48 +42,30 @@ int pers_sort_ranges(Personality *personality)
 
 int pers_delete_range(Personality *personality, int range)
 {
-    if (!personality || range < 0 || range >= personality->range_count)
+    if (!personality ||
+        !array_remove(personality->ranges, personality->range_count, range, free_person_ranges))
         return 0;
-    PersonRange *ranges = personality->ranges;
-    std::copy(ranges + range + 1, ranges + personality->range_count, ranges + range);
-    if (--personality->range_count == 0) {
-        free_person_ranges(ranges);
-        personality->ranges = nullptr;
-    }
     return pers_index_ranges(personality);
 }
 
 int pers_insert_range(Personality *personality, int range)
 {
-    if (!personality || range < 0 || range > personality->range_count ||
-        personality->range_count == UINT16_MAX)
+    if (!personality || !array_open(personality->ranges, personality->range_count, range, alloc_person_ranges,
+                                    free_person_ranges))
         return 0;
-    const int count = personality->range_count;
-    PersonRange *old = personality->ranges;
-    PersonRange *ranges = alloc_person_ranges(count + 1);
-    if (!ranges)
-        return 0;
-    if (old) {
-        std::copy(old, old + range, ranges);
-        std::copy(old + range, old + count, ranges + range + 1);
-        free_person_ranges(old);
-    }
     if (range > 0) {
         // It goes on where the one before it ends.
-        PersonRange &added = ranges[range];
-        added = ranges[range - 1];
+        PersonRange &added = personality->ranges[range];
+        added = personality->ranges[range - 1];
         added.name[0] = 0;
-        added.low = added.high = added.high + 1;
+        added.low = added.high = uint8_t(added.high + 1);
     }
-    personality->ranges = ranges;
-    personality->range_count = count + 1;
     return pers_index_ranges(personality);
 }
 
 int pers_copy_range(Personality *personality, int from, int to)
 {
-    if (!personality || std::min(from, to) < 0 || std::max(from, to) >= personality->range_count)
+    if (!personality || !array_copy_row(personality->ranges, personality->range_count, from, to))
         return 0;
-    personality->ranges[to] = personality->ranges[from];
     return pers_index_ranges(personality);
 }

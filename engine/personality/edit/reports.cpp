@@ -7,10 +7,10 @@
 #include "engine/personality/edit/error_names.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/index/index_array.h"
 #include "engine/personality/library/attributes.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
+#include "engine/showfile/data_dir.h"
 
 #include <QHash>
 #include <algorithm>
@@ -258,15 +258,15 @@ Personality *load_next(const HeadIndexEntry &entry)
 void pers_library_reports()
 {
     Report reports[] = {
-        {"person_errors.csv", write_errors_header, write_errors_row, nullptr},
-        {"multi.csv", nullptr, write_multi_row, nullptr},
-        {"summary.csv", write_summary_header, write_summary_row, nullptr},
-        {"functions.csv", write_functions_header, write_functions_row, nullptr},
-        {"attributes.csv", write_attributes_header, write_attributes_rows, nullptr},
+        {"heads/person_errors.csv", write_errors_header, write_errors_row, nullptr},
+        {"heads/multi.csv", nullptr, write_multi_row, nullptr},
+        {"heads/summary.csv", write_summary_header, write_summary_row, nullptr},
+        {"heads/functions.csv", write_functions_header, write_functions_row, nullptr},
+        {"heads/attributes.csv", write_attributes_header, write_attributes_rows, nullptr},
     };
     bool opened = true;
     for (Report &report : reports)
-        opened = opened && (report.file = fopen(headidx_folder_file(report.name), "w"));
+        opened = opened && (report.file = fopen(datadir_show_file(report.name).toUtf8(), "w"));
     for (Report &report : reports)
         if (opened && report.header)
             report.header(report.file);

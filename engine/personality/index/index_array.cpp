@@ -50,8 +50,8 @@ void headidx_clean_stem(char *stem)
 
 QByteArray headidx_folder_file(const char *name)
 {
-    const QByteArray folder = QByteArray(datadir_show_folder()) + "/heads";
-    return *name ? folder + "/" + name : folder;
+    const QString file = QString::fromUtf8(name);
+    return datadir_show_file(file.isEmpty() ? "heads" : "heads/" + file).toUtf8();
 }
 
 // ---- The array -----------------------------------------------------------------------------------------
