@@ -96,4 +96,7 @@ void sync_patch_changed();
 void sync_programmer_changed();
 void sync_head_programmer_changed(int index);
 
+// To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
+int comms_send_head_select_all(int head, int operation);
+
 int show_load_named(int mask);

@@ -116,6 +116,7 @@ void stack_step_offsets(CueStack *stack);
 void stack_times_update(CueStack *stack);
 int stack_create(int id);
 int stack_insert_step(CueStack *stack, int cue_id, int position);
+// Adds the cue as a step, with the number in the command line when there is one.
 int stack_add_cue(int stack_id, int cue_id, int replace);
 int stack_delete_step(CueStack *stack, int position, int flag);
 void stack_set_chase(CueStack *stack, int on, int step_time);

@@ -87,5 +87,13 @@ struct GroupScene {
     GroupEntry entries[64];
 };
 
+// The groups selected, in the order in which that happened.
+void group_clear_selection();
+int group_select_subgroups(int group, int add); // the group, or the groups it was made of
+int group_is_selected(int group);
+int group_selected_list(uint16_t *groups, int capacity); // gives their number
+
+int group_head_lookup(int group, int channel); // 1 when the channel belongs to a head of the group
+
 void group_update_all_attr_masks();
 int group_make_person_groups_for(Personality *personality); // the automatic groups of a fixture type

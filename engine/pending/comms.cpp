@@ -60,3 +60,35 @@ int sync_personality_removed(int)
 {
     return 0;
 }
+
+uint16_t net_sync_stopped;
+bool sync_applying;
+
+int sync_cue_changed(Scene *)
+{
+    return 0;
+}
+
+int sync_cue_removed(Scene *)
+{
+    return 0;
+}
+
+int sync_cue_stack_changed(CueStack *)
+{
+    return 0;
+}
+
+int sync_page_changed(int)
+{
+    return 0;
+}
+
+void sync_programmer_changed() {}
+
+void sync_head_programmer_changed(int) {}
+
+int comms_send_head_select_all(int, int)
+{
+    return 0;
+}

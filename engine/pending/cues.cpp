@@ -3,3 +3,8 @@
 #include "engine/cues/stacks.h"
 
 PlaybackRun playback_run[PLAYBACK_COUNT];
+
+uint32_t cue_icon_new(const Scene *)
+{
+    return 0;
+}

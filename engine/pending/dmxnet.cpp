@@ -48,3 +48,18 @@ const char *net_os_iface_name(int)
 }
 
 void dmx_ports_refresh() {}
+
+int rdm_get_address_mode()
+{
+    return 0;
+}
+
+int rdm_readdress_to_head()
+{
+    return 0;
+}
+
+int rdm_propose_repatch()
+{
+    return 0;
+}

@@ -28,9 +28,12 @@ enum KeyCode {
 
 void cmd_clear();
 void cmd_set_text(const char *text);
+// Both clear the line, so read it first.
 void cmd_report(const char *text, int is_error);
 void cmd_messagef2(int is_error, const char *format, ...) __attribute__((format(printf, 2, 3)));
-void cmd_clear_message();
+void cmd_clear_message(); // clears the line too
+
+// Operations that need the line for themselves put the user's aside.
 void cmd_push();
 void cmd_push_clear();
 void cmd_pop();
@@ -40,13 +43,18 @@ void cmd_strip_tagged();
 
 // Parsers. cmd_scan_selection gives the count; "1>3,7" is 1, 2, 3 and 7.
 int cmd_scan_selection(uint32_t *values, int capacity, int numbers);
+// "12", "12/" (relative) or "12/3" (step 3). 0 without a number.
 int cmd_parse_number_slash(int *number, int *step, int *relative, int *has_step);
+// "2-17", "2.17" or a channel index, with the same endings; "+" before it asks for free space from there.
+// 0 without a valid address.
 int cmd_parse_patch_address(int *start, int *step, int *relative, int *find_space, int *has_step,
                             int *no_universe);
-int parse_time_hundredths(const char *text, int flag, int *hours, int *minutes, int *seconds, int *fraction);
+// "1:02:03.5" in hundredths of a second. Without `decimal` the digits after the point count as written.
+int32_t parse_time_hundredths(const char *text, int decimal);
+// The time word of an automation, from the text that scheduled_time_text writes; "*" stands for any.
 uint32_t parse_trigger_time(const char *text);
 
-// Commands
-void cmd_set_levels();
+// What the keys start: "1>5@50" and ENTER selects heads 1 to 5 and sets their intensity.
 int cmd_enter_selection();
+void cmd_set_levels(); // the text after "@"
 void cmd_reselect();

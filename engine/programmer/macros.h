@@ -48,7 +48,7 @@ struct ExecGridItem {
 
 struct ExecGrid {
     uint16_t id;
-    uint32_t value; // 1
+    uint32_t value;   // 1
     uint16_t size[2]; // 1024, 768
     char name[16];
     uint16_t columns;

@@ -10,9 +10,9 @@
 
 struct HeadRecord;
 
-extern Scene *prog_scene;             // id 10001: values, FX, group values and times
-extern CueStack *prog_stack;          // one step, cue 10001
-extern HeadRecord *prog_channels;     // first of the list through next_prog, ordered by order_pos
+extern Scene *prog_scene;         // id 10001: values, FX, group values and times
+extern CueStack *prog_stack;      // one step, cue 10001
+extern HeadRecord *prog_channels; // first of the list through next_prog, ordered by order_pos
 extern HeadRecord *prog_channels_last;
 extern uint32_t prog_channel_count;
 extern uint16_t prog_changed_flag;            // changed since the last undo push
@@ -32,11 +32,6 @@ constexpr uint32_t OUTPUT_PRESET = 202;
 // Recording
 enum RecordMode { RECORD_NEW, RECORD_MERGE, RECORD_REMOVE, RECORD_UPDATE };
 
-struct AttribFilter {
-    AttribMask mask;
-    int active;
-};
-
 extern int record_mode;
 extern int record_channel_mode; // 0, 1 or 16: the option decides, else selected heads
 extern AttribFilter record_filter;
@@ -55,14 +50,17 @@ int prog_clear_head(int channel, int unused = 0);
 void prog_reset_default_times();
 void prog_clear(int mode = 0, int unused = 0);
 int prog_is_empty();
-void prog_include_scene(const Scene *scene);
-int prog_set_attr(int attribute, int value, int fine, int flags);
+void prog_include_scene(const Scene *scene); // what another console's programmer holds
+
+// For the selected heads
+int prog_set_attr(int attribute, int value, int unused = 0, int flags = 0);
 int prog_home_head(int channel, int unused = 0);
-int prog_locate(int flag);
+int prog_locate(int unused = 0); // only the classes whose keys are held
 void prog_set_default_colour();
 void prog_colour_complement();
 
-int spread_position(int i, int n, int m);
+// Levels of 16 bits, as the programmer or else the output holds them.
+int spread_position(int i, int n, int m); // of place i of n when n places share m
 int head_real_channel(int channel);
 int head_pan_tilt(int channel, int *pan, int *tilt);
 int chan_invert_value(int channel, int value);
@@ -75,6 +73,8 @@ void head_mark_virtual_intensity(HeadRecord *record);
 void head_names_refresh();
 void head_notify_changes();
 void head_update_megapixel(int index);
+constexpr int PROGRAM_STORES = 12;
+extern uint16_t program_stores[PROGRAM_STORES]; // cue ids
 void prog_store_scan();
 void park_update_playback();
 void park_update_playback2();

@@ -2,6 +2,7 @@
 // The head selection, its sub-selection, and the fan settings that spread values over it.
 
 #include <cstdint>
+#include <vector>
 
 struct HeadRecord;
 
@@ -16,8 +17,7 @@ extern int prog_selected_count; // records in the list
 extern uint32_t selection_order[SELECTION_ELEMENTS];
 extern uint16_t selection_order_on;
 extern uint16_t element_subselect_on;
-extern uint32_t *sel_element_channels; // single channels; they win over the order
-extern uint32_t sel_element_channel_count;
+extern std::vector<uint32_t> sel_element_channels; // single channels; they win over the order
 
 struct AttrTypeFilter {
     int active;
@@ -52,6 +52,10 @@ extern uint16_t fan_group_size; // minus one, 0 = none
 extern uint16_t fan_blocks;
 extern uint16_t fan_spread_mode; // 0 selection order, 1 within groups, 2 by group, 3 by grid row
 
+// Between begin and end, many changes of the selection count as one: what depends on it follows once.
+void sel_edit_begin();
+void sel_edit_end();
+
 void sel_order_clear();
 void sel_clear_subselection();
 void sel_subselect_all(int on);
@@ -61,14 +65,15 @@ int sel_remove_head(int channel);
 int sel_toggle_head(int channel);
 int sel_add_head_number(uint32_t number);
 int sel_remove_head_number(uint32_t number);
-void sel_deselect_all();
 int sel_first_head();
 int sel_element_included(const HeadRecord *record);
 int sel_element_included(int channel);
+// The selected records head by head, the heads in a fan order. Those that the sub-selection leaves out come
+// too.
 HeadRecord *sel_iter_first(int fan_order);
 HeadRecord *sel_iter_next();
-void sel_subselect_set_mode(int mode);
-void sel_subselect_step();
+void sel_subselect_set_mode(int mode); // 1 to 4 also put the selected heads into that order
+void sel_subselect_step();             // leaves out the heads that sub_selection doesn't keep
 void sel_group_heads(int group, int mode, int unused = 0);
 int sel_select_group(int group);
 int sel_group_mode();
@@ -76,4 +81,18 @@ int sel_use_group_programming();
 void sel_all_pan_tilt();
 void sel_save();
 void sel_restore();
+
+// Sets the first range type that each selected head has; 0 = none. The third one runs from its high end.
 int sel_set_attr_range(int attribute, int type, int type2, int type3, int position);
+
+// Clicks in a view of the stage, here or on another console. Sceniva sends them to the console, which answers
+// with its selection; every other program selects here. `head` is a first channel.
+int sel_toggle_head_from_remote(int head);
+int sel_head_from_remote(int head, int add);
+int sel_heads_from_remote(const uint32_t *heads, int count, int add);
+int sel_deselect_head_from_remote(int head);
+int sel_deselect_heads_from_remote(const uint32_t *heads, int count);
+int sel_only_head_from_remote(int head);
+int sel_reselect_heads_from_remote(const uint32_t *heads, int count);
+void sel_deselect_all();
+int sel_keeps_selection(); // the next head is added instead of replacing the others

@@ -1,6 +1,7 @@
 #pragma once
 // Users of the console and the speed masters.
 
+#include <QByteArray>
 #include <cstdint>
 
 constexpr int USER_SLOTS = 11; // users 0 to 10
@@ -34,10 +35,9 @@ struct SpeedMaster {
 };
 
 extern User user_table[USER_SLOTS];
-extern uint16_t current_user;       // 0 = nobody
-extern uint16_t console_lock_state; // 0 = unlocked
-extern char *user_settings[USER_SLOTS];
-extern int user_settings_length[USER_SLOTS];
+extern uint16_t current_user;                // 0 = nobody
+extern uint16_t console_lock_state;          // 0 = unlocked
+extern QByteArray user_settings[USER_SLOTS]; // of users 1 to 10: a settings record as text
 extern SpeedMaster speed_masters[SPEED_MASTERS];
 extern char speed_master_names_shown[SPEED_MASTERS][16];
 

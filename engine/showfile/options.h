@@ -12,6 +12,31 @@ enum VisualiserOption : uint32_t {
 extern uint32_t option_visualiser;          // "Visualiser"
 extern uint32_t option_unpatch_moved_aside; // "Heads Moved Aside are unpatched"
 
+// Programming
+extern uint16_t option_programming;            // "Programming": 0 = recording is allowed
+extern uint16_t option_activate;               // "Activate chans/head": 1 the whole head, 2 by class
+extern uint16_t option_group_cues;             // "Group Cues": 0 = heads are programmed, not groups
+extern uint16_t option_select_multiple_groups; // "Select multiple groups"
+extern uint16_t fan_option_flags;              // "Fan mode"; 1: tilt wheels change the first value
+
+// What new cue stacks and their steps start with. A stack of one step has defaults of its own.
+struct StackDefaults {
+    uint32_t step; // STACK_STEP_SETTINGS
+    uint32_t options;
+    uint32_t extra_options;
+    uint32_t more_options;
+};
+extern StackDefaults single_step_defaults;
+extern StackDefaults multi_step_defaults;
+
+// Times of the programmer, in show units: a fade and a delay for all, then those of intensity in and out,
+// position, colour and beam (five fades, five delays), then of FX in and out (two fades, two delays).
+constexpr int DEFAULT_TIMES = 17;
+extern uint16_t default_times[DEFAULT_TIMES];
+extern uint16_t default_fx_fades[2]; // in and out, of an FX that is applied to heads
+
+extern uint16_t pixel_map_cues[4]; // cues that the pixel maps of media servers use, 0 = none
+
 // The DMX network. The values are named in the headers of engine/dmxnet.
 extern uint16_t option_sacn_priority;      // "sACN transmit priority"
 extern uint16_t option_sacn_type;          // "sACN type"

@@ -20,6 +20,12 @@ int rdm_receive(uint32_t route_flags, int universe, int net_universe, const uint
 int rdm_proc_state_get(); // 0 = idle
 int rdm_start_get_info(int universe);
 
+// What happens when a head is selected: 0 nothing, 1 the chosen device gets the head's address, 2 the head is
+// offered the device's.
+int rdm_get_address_mode();
+int rdm_readdress_to_head();
+int rdm_propose_repatch();
+
 constexpr int RDM_RESPONDER_MAX = 512; // devices of one universe
 int rdmresp_has_devices();
 int rdmresp_list_uids(int universe, uint64_t *uids);

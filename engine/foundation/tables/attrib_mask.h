@@ -84,6 +84,12 @@ inline void mask64_and_not(AttribMask &dst, const AttribMask &src)
     dst.words[1] &= ~src.words[1];
 }
 
+// A mask that counts only while it is switched on.
+struct AttribFilter {
+    AttribMask mask;
+    int active;
+};
+
 // Every show object that consoles keep in step counts its changes, from 1; a stored 0 is read as 1. Call this
 // before a changed one is sent.
 template <typename Object> void change_raise(Object &object)

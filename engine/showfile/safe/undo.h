@@ -1,0 +1,8 @@
+#pragma once
+// The programmer's undo: snapshots of its values and the selection.
+
+// Call one of them before the programmer changes. 0 when nothing was kept.
+int undo_push_programmer();
+int undo_push_programmer_if_changed();
+
+int undo_restore_last_selection(); // 0 = there is none
