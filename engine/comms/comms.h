@@ -28,7 +28,6 @@ extern uint16_t multi_console_mode;
 extern uint32_t patch_change_count;
 extern uint32_t vis_view_flags; // 0x1 a visualiser is up
 extern bool sync_applying;      // a received record is being applied: nothing is sent back
-extern char show_load_path[160];
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
@@ -98,5 +97,3 @@ void sync_head_programmer_changed(int index);
 
 // To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
 int comms_send_head_select_all(int head, int operation);
-
-int show_load_named(int mask);

@@ -31,7 +31,7 @@ uint16_t engine_debug_flags;
 uint32_t net_session_mode;
 uint32_t net_session_id;
 uint32_t rdm_options;
-uint16_t show_no_save;
+uint16_t file_writes_off;
 
 uint16_t timecode_mode;
 uint32_t timecode_options;

@@ -38,19 +38,19 @@ extern uint16_t default_fx_fades[2]; // in and out, of an FX that is applied to 
 extern uint16_t pixel_map_cues[4]; // cues that the pixel maps of media servers use, 0 = none
 
 // The DMX network. The values are named in the headers of engine/dmxnet.
-extern uint16_t option_sacn_priority;      // "sACN transmit priority"
-extern uint16_t option_sacn_type;          // "sACN type"
-extern uint16_t option_artnet_type;        // "Art-Net type"
-extern uint16_t option_reduced_rate;       // "Reduced rate output"
-extern uint16_t option_net_host;           // "Net host options"; net_host_flags is the copy in use
-extern uint32_t option_igmp_querier;       // "IGMP Querier"
-extern uint32_t option_visualiser_type;    // "Visualiser type"
-extern uint32_t option_visualiser_ip;      // "Visualiser IP address"
-extern uint32_t option_visualiser_offset;  // "Visualiser offset"
-extern uint16_t option_message_window;     // "Message Window"
-extern uint16_t engine_debug_flags;        // "Debug mode (Must be 0)"
-extern uint32_t net_session_mode;          // "Net session mode"
-extern uint32_t net_session_id;            // "Net session ID"
+extern uint16_t option_sacn_priority;     // "sACN transmit priority"
+extern uint16_t option_sacn_type;         // "sACN type"
+extern uint16_t option_artnet_type;       // "Art-Net type"
+extern uint16_t option_reduced_rate;      // "Reduced rate output"
+extern uint16_t option_net_host;          // "Net host options"; net_host_flags is the copy in use
+extern uint32_t option_igmp_querier;      // "IGMP Querier"
+extern uint32_t option_visualiser_type;   // "Visualiser type"
+extern uint32_t option_visualiser_ip;     // "Visualiser IP address"
+extern uint32_t option_visualiser_offset; // "Visualiser offset"
+extern uint16_t option_message_window;    // "Message Window"
+extern uint16_t engine_debug_flags;       // "Debug mode (Must be 0)"
+extern uint32_t net_session_mode;         // "Net session mode"
+extern uint32_t net_session_id;           // "Net session ID"
 extern uint32_t rdm_options;
 
 // Timecode, as engine/foundation/time/timecode.h reads it.
@@ -66,5 +66,3 @@ extern uint16_t option_icon_size; // "Icon size", 0 = no icons
 // What shows and fixture libraries carry about the library that made them; the highest of each word counts.
 extern uint32_t show_library_words[4];
 extern uint16_t show_library_index_option; // bit 0: fixtures of the packed library are found by its index
-
-extern uint16_t show_no_save; // while it is set no show and no personality is saved

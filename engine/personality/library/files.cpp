@@ -16,7 +16,7 @@
 #include "engine/personality/library/open_file.h"
 #include "engine/personality/library/queries.h"
 #include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/showfile/show_file.h"
 
 bool pers_no_recent;
 
@@ -256,5 +256,5 @@ int pers_write_file(const char *path, Personality *personality, bool plain)
 
 int pers_save_file(const char *path, Personality *personality, bool plain)
 {
-    return show_no_save ? 0 : pers_write_file(path, personality, plain);
+    return file_writes_off ? 0 : pers_write_file(path, personality, plain);
 }

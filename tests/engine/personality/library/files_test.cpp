@@ -8,7 +8,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/options.h"
+#include "engine/showfile/show_file.h"
 #include "tests/engine/personality/library/sample_person.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
@@ -168,7 +168,7 @@ TEST_F(PersonalityFiles, RecentlySavedAreRemembered)
     save(make_person("Acme", "Three", "", {0}));
     EXPECT_EQ(pers_recent_list(), QStringList({"Acme_Two.hed", "Acme_One.hed"}));
 
-    show_no_save = 1;
+    file_writes_off = 1;
     EXPECT_FALSE(pers_save_file(path("no.hed"), make_person("Acme", "No", "", {0})));
     EXPECT_FALSE(data.has("no.hed"));
 }
@@ -236,7 +236,7 @@ TEST_F(PersonalityFiles, NewOnesAreSavedInsideTheHeadsFolder)
     EXPECT_EQ(person, head_editor_person);
     EXPECT_TRUE(data.has("show/heads/.._Acme_Spot_Std.hed"));
     EXPECT_FALSE(pers_save_as_new("..", 3));
-    show_no_save = 1;
+    file_writes_off = 1;
     EXPECT_FALSE(pers_save_as_new("Acme_Wash_Std", 3));
     EXPECT_EQ(head_editor_person, nullptr);
     EXPECT_EQ(personalities, nullptr);

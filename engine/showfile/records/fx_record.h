@@ -1,0 +1,24 @@
+// The 'W' record, one wave, and the 'X' record, one stored FX; wave files and the FX library hold them too.
+#pragma once
+
+#include <cstdint>
+#include <cstdio>
+
+struct Wave;
+
+// Gives the wave that the record now stands for, which can be one that was there before. `stored_id`, which
+// may be null, gets the id in the file. With `keep_ids` (shows) the wave keeps it, with `notify` other
+// consoles are told.
+Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace, int notify);
+int show_write_wave(FILE *file, const Wave *wave);
+int show_write_waves(FILE *file);
+
+// `waves` as in show_read_cue.
+int show_read_fx(FILE *file, const uint16_t *waves, int replace);
+int show_write_fx(FILE *file, int id, int for_library);
+int show_write_all_fx(FILE *file);
+
+Wave *show_read_wave_file(const char *path, int replace);
+int show_write_wave_file(const char *path, const Wave *wave);
+int fx_library_read(const char *path);
+int fx_library_write(const char *path);
