@@ -11,6 +11,7 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/edit/check.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/open_file.h"
@@ -191,6 +192,23 @@ int pers_read_file_names(const char *path, char *manufacturer, char *short_name,
     if (next_personality_record(file))
         pers_find_loaded_by_header(file, manufacturer, short_name, mode);
     close_personality_file(file);
+    return 1;
+}
+
+int pers_file_description(const char *path, PersonDescription *description)
+{
+    *description = {};
+    Personality *personality = pers_open_file_quiet(path);
+    if (!personality)
+        return 0;
+    pers_check(personality);
+    char code[PERSON_FEATURE_CODE_SIZE];
+    pers_feature_code(personality, code);
+    description->text = QString::fromUtf8(code) + ' ' + QString::fromUtf8(personality->full_name);
+    description->channel_count = pers_channel_count(personality);
+    description->error_bits = personality->error_bits;
+    description->library_flags = personality->library_flags;
+    pers_free_fresh(personality);
     return 1;
 }
 

@@ -181,6 +181,14 @@ static Personality *new_person(uint16_t channel_count)
     return nullptr;
 }
 
+static void index_ranges(Personality &person)
+{
+    for (int i = 0; i < person.range_count; ++i)
+        if (person.ranges[i].channel >= person.channel_count)
+            person.ranges[i].channel = 0;
+    pers_index_ranges(&person);
+}
+
 static void finish_element_person(Personality &element)
 {
     for (int i = 0; i < element.channel_count; ++i) {
@@ -191,7 +199,7 @@ static void finish_element_person(Personality &element)
             channel.attribute = ATTRIB_INTENSITY;
     }
     element.macro_count = 0; // counted, but not stored here
-    pers_index_ranges(&element);
+    index_ranges(element);
     pers_refresh_derived(&element);
 }
 
@@ -316,10 +324,7 @@ static bool read_body(RecordReader &reader, const PersonHeader &header, Personal
         person.change_count = 1;
     if (strchr(person.origin_stem, ','))
         person.origin_stem[0] = 0;
-    for (int i = 0; i < person.range_count; ++i)
-        if (person.ranges[i].channel >= person.channel_count)
-            person.ranges[i].channel = 0;
-    pers_index_ranges(&person);
+    index_ranges(person);
     pers_matrix_from_elements(&person);
     upgrade_person(person);
     if (person.options & HEAD_OPTIONS_DUP && reader.has(FV_KESTO_DMX_OFFSET))

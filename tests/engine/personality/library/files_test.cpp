@@ -126,6 +126,13 @@ TEST_F(PersonalityFiles, SummaryTellsWhatLoadingWould)
     EXPECT_EQ(memcmp(summary.uuid, loaded->uuid, sizeof summary.uuid), 0);
     EXPECT_TRUE(summary.emitters_complete);
     EXPECT_TRUE(summary.multi_patch);
+
+    PersonDescription description;
+    ASSERT_TRUE(pers_file_description(file, &description));
+    EXPECT_TRUE(description.text.startsWith("IPC1RGB,")) << description.text.toStdString();
+    EXPECT_TRUE(description.text.endsWith("E A spot; with \\ and, more"));
+    EXPECT_EQ(description.channel_count, 7);
+    EXPECT_EQ(personalities, nullptr);
 }
 
 TEST_F(PersonalityFiles, CutFilesAreRefusedWithOneLine)
