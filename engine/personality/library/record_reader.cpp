@@ -300,8 +300,7 @@ bool RecordReader::finish()
 {
     if (!ended())
         rf_skip_record(file);
-    // The end of a file inside a record is reported already. What another console sends may lack its last
-    // ';'.
+    // A cut file is reported already. What another console sends may lack its last ';'.
     if (file && !rf_record_ended)
         return false;
     if (damage)
@@ -367,7 +366,7 @@ static Personality *read_into(RecordReader &reader, const PersonHeader &header, 
     fresh->id = header.id;
     fresh->options2 = target ? target->options2 : 0; // see upgrade_colour_options
     if (!read_body(reader, header, *fresh)) {
-        free_person(fresh);
+        pers_free_fresh(fresh);
         return nullptr;
     }
     if (!target)
