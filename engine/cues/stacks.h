@@ -6,6 +6,7 @@
 #include "engine/cues/cues.h"
 
 constexpr int STACK_MAX = 2000; // stack ids 1 to 2000
+constexpr int PAGE_SETS = 10;
 
 // The timing of a chase; line 7 of the settings record holds the show's default.
 struct ChaseTiming {
@@ -107,6 +108,8 @@ struct PlaybackRun {
 extern CueStack *stack_table[STACK_MAX + 1];
 extern Page page_table[PAGE_MAX + 1];
 extern uint16_t wing_pages[WING_COUNT]; // the page shown on each wing
+extern uint16_t page_set;               // 0 to 9
+extern uint16_t page_sets[PAGE_SETS];
 extern PlaybackRun playback_run[PLAYBACK_COUNT];
 extern uint16_t grand_master_level; // 256 = full
 

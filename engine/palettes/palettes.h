@@ -52,6 +52,9 @@ extern Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
 extern std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
 extern uint16_t pal_order_current;
 
+// The level that a palette gives a channel. With `matched` a channel that it doesn't hold follows the nearest
+// like it, whose number goes there.
+int pal_head_values(int channel, int id, int *matched);
 int pal_remove_head_all(int channel);
 void pal_add_cue_refs(int cue_id); // to the lists of the soft palettes that the cue refers to
 void pal_forget_last_applied();    // the next palette starts anew instead of fanning from the last one

@@ -14,6 +14,11 @@ int group_make_person_groups_for(Personality *)
     return 0;
 }
 
+int pal_head_values(int, int, int *)
+{
+    return 0;
+}
+
 int pal_remove_head_all(int)
 {
     return 0;

@@ -4,6 +4,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/cue_times.h"
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 
@@ -65,3 +66,10 @@ void head_names_refresh() {}
 void head_notify_changes() {}
 
 void head_update_megapixel(int) {}
+
+uint32_t cue_times_pack_flags(const CueTimes *)
+{
+    return 0;
+}
+
+void cue_times_unpack_flags(CueTimes *, uint32_t) {}

@@ -41,6 +41,12 @@ char show_splash_image[160];
 char show_file_name[160];
 
 uint16_t option_icon_size = 1;
+uint16_t option_show_format = SHOW_FORMAT_HIGH_RES;
+uint16_t option_playback_sync;
+uint32_t option_quiram_action;
+
+char load_progress_text[200];
+uint16_t wave_id_alias[WAVE_IDS];
 
 void show_mark_changed(int) {}
 

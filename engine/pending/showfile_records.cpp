@@ -1,7 +1,5 @@
 // The harmless least of show records that aren't built yet: a reader takes nothing, a writer writes nothing.
 
-#include "engine/showfile/records/cue_record.h"
-#include "engine/showfile/records/cue_reduced_record.h"
 #include "engine/showfile/records/curve_record.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/globals_record.h"
@@ -36,38 +34,6 @@ int show_read_uuid(FILE *)
     return 0;
 }
 int show_write_uuid(FILE *)
-{
-    return 0;
-}
-
-// cue_record.h
-Scene *show_read_cue(FILE *, int, const uint16_t *, int)
-{
-    return nullptr;
-}
-int show_write_scene(FILE *, Scene *, int)
-{
-    return 0;
-}
-int show_write_cue(FILE *, Scene *, int)
-{
-    return 0;
-}
-int show_write_cues_from(FILE *, int, int)
-{
-    return 0;
-}
-
-// cue_reduced_record.h
-Scene *show_read_cue_reduced(FILE *, int)
-{
-    return nullptr;
-}
-int show_write_cue_reduced(FILE *, Scene *)
-{
-    return 0;
-}
-int show_write_cue_reduced_checked(FILE *, Scene *)
 {
     return 0;
 }

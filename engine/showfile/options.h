@@ -58,6 +58,12 @@ extern uint16_t timecode_mode;    // "Timecode frame type": 0 EBU 25, 1 SMPTE 30
 extern uint32_t timecode_options; // "Internal timecode type"; bit 0: the last two digits are frames
 extern int32_t timecode_offset;   // "Timecode offset", added to every received timecode
 
+extern uint16_t option_show_format;   // "Show file format": ShowFormat
+extern uint16_t option_playback_sync; // "Playback sync mode"
+extern uint32_t option_quiram_action; // "Quiram action"
+
+constexpr uint16_t PLAYBACK_SYNC_USER = 4;
+
 extern char show_folder_name[160];  // "Show file path"
 extern char show_splash_image[160]; // "Splash image"
 

@@ -70,5 +70,6 @@ struct Automation {
 
 extern View *view_table[VIEW_MAX + 1];
 extern char *text_table[TEXT_MAX + 1];
+extern uint32_t text_change_counts[TEXT_MAX + 1];
 extern SceneZone scene_zones[SCENE_ZONES + 1];
 extern Automation *automation_list;

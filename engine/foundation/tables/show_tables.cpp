@@ -18,6 +18,10 @@ CueStack *stack_table[STACK_MAX + 1];
 FxRecord *fx_table[FX_MAX + 1];
 Wave *wave_list;
 MarkerSet *marker_set_table[MARKER_SET_MAX + 1];
+Page page_table[PAGE_MAX + 1];
+uint16_t wing_pages[WING_COUNT] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+uint16_t page_set;
+uint16_t page_sets[PAGE_SETS];
 
 Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
 std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
@@ -27,10 +31,13 @@ QReadWriteLock grid_locks[GRID_MAX + 1];
 
 Bitmap *bitmap_table[BITMAP_MAX + 1];
 char *text_table[TEXT_MAX + 1];
+uint32_t text_change_counts[TEXT_MAX + 1];
 View *view_table[VIEW_MAX + 1];
 KeyMacro *key_macro_table[KEY_MACRO_MAX + 1];
 ExecGrid *exec_grid_table[EXEC_GRID_MAX + 1];
 Automation *automation_list;
+SceneZone scene_zones[SCENE_ZONES + 1];
+uint16_t macro_recording;
 Curve *curve_table[USER_CURVES + 1];
 Personality *personalities;
 

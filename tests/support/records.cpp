@@ -1,0 +1,23 @@
+#include "tests/support/records.h"
+
+std::string begin_record(const std::string &text, int version, int minor)
+{
+    rf_clear_errors();
+    rf_open_memory_read(text.data(), text.size(), version, minor);
+    rf_begin_read(nullptr, nullptr);
+    char kind[rf_field_size];
+    rf_read_token(nullptr, kind);
+    return kind;
+}
+
+std::vector<std::string> damaged_records(const std::string &record)
+{
+    std::vector<std::string> damaged;
+    const size_t body = record.find(',') + 1;
+    for (size_t end = body; end < record.size(); ++end)
+        damaged.push_back(record.substr(0, end));
+    for (size_t from = body, to; (to = record.find(',', from)) != std::string::npos; from = to + 1)
+        for (const char *value : {"", "0", "1", "7fff", "ffff", "7fffffff", "ffffffff", "-1", "text"})
+            damaged.push_back(record.substr(0, from) + value + record.substr(to));
+    return damaged;
+}
