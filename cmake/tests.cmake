@@ -33,3 +33,21 @@ endfunction()
 stage_tests(engine offscreen engine_variants)
 stage_tests(sceniva xcb sceniva_parts sceniva_enginebuild)
 stage_tests(media xcb vendrel_parts engine_variants)
+
+# Each NAME_fuzz.cpp of tests/fuzz feeds changed packets or files to one reader, starting from what stands in
+# corpus/NAME. The fuzz preset builds them with clang's own fuzzer, to let one run for as long as you like:
+#   build/fuzz/bin/fuzz_sacn tests/fuzz/corpus/sacn
+file(GLOB fuzz_sources CONFIGURE_DEPENDS tests/fuzz/*_fuzz.cpp)
+foreach(source ${fuzz_sources})
+  get_filename_component(name ${source} NAME_WE)
+  string(REPLACE "_fuzz" "" name ${name})
+  set(corpus ${CMAKE_SOURCE_DIR}/tests/fuzz/corpus/${name})
+  add_executable(fuzz_${name} ${source})
+  target_link_libraries(fuzz_${name} PRIVATE engine_variants)
+  if(STAGE_SANITIZE MATCHES "fuzzer")
+    target_link_options(fuzz_${name} PRIVATE -fsanitize=fuzzer)
+  else()
+    target_sources(fuzz_${name} PRIVATE tests/fuzz/mutator.cpp)
+    add_test(NAME fuzz/${name} COMMAND fuzz_${name} ${corpus} 3)
+  endif()
+endforeach()
