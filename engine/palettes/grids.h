@@ -3,6 +3,9 @@
 
 #include <QReadWriteLock>
 #include <cstdint>
+#include <vector>
+
+struct Personality;
 
 constexpr int GRID_MAX = 5100; // 1 to 100 user grids, 100 + g the grid of group g
 constexpr int USER_GRIDS = 100;
@@ -79,3 +82,50 @@ struct Grid {
 extern Grid *grid_table[GRID_MAX + 1];
 extern QReadWriteLock grid_locks[GRID_MAX + 1]; // taken for writing while a slot's record is swapped
 extern int grids_changed;
+
+// Readers on other threads take the slot's lock for reading.
+
+// ---- Cells, by their index: row * width + column ----
+
+int grid_cell_set_head(Grid *grid, int cell, int channel, int element, int use_capacity, uint32_t value);
+int grid_set_cell(Grid *grid, int cell, uint32_t value, int channel, int element, int rotation,
+                  uint32_t kind);
+int grid_clear_cell(Grid *grid, int cell);
+int grid_cell_first_head(const GridCell *cell); // a channel of its head, 0 = none
+int grid_cell_main_head(int column, int row, const Grid *grid);
+int grid_cell_select_head(const Grid *grid, int cell, int mode, int add); // 0 toggle, 1 add, else remove
+int grid_cell_select(const Grid *grid, int column, int row);
+// The colour to show for a channel's level, 0xBBGGRR. `levels` has 4 bytes a channel, the second the level.
+uint32_t grid_wheel_colour(const uint8_t *levels, int channel);
+
+// ---- After the patch changed ----
+
+void grid_mark_changed();
+void grid_refresh(Grid *grid);
+void grid_update_all();
+int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start);
+int grid_collapse_elements(Grid *grid);
+int grid_notify_group_cells(const Grid *grid);
+void grid_notify_all();
+
+// ---- The elements of a fixture as a matrix ----
+
+struct ElementMatrix {
+    int width = 0;
+    int height = 0;
+    std::vector<uint16_t> cells; // row by row; 0 = empty
+
+    explicit operator bool() const { return !cells.empty(); }
+};
+constexpr uint16_t MATRIX_USED = 0x8000; // with the element's number less one
+
+// Elements that the selection or the part (0 = all) leaves out give way.
+ElementMatrix grid_person_matrix(const Personality *personality, const uint32_t *selection = nullptr,
+                                 int selection_count = 0, int part = 0);
+void grid_matrix_rotate(ElementMatrix *matrix, int degrees); // clockwise
+
+// ---- Grids of groups ----
+
+enum GroupGridMode { GROUP_GRID_BUILD, GROUP_GRID_REBUILD, GROUP_GRID_ADD_HEADS };
+int group_grid_build(int group, int mode);
+void group_grids_build_all(int rebuild);

@@ -6,6 +6,8 @@
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/programmer/cue_times.h"
 
+struct CueStack;
+struct HeadRecord;
 struct Personality;
 
 constexpr int GROUP_MAX = 5000; // group ids 1 to 5000
@@ -87,13 +89,64 @@ struct GroupScene {
     GroupEntry entries[64];
 };
 
-// The groups selected, in the order in which that happened.
-void group_clear_selection();
-int group_select_subgroups(int group, int add); // the group, or the groups it was made of
+// Ids outside 1 to GROUP_MAX and empty slots give 0 or null.
+
+Group *group_by_id(int group);
+
+// ---- The selection of groups, in the order in which that happened ----
+
+extern uint32_t last_selected_group; // what a recorded group is derived from
+
 int group_is_selected(int group);
-int group_selected_list(uint16_t *groups, int capacity); // gives their number
+void group_clear_selection();
+void group_set_first_selected(int group);
+int group_count_selected();
+int group_selected_nth(int n);                           // from 0
+int group_selected_list(uint16_t *groups, int capacity); // gives their number, 0 when they don't fit
+int group_selected_position(int group);                  // from 0; 0 for an unselected one, too
+void group_update_selection_counter();
+int group_select_subgroups(int group, int add); // the group, or the groups it was made of
+int group_select_only(int group, int add);
 
+// ---- Heads of a group ----
+
+int group_head_count(int group);
+HeadRecord *group_nth_head(int group, int n);
 int group_head_lookup(int group, int channel); // 1 when the channel belongs to a head of the group
+int group_shares_head(int group, int other);
+int group_count_common(int group, int other);
+int group_find_by_name(const char *text); // a name that begins so will do
 
+// The place of the channel's head in the first selected group that holds it.
+int group_find_head_position(int channel, int *position, int *count);
+int group_of_head_position(int channel); // the place of that group in the selection
+
+// Places for values that spread over the elements of a group.
+int group_count_attr_elements(const Group *group, int attribute);
+int group_attr_element_position(const Group *group, int channel);
+
+void group_mark_element_channels(const Group *group); // STATE_MARK on the channels that the group holds
+
+// ---- Editing ----
+
+int group_sort_heads(int group); // by RDM cable, then by number
+int group_move_head(int group, int from, int to);
+int group_expand_elements(int group); // single channels in place of the element selection
+int group_drop_removed_heads(int group);
+void group_drop_removed_heads_all();
+int group_update_attr_mask(int group);
 void group_update_all_attr_masks();
-int group_make_person_groups_for(Personality *personality); // the automatic groups of a fixture type
+int group_host_list(int selected);
+
+// What depends on a group follows: its grid, the groups made of it, the cues and cue stacks that use it.
+void group_changed(int group);
+int group_remove(int group);                // another console removed it
+int stack_build_group_cue(CueStack *stack); // the cue of a stack that is bound to a group
+
+// Sceniva's room follows, too.
+int vis_group_changed(int group);
+int vis_group_removed(int group);
+
+// ---- Groups of fixture types ----
+
+int group_make_person_groups_for(Personality *personality);

@@ -2,10 +2,13 @@
 // Palettes: named values of heads in four classes, which cues and the programmer refer to.
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/attrib_mask.h"
+
+struct ExecGridItem;
 
 constexpr int PALETTE_SLOTS = 1024; // of each type
 constexpr int PALETTE_TYPES = 4;
@@ -41,8 +44,7 @@ struct Palette {
     uint32_t sync_state;
     float coordinates[6]; // CIE x and y, or an origin and a second point in metres
     char name[16];
-    uint32_t cached_position; // of the last lookup
-    ChannelEntry *entries;    // ascending channel order
+    ChannelEntry *entries; // ascending channel order
     PaletteExtra *extra;
 };
 
@@ -50,11 +52,97 @@ struct Palette {
 extern Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
 // The cues that refer to a soft palette, in the order they were added.
 extern std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
-extern uint16_t pal_order_current;
 
-// The level that a palette gives a channel. With `matched` a channel that it doesn't hold follows the nearest
-// like it, whose number goes there.
-int pal_head_values(int channel, int id, int *matched);
+enum PaletteFlag : uint16_t {
+    PALETTE_LINKED = 0x1, // an entry follows another palette
+    PALETTE_WAS_CONVERTED = 0x2,
+    PALETTE_TARGET_LINE = 0x4,  // of an XYZ palette: the heads aim at a line ...
+    PALETTE_TARGET_POINT = 0x8, // ... or at a point
+    PALETTE_XYZ = 0x10,         // holds points of the stage in place of pan and tilt
+    PALETTE_VISUAL = 0x20,
+    PALETTE_OFFSETS = 0x40, // of an XYZ palette: the heads have offsets of their own
+    PALETTE_NOT_CONVERTED = 0x80,
+    PALETTE_XY = 0x100,   // holds its colour as CIE x and y, too
+    PALETTE_SOFT = 0x200, // palette_cue_refs lists the cues that use it
+};
+
+const AttribMask &pal_class_mask(int id); // the attributes that palettes of the id's type hold
+
+// An id works with or without PALETTE_REF everywhere. What has no such palette gives null or 0.
+
+// ---- Tables and names ----
+
+Palette *pal_by_id(int id);
+Palette **pal_slot_by_id(int id);
+Palette **pal_free_slot(uint16_t *id); // looks in the table of the id's type and sets its index
+Palette **pal_find_by_name(const char *name, uint32_t icon, int type); // any icon when it is 0
+constexpr int PALETTE_NAME_SIZE = 16;
+void pal_name(char *buffer, int id); // its name, or "C12"
+const char *pal_name_ptr(int id);
+int pal_flags_text(char *buffer, const Palette *palette); // "ICLS"; up to PALETTE_NAME_SIZE
+void pal_format_xyz_metres(char *buffer, int value);      // up to PALETTE_NAME_SIZE
+int pal_test_t_flag(int id);
+int pal_set_name_from_cmdline(int id);
+int pal_set_icon_if_unset(Palette **slot, uint32_t icon, int force);
+
+// ---- Entries ----
+
+inline std::span<ChannelEntry> pal_entries(const Palette *palette)
+{
+    return {palette->entries, palette->count};
+}
+
+// The order of the entries.
+inline bool pal_cmp_entry(const ChannelEntry &a, const ChannelEntry &b)
+{
+    return a.channel < b.channel;
+}
+
+// Sets or inserts an entry. With `propagate`, whatever refers to the palette follows a changed value.
+int pal_set_entry(int channel, int value, int reference, Palette **slot, int propagate);
+int pal_create_single(int channel, int value, const char *name, int id, Palette **slot, uint32_t icon);
+int pal_copy_values(Palette *target, const Palette *source); // all but the entries themselves
+Palette *pal_clone_with_room(const Palette *palette, uint32_t extra);
+int pal_remove_head(int channel, Palette *palette);
 int pal_remove_head_all(int channel);
+int pal_remove_duplicate_heads(int id); // 1 when no channel came twice
+
+void pal_update_attr_mask(Palette *palette);
+int pal_update_attr_mask_checked(Palette *palette);
+void pal_update_all_attr_masks();
+int pal_widen_record_filter(int id); // recording covers whatever the palette holds
+
+// ---- Values ----
+
+constexpr uint32_t PALETTE_NO_ENTRY = 0x7FFFFFFF;
+// The entry that serves a channel: its own, else that of the head's first element.
+uint32_t pal_find_head_entry(int channel, const Palette *palette);
+
+// The value for a channel. Without `matched` only the channel's own entry counts; with it, heads that aren't
+// in the palette get the most fitting value, and `matched` the channel it came from.
+int pal_head_values(int channel, int id, int *matched);
+int pal_element_values(int channel, int id, int *bytes);        // the same in 16 bits
+int pal_value_for_channel(uint8_t *value, int channel, int id); // leaves the value when there is none
+
+int pal_has_head(int id, int channel); // sets the channel's programmer value from it, too
+int pal_has_either_channel(int channel, int other, Palette **slot);
+int pal_head_data_contained(const Palette *palette, const Palette *part, int channel);
+int pal_select_heads(int id);
+
+// ---- What uses palettes ----
+
+std::vector<uint32_t> &pal_cue_refs(int id);
 void pal_add_cue_refs(int cue_id); // to the lists of the soft palettes that the cue refers to
-void pal_forget_last_applied();    // the next palette starts anew instead of fanning from the last one
+void pal_cue_refs_rebuild();
+void pal_mark_exec_item_use(const ExecGridItem *item); // the palette of the button becomes soft
+void pal_mark_exec_grid_use();
+
+// Brings everything that refers to a palette up to date after it changed or went. The flags are 1 for a
+// change that came from another console.
+void pal_propagate_change(int id, int remote, int remote_sync);
+
+// ---- Applying ----
+
+// Gives the selected heads the position values of a palette that isn't in the tables.
+int pal_apply_record(const Palette *palette);
+void pal_forget_last_applied(); // the next palette starts anew instead of fanning from the last one

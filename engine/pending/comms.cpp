@@ -79,6 +79,16 @@ int sync_cue_stack_changed(CueStack *)
     return 0;
 }
 
+int sync_palette_changed(Palette *)
+{
+    return 0;
+}
+
+int sync_group_changed(Group *)
+{
+    return 0;
+}
+
 int sync_page_changed(int)
 {
     return 0;

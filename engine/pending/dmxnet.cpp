@@ -16,6 +16,11 @@ int rdm_receive(uint32_t, int, int, const uint8_t *, int)
     return 0;
 }
 
+int rdm_cable_position(uint64_t)
+{
+    return 0;
+}
+
 int rdm_proc_state_get()
 {
     return 0;

@@ -60,6 +60,7 @@ uint16_t option_programming;
 uint16_t option_activate;
 uint16_t option_group_cues;
 uint16_t option_select_multiple_groups;
+uint16_t option_use_first_free;
 uint16_t fan_option_flags;
 StackDefaults single_step_defaults = {0x6000, 0xA01F, 0, 3840};
 StackDefaults multi_step_defaults = {0x1100, 0x801F, 0, 3840};

@@ -17,6 +17,7 @@ extern uint16_t option_programming;            // "Programming": 0 = recording i
 extern uint16_t option_activate;               // "Activate chans/head": 1 the whole head, 2 by class
 extern uint16_t option_group_cues;             // "Group Cues": 0 = heads are programmed, not groups
 extern uint16_t option_select_multiple_groups; // "Select multiple groups"
+extern uint16_t option_use_first_free;         // "Use first free Cues, Stacks, Palettes"
 extern uint16_t fan_option_flags;              // "Fan mode"; 1: tilt wheels change the first value
 
 // What new cue stacks and their steps start with. A stack of one step has defaults of its own.

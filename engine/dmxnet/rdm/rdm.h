@@ -17,6 +17,8 @@ void rdm_sort_devices();
 // `packet` starts with the start code 0xCC.
 int rdm_receive(uint32_t route_flags, int universe, int net_universe, const uint8_t *packet, int length);
 
+int rdm_cable_position(uint64_t uid); // of a device in the order of its cable, from 1; 0 = not known
+
 int rdm_proc_state_get(); // 0 = idle
 int rdm_start_get_info(int universe);
 

@@ -1,0 +1,12 @@
+// Without a room there is nobody to tell about groups.
+#include "engine/palettes/groups.h"
+
+int vis_group_changed(int)
+{
+    return 0;
+}
+
+int vis_group_removed(int)
+{
+    return 0;
+}
