@@ -134,7 +134,7 @@ void HeadControllers::updateAll()
     host_refresh_window(COLOUR_WINDOW);
 }
 
-void HeadControllers::updateController(person_t person)
+void HeadControllers::updateController(const Personality *person)
 {
     controllers.erase(person->file_stem);
     entryFor(*person);

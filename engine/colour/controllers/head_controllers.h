@@ -20,7 +20,6 @@
 #include "engine/colour/gamut_worker.h"
 
 struct Personality;
-using person_t = const Personality *;
 
 // Orders file stems, also those that aren't in a QByteArray yet: looking one up allocates nothing.
 struct StemLess {
@@ -55,7 +54,7 @@ signals:
 
 public slots:
     void receiveSolver(QByteArray key, CIEGamutSolver::Ptr solver);
-    void updateController(person_t person);
+    void updateController(const Personality *person);
 
 private slots:
     void signalControllersChanged();
@@ -72,6 +71,7 @@ private:
 void head_controllers_create();
 void head_states_teardown();
 
+// Valid until a personality is read or updated. Whoever needs them longer copies the controllers' pointers.
 const ControllersEntry &head_controllers_for(const Personality *personality);
 void head_controllers_update(const Personality *personality); // after it was read or replaced
 bool head_controllers_has(const Personality *personality);
