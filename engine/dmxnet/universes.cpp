@@ -14,6 +14,7 @@ uint32_t uni_setup_subnets[MAX_UNIVERSES];
 uint32_t uni_setup_nets[MAX_UNIVERSES];
 uint32_t uni_unicast_ip[MAX_UNIVERSES];
 uint32_t uni_unicast_ip2[MAX_UNIVERSES];
+char uni_names[MAX_UNIVERSES][16];
 
 uint8_t *dmx_input_buffer;
 uint8_t *dmx_second_buffer;

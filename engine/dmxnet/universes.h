@@ -51,6 +51,7 @@ extern uint32_t uni_setup_subnets[MAX_UNIVERSES];
 extern uint32_t uni_setup_nets[MAX_UNIVERSES];
 extern uint32_t uni_unicast_ip[MAX_UNIVERSES]; // 0 = none
 extern uint32_t uni_unicast_ip2[MAX_UNIVERSES];
+extern char uni_names[MAX_UNIVERSES][16];
 
 // Levels from the network, and the levels that visualisers get from a session's master. Each holds
 // channel_count bytes, universe u from u * 512 on. The program allocates both.

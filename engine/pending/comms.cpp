@@ -26,7 +26,8 @@ int sync_item_removed(StageItem *)
 }
 
 uint16_t is_slave;
-uint32_t show_data_sync_ip;
+uint16_t master_active;
+uint16_t multi_console_mode;
 uint32_t external_vis_mode;
 
 int sync_may_edit()

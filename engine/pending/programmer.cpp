@@ -12,6 +12,7 @@ char cmd_line[CMD_LINE_SIZE];
 HeadRecord *last_selected_head;
 int head_type_filter;
 User user_table[USER_SLOTS];
+uint16_t current_user;
 SpeedMaster speed_masters[SPEED_MASTERS];
 
 void cmd_report(const char *text, int is_error)

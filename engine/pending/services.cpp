@@ -11,6 +11,16 @@ int hw_net_option_present(int)
     return 0;
 }
 
+int hw_panel_variant_a()
+{
+    return 0;
+}
+
+int hw_panel_variant_c()
+{
+    return 0;
+}
+
 int chauvet_add_node(uint32_t)
 {
     return 1;

@@ -2,3 +2,7 @@
 // What a console's hardware has. A PC has none of it.
 
 int hw_net_option_present(int option);
+
+// Consoles whose panels are laid out in another way.
+int hw_panel_variant_a();
+int hw_panel_variant_c();

@@ -1,75 +1,94 @@
+// The user's options. Each lives in a variable of its own, which options.def names beside its label, its
+// values and its defaults. What the show and the console keep besides is in settings.h and setup.h.
 #pragma once
-// The user's options. Each lives in a variable of its own.
 
 #include <cstdint>
 
+#include "engine/showfile/settings.h"
+
+#define OPTION(id, type, variable, ...) extern type variable;
+#define TEXT_OPTION(id, size, variable, ...) extern char variable[size];
+#include "engine/showfile/options.def"
+
+// "Visualiser"
 enum VisualiserOption : uint32_t {
     VISUALISER_AUTO_INSERT = 0x1, // a newly placed head also gets its stage item
     VISUALISER_AUTO_PREVIS = 0x4,
     VISUALISER_NO_OFFSETS = 0x8,
 };
 
-extern uint32_t option_visualiser;          // "Visualiser"
-extern uint32_t option_unpatch_moved_aside; // "Heads Moved Aside are unpatched"
+constexpr uint16_t PLAYBACK_SYNC_USER = 4; // "Playback sync mode"
 
-// Programming
-extern uint16_t option_programming;            // "Programming": 0 = recording is allowed
-extern uint16_t option_activate;               // "Activate chans/head": 1 the whole head, 2 by class
-extern uint16_t option_group_cues;             // "Group Cues": 0 = heads are programmed, not groups
-extern uint16_t option_select_multiple_groups; // "Select multiple groups"
-extern uint16_t option_use_first_free;         // "Use first free Cues, Stacks, Palettes"
-extern uint16_t fan_option_flags;              // "Fan mode"; 1: tilt wheels change the first value
+// ---- The table of options --------------------------------------------------------------------------------
 
-// What new cue stacks and their steps start with. A stack of one step has defaults of its own.
-struct StackDefaults {
-    uint32_t step; // STACK_STEP_SETTINGS
-    uint32_t options;
-    uint32_t extra_options;
-    uint32_t more_options;
+constexpr int OPTION_SLOTS = 255; // ids 1 to 254; some are free
+
+enum OptionFlag : uint32_t {
+    OPTION_CHOICE = 0,
+    OPTION_TEXT = 1,
+    OPTION_DECIMAL = 2,
+    OPTION_TIME = 3, // in show units
+    OPTION_HEX = 4,
+    OPTION_ADDRESS = 5, // IPv4, first octet in the lowest byte
+    OPTION_TIMECODE = 7,
+    OPTION_LOGIN_TEXT = 8,
+    OPTION_BITS = 9, // the values with names are bit numbers
+    OPTION_KIND = 0xF,
+
+    OPTION_32_BITS = 0x10,
+    OPTION_FLOAT = 0x20,
+    OPTION_WIDTH = 0xF0,
+
+    OPTION_KEEP = 0x100, // never cleared, never compared
+    OPTION_MARKED = 0x200,
+    OPTION_CONSOLE = 0x400, // part of the console's set-up, not of the show
+    OPTION_GROUP_SHIFT = 24,
 };
-extern StackDefaults single_step_defaults;
-extern StackDefaults multi_step_defaults;
 
-// Times of the programmer, in show units: a fade and a delay for all, then those of intensity in and out,
-// position, colour and beam (five fades, five delays), then of FX in and out (two fades, two delays).
-constexpr int DEFAULT_TIMES = 17;
-extern uint16_t default_times[DEFAULT_TIMES];
-extern uint16_t default_fx_fades[2]; // in and out, of an FX that is applied to heads
+struct OptionValueName {
+    uint32_t value;
+    char name[40];
+};
 
-extern uint16_t pixel_map_cues[4]; // cues that the pixel maps of media servers use, 0 = none
+struct OptionEntry {
+    uint32_t id; // 0 = a free slot
+    uint32_t flags;
+    void *value;
+    uint16_t text_size; // of a text option
+    const char *label;
+    const OptionValueName *names;
+    uint16_t name_count;
+    int (*display)(int id, char *text); // shows another value than the option's own; may be null
+};
 
-// The DMX network. The values are named in the headers of engine/dmxnet.
-extern uint16_t option_sacn_priority;     // "sACN transmit priority"
-extern uint16_t option_sacn_type;         // "sACN type"
-extern uint16_t option_artnet_type;       // "Art-Net type"
-extern uint16_t option_reduced_rate;      // "Reduced rate output"
-extern uint16_t option_net_host;          // "Net host options"; net_host_flags is the copy in use
-extern uint32_t option_igmp_querier;      // "IGMP Querier"
-extern uint32_t option_visualiser_type;   // "Visualiser type"
-extern uint32_t option_visualiser_ip;     // "Visualiser IP address"
-extern uint32_t option_visualiser_offset; // "Visualiser offset"
-extern uint16_t option_message_window;    // "Message Window"
-extern uint16_t engine_debug_flags;       // "Debug mode (Must be 0)"
-extern uint32_t net_session_mode;         // "Net session mode"
-extern uint32_t net_session_id;           // "Net session ID"
-extern uint32_t rdm_options;
+const OptionEntry *option_entry(int id); // null for a free slot
 
-// Timecode, as engine/foundation/time/timecode.h reads it.
-extern uint16_t timecode_mode;    // "Timecode frame type": 0 EBU 25, 1 SMPTE 30, 2 NTSC 30, 3 film 24
-extern uint32_t timecode_options; // "Internal timecode type"; bit 0: the last two digits are frames
-extern int32_t timecode_offset;   // "Timecode offset", added to every received timecode
+void options_clear();        // choices to 0, texts empty; the rest stays
+void options_set_defaults(); // clears, then gives each the value that it starts with
+void options_set_show_defaults();
 
-extern uint16_t option_show_format;   // "Show file format": ShowFormat
-extern uint16_t option_playback_sync; // "Playback sync mode"
-extern uint32_t option_quiram_action; // "Quiram action"
+// Texts go into buffers of OPTION_TEXT_SIZE characters.
+constexpr int OPTION_TEXT_SIZE = 80;
+int option_value(int id);
+int option_has_value(int id, int value);
+int option_set_text(int id, char *text, const OptionValueName **names, int *count); // "Set option ..."
+int option_format_value(int id, int value, char *text);
+int option_live_address(int id, char *text);
 
-constexpr uint16_t PLAYBACK_SYNC_USER = 4;
+// The order of the set-up window; 0 stands between two groups.
+int option_order_count();
+int option_order_id(int index);
+int option_order_index(int id);
 
-extern char show_folder_name[160];  // "Show file path"
-extern char show_splash_image[160]; // "Splash image"
+struct OptionListEntry {
+    int id;
+    const char *label;
+};
+extern OptionListEntry options_list[OPTION_SLOTS];
+extern int options_list_count;
+int options_build_list();
 
-extern uint16_t option_icon_size; // "Icon size", 0 = no icons
-
-// What shows and fixture libraries carry about the library that made them; the highest of each word counts.
-extern uint32_t show_library_words[4];
-extern uint16_t show_library_index_option; // bit 0: fixtures of the packed library are found by its index
+constexpr uint32_t OPTION_GOVERNED = 2; // another setting decides
+constexpr uint32_t OPTION_LIVE = 4;     // shown by its display function
+extern uint32_t option_flags[OPTION_SLOTS];
+void options_reset_net_flags();

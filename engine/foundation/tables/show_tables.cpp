@@ -40,11 +40,3 @@ SceneZone scene_zones[SCENE_ZONES + 1];
 uint16_t macro_recording;
 Curve *curve_table[USER_CURVES + 1];
 Personality *personalities;
-
-// 2 s a step, with fades of as long.
-ChaseTiming default_chase_timing = {
-    2000,
-    {0, 0, 0, 0, 0, 0, 0, 60, 60, 60, 60, 60, 0, 0, 0, 60, 60},
-    {256, 0, 1, 1},
-    0,
-};
