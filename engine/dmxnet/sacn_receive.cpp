@@ -69,8 +69,6 @@ std::vector<int> wanted_universes()
             wanted.push_back(universe);
         }
     };
-    if (option_sacn_type & SACN_NO_JOIN)
-        return wanted;
     for (int u = 0; u < MAX_UNIVERSES; ++u) {
         if (universe_flags[u] & UF_SACN_IN && sacn_iface_for_universe(u) == NET_IFACE_PRIMARY)
             want(universe_in_address(u) + 1);
@@ -286,7 +284,10 @@ bool sacn_open_socket()
         close_sockets();
         return false;
     }
-    join_groups(universes);
+    if (option_sacn_type & SACN_NO_JOIN)
+        port_sockets_share(sockets, SACN_KIND);
+    else
+        join_groups(universes);
     host_log_debug("sACN socket opened ok %s", port_socket_address(sacn_socket));
     return true;
 }

@@ -86,6 +86,12 @@ int TwoHosts::socketThere(const char *ip, int port) const
     return fd;
 }
 
+int TwoHosts::rawSocketThere(int protocol) const
+{
+    const Visit visit(there, here);
+    return socket(AF_INET, SOCK_RAW | SOCK_CLOEXEC, protocol);
+}
+
 void TwoHosts::send(int fd, const char *ip, int port, const void *data, int length)
 {
     const sockaddr_in to = socketAddress(ip, port);
@@ -104,10 +110,4 @@ void TwoHosts::startThere(QProcess *process, const QString &program, const QStri
     const Visit visit(there, here);
     process->start(program, arguments);
     process->waitForStarted();
-}
-
-int TwoHosts::runThere(const char *line) const
-{
-    const Visit visit(there, here);
-    return system(line);
 }

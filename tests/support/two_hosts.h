@@ -16,15 +16,15 @@ public:
 
     // A UDP socket of the other host.
     int socketThere(const char *ip, int port) const;
+    // One that sends and gets whole packets of an IP protocol.
+    int rawSocketThere(int protocol) const;
     // Sends from it to `port` of `ip`.
     static void send(int fd, const char *ip, int port, const void *data, int length);
     // The length of the next datagram, -1 when none comes within a second.
     static int receive(int fd, void *data, int size);
 
-    // Starts a program on the other host or on this one.
+    // Starts a program on the other host.
     void startThere(QProcess *process, const QString &program, const QStringList &arguments) const;
-    // Runs a shell line on the other host. Gives its exit code.
-    int runThere(const char *line) const;
 
 private:
     int here;
