@@ -8,7 +8,7 @@
 #include "engine/dmxnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet_packet.h"
 #include "engine/dmxnet/artnet_rdm.h"
-#include "engine/dmxnet/artnet_socket.h"
+#include "engine/dmxnet/artnet_internal.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/universe_index.h"

@@ -1,10 +1,8 @@
-
-#include <arpa/inet.h>
-#include <sys/socket.h>
+#include <netinet/in.h>
 
 #include "engine/dmxnet/artnet.h"
 #include "engine/dmxnet/artnet_nodes.h"
-#include "engine/dmxnet/artnet_socket.h"
+#include "engine/dmxnet/artnet_internal.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
@@ -72,10 +70,5 @@ int artnet_sendto(uint32_t ip, const void *data, int length)
             result = artnet_sendto(iface.address | ~iface.mask, data, length);
         return result;
     }
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(ARTNET_PORT);
-    address.sin_addr.s_addr = ip;
-    return int(sendto(sockets.fds[0], data, size_t(length), 0, reinterpret_cast<const sockaddr *>(&address),
-                      sizeof address));
+    return sock_sendto(sockets.fds[0], ip, ARTNET_PORT, data, length);
 }

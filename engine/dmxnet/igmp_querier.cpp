@@ -223,11 +223,8 @@ void igmp_querier_service()
 void igmp_send_query()
 {
     constexpr uint8_t query[] = {IGMP_QUERY, 100, 0xEE, 0x9B, 0, 0, 0, 0}; // answers within 10 seconds
-    sockaddr_in to = {};
-    to.sin_family = AF_INET;
-    to.sin_addr.s_addr = htonl(ALL_HOSTS);
     for (int i = 0; i < 2; ++i)
-        sendto(querier_socket, query, sizeof query, 0, reinterpret_cast<const sockaddr *>(&to), sizeof to);
+        sock_sendto(querier_socket, htonl(ALL_HOSTS), 0, query, sizeof query);
 }
 
 void igmp_query_now()

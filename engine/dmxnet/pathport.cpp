@@ -63,12 +63,7 @@ uint32_t own_id()
 
 int send_to_group(uint32_t group, const void *data, int length, int flags)
 {
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(PATHPORT_PORT);
-    address.sin_addr.s_addr = htonl(group);
-    return int(sendto(sockets.fds[0], data, size_t(length), flags,
-                      reinterpret_cast<const sockaddr *>(&address), sizeof address));
+    return sock_sendto(sockets.fds[0], htonl(group), PATHPORT_PORT, data, length, flags);
 }
 
 int send_raw(uint32_t group, const void *data, int length)

@@ -139,16 +139,13 @@ int net_ping(uint32_t ip, char *text, int timeout)
     sock_set_reuseaddr(fd);
 
     Echo request = echo_request();
-    sockaddr_in to = {};
-    to.sin_family = AF_INET;
-    to.sin_addr.s_addr = ip;
-    auto sent = sendto(fd, &request, sizeof request, 0, reinterpret_cast<const sockaddr *>(&to), sizeof to);
+    const int sent = sock_sendto(fd, ip, 0, &request, sizeof request);
     int result = -2;
-    if (sent == ssize_t(sizeof request)) {
+    if (sent == int(sizeof request)) {
         next_sequence();
         result = wait_for_reply(fd, ip, timeout & 0xFFFF);
     } else {
-        log_failure("Send", long(sent), errno);
+        log_failure("Send", sent, errno);
     }
     close(fd);
     return result;

@@ -10,6 +10,7 @@
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/output_round.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 
@@ -26,12 +27,7 @@ uint8_t sync_sequence;
 
 int send_to(uint32_t ip, const void *packet, int length)
 {
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(SACN_PORT);
-    address.sin_addr.s_addr = ip;
-    return int(sendto(sacn_socket, packet, size_t(length), 0, reinterpret_cast<const sockaddr *>(&address),
-                      sizeof address));
+    return sock_sendto(sacn_socket, ip, SACN_PORT, packet, length);
 }
 
 void set_multicast_iface(int index)

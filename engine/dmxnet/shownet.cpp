@@ -3,8 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
-#include <arpa/inet.h>
-#include <sys/socket.h>
+#include <netinet/in.h>
 
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/input_stats.h"
@@ -119,13 +118,9 @@ int shownet_sendto(ShownetPacket *packet)
     if (net_tx_inhibit || !sockets.count)
         return 0;
     memcpy(packet->data + ADDRESS, &net_console_ip, 4);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(SHOWNET_PORT);
-    address.sin_addr.s_addr = packet->destination;
-    const auto sent = sendto(sockets.fds[0], packet->data, sizeof packet->data, 0,
-                             reinterpret_cast<const sockaddr *>(&address), sizeof address);
-    return sent == SHOWNET_PACKET_SIZE ? int(sent) : 0;
+    const int sent =
+        sock_sendto(sockets.fds[0], packet->destination, SHOWNET_PORT, packet->data, SHOWNET_PACKET_SIZE);
+    return sent == SHOWNET_PACKET_SIZE ? sent : 0;
 }
 
 int shownet_send_dmx(const uint8_t *levels, int port_address, int count)

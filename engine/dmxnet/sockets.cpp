@@ -127,6 +127,16 @@ void sock_log_error(const char *text)
     host_log_debug("%s error : %i %s", text, error, strerror(error));
 }
 
+int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags)
+{
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(uint16_t(port));
+    address.sin_addr.s_addr = ip;
+    return int(sendto(fd, data, size_t(length), flags, reinterpret_cast<const sockaddr *>(&address),
+                      sizeof address));
+}
+
 int sock_connect_timeout(int fd, const sockaddr *address, socklen_t length, int milliseconds)
 {
     if (fcntl(fd, F_SETFL, O_NONBLOCK) < 0) {

@@ -16,6 +16,9 @@ void sock_set_multicast_ttl(int fd, int ttl);
 void sock_set_buffers(int fd);
 void sock_log_error(const char *text);
 
+// Sends a datagram to an address in network byte order. Gives what sendto gives.
+int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags = 0);
+
 // 0 connected, 1 still connecting, -1 failed.
 int sock_connect_timeout(int fd, const sockaddr *address, socklen_t length, int milliseconds);
 int sock_connect_wait(int fd, int seconds);
