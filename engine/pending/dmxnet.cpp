@@ -1,10 +1,77 @@
 // The harmless least of RDM and network-settings calls that aren't built yet.
 
+#include <vector>
+
 #include "engine/dmxnet/devices/net_settings.h"
+#include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/rdm.h"
+#include "engine/dmxnet/rdm/responder.h"
 #include "engine/dmxnet/universes.h"
 
-RdmDevice *rdm_add_device(uint32_t, int, int, uint64_t, uint32_t, int, int, int)
+// Found devices are only kept, so that a show doesn't lose them.
+
+static std::vector<RdmDevice> rdm_devices;
+RdmDevice *rdm_device_table;
+int rdm_device_count;
+
+RdmDevice *rdm_find_device(uint64_t uid)
+{
+    for (RdmDevice &device : rdm_devices)
+        if (uid && device.uid == uid)
+            return &device;
+    return nullptr;
+}
+
+RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, uint64_t uid,
+                          uint32_t node_ip, int node_port, int order, int interface_id)
+{
+    if (!uid)
+        return nullptr;
+    RdmDevice *device = rdm_find_device(uid);
+    if (!device)
+        device = &rdm_devices.emplace_back();
+    rdm_device_table = rdm_devices.data();
+    rdm_device_count = int(rdm_devices.size());
+    device->uid = uid;
+    device->flags = route_flags;
+    device->universe = universe;
+    device->net_universe = net_universe;
+    device->node_ip = node_ip;
+    device->node_port = uint8_t(node_port);
+    device->order = uint16_t(order);
+    device->interface_id = interface_id;
+    return device;
+}
+
+void rdm_clear_table()
+{
+    rdm_devices.clear();
+    rdm_device_count = 0;
+}
+
+void rdm_reset_head_links() {}
+
+int rdm_set_personality(RdmDevice *, int, int)
+{
+    return 0;
+}
+
+int rdm_set_dmx_address(RdmDevice *, int)
+{
+    return 0;
+}
+
+int rdmresp_device_count()
+{
+    return 0;
+}
+
+RdmResponderDevice *rdmresp_device_at(int)
+{
+    return nullptr;
+}
+
+RdmResponderDevice *rdmresp_add_device(uint64_t, int)
 {
     return nullptr;
 }

@@ -1,5 +1,6 @@
 // The harmless least of calls to services that aren't built yet.
 
+#include "engine/services/audio.h"
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
 #include "engine/services/media_servers.h"
@@ -49,4 +50,9 @@ void UpdateHeadsInternal::init() {}
 void UpdateHeadsInternal::downloadHeadsLibrary()
 {
     emit finished();
+}
+
+AudioManager *audio_manager()
+{
+    return nullptr;
 }

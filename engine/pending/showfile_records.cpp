@@ -5,14 +5,9 @@
 #include "engine/showfile/records/globals_record.h"
 #include "engine/showfile/records/grid_record.h"
 #include "engine/showfile/records/group_record.h"
-#include "engine/showfile/records/macro_records.h"
-#include "engine/showfile/records/marker_records.h"
 #include "engine/showfile/records/palette_record.h"
-#include "engine/showfile/records/rdm_record.h"
 #include "engine/showfile/records/settings_record.h"
-#include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/user_records.h"
-#include "engine/showfile/records/view_records.h"
 #include "engine/showfile/records/setup_record.h"
 
 uint32_t setup_load_mask;
@@ -137,66 +132,6 @@ int show_write_groups(FILE *)
     return 0;
 }
 
-// macro_records.h
-int show_read_key_macro(FILE *, int, int)
-{
-    return 0;
-}
-int show_write_key_macro(FILE *, int)
-{
-    return 0;
-}
-int show_write_key_macros(FILE *, int)
-{
-    return 0;
-}
-int show_read_exec_grid(FILE *, int)
-{
-    return 0;
-}
-int show_read_exec_grid_items(FILE *)
-{
-    return 0;
-}
-int show_write_exec_grid(FILE *, int)
-{
-    return 0;
-}
-int show_write_exec_grids(FILE *)
-{
-    return 0;
-}
-
-// marker_records.h
-MarkerSet *show_read_marker_set(FILE *, int)
-{
-    return nullptr;
-}
-int show_read_markers(FILE *, MarkerSet *)
-{
-    return 0;
-}
-int show_write_marker_set(FILE *, const MarkerSet *)
-{
-    return 0;
-}
-int show_write_markers(FILE *, const QMap<uint16_t, Marker> &)
-{
-    return 0;
-}
-int show_write_marker_sets(FILE *)
-{
-    return 0;
-}
-int show_read_metadata(FILE *)
-{
-    return 0;
-}
-int show_write_metadata_all(FILE *)
-{
-    return 0;
-}
-
 // palette_record.h
 int show_read_palette(FILE *, int)
 {
@@ -239,20 +174,6 @@ int show_write_beam_palettes(FILE *)
     return 0;
 }
 
-// rdm_record.h
-int show_read_rdm_devices(FILE *, int, int)
-{
-    return 0;
-}
-int show_write_rdm_devices(FILE *)
-{
-    return 0;
-}
-int show_write_rdm_devices_if_any(FILE *)
-{
-    return 0;
-}
-
 // settings_record.h
 int show_read_settings(FILE *, int, int, int)
 {
@@ -267,24 +188,6 @@ int show_read_settings_file(const char *)
     return 0;
 }
 int show_write_settings_file(const char *)
-{
-    return 0;
-}
-
-// stack_record.h
-int show_read_cue_stack(FILE *, int)
-{
-    return 0;
-}
-int show_read_cue_stack_checked(FILE *, int)
-{
-    return 0;
-}
-int show_write_cue_stack(FILE *, const CueStack *)
-{
-    return 0;
-}
-int show_write_cue_stacks_from(FILE *, int, int)
 {
     return 0;
 }
@@ -315,76 +218,6 @@ int user_capture_settings(int)
     return 0;
 }
 int user_apply_settings(int, int, int)
-{
-    return 0;
-}
-
-// view_records.h
-int show_read_view(FILE *, int)
-{
-    return 0;
-}
-int show_write_view(FILE *, int)
-{
-    return 0;
-}
-int show_write_views(FILE *)
-{
-    return 0;
-}
-int show_read_scene_zone(FILE *, int)
-{
-    return 0;
-}
-int show_write_scene_zone(FILE *, int)
-{
-    return 0;
-}
-int show_write_scene_zones(FILE *)
-{
-    return 0;
-}
-int show_read_text(FILE *)
-{
-    return 0;
-}
-int show_write_text(FILE *, int)
-{
-    return 0;
-}
-int show_write_texts(FILE *)
-{
-    return 0;
-}
-int show_read_page(FILE *, int)
-{
-    return 0;
-}
-int show_write_page(FILE *, int)
-{
-    return 0;
-}
-int show_write_pages(FILE *)
-{
-    return 0;
-}
-int show_read_playback_maps(FILE *)
-{
-    return 0;
-}
-int show_write_playback_maps(FILE *)
-{
-    return 0;
-}
-int show_read_autom(FILE *, int, int)
-{
-    return 0;
-}
-int show_write_autom(FILE *, const Automation *)
-{
-    return 0;
-}
-int show_write_automs(FILE *)
 {
     return 0;
 }

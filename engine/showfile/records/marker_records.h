@@ -11,5 +11,7 @@ int show_write_marker_set(FILE *file, const MarkerSet *set);
 int show_write_markers(FILE *file, const QMap<uint16_t, Marker> &markers);
 int show_write_marker_sets(FILE *file);
 
+class AudioMetadata;
 int show_read_metadata(FILE *file); // takes nothing from the record
+int show_write_metadata(FILE *file, const AudioMetadata &item);
 int show_write_metadata_all(FILE *file);

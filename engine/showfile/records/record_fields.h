@@ -63,6 +63,12 @@ public:
     void line_end() { put("\n", 1); }
     void put(const char *text) { put(text, strlen(text)); }
     void end_record() { put(";\n\n", 3); }
+    // For records whose last field has no comma behind it.
+    void end_record_at_field()
+    {
+        buffer[used - 1] = ';';
+        line_end();
+    }
 
     void flush()
     {
@@ -161,6 +167,18 @@ private:
     FILE *file;
 };
 
+// `count` entries, each on a line. Gives how many there are: a record can end before.
+template <typename Fields, typename Entry, typename Each>
+int array_fields(Fields &fields, Entry *entries, int count, Each each)
+{
+    int done = 0;
+    for (; done < count && fields.more(); ++done) {
+        each(entries[done]);
+        fields.line_end();
+    }
+    return done;
+}
+
 // An array behind the count of its entries. Of a longer one in the file the surplus is dropped.
 template <typename Fields, typename Array, typename Each>
 void counted_fields(Fields &fields, Array &array, int count_digits, Each each)
@@ -177,3 +195,20 @@ void counted_fields(Fields &fields, Array &array, int count_digits, Each each)
         }
     }
 }
+
+// For an entry that says how many fields it has: a reader passes over those that it doesn't know. Ask for
+// each field whether it is there.
+class FieldCount
+{
+public:
+    explicit FieldCount(int count) : left(count) {}
+    bool next() { return left-- > 0; }
+    template <typename Fields> void skip_rest(Fields &fields)
+    {
+        if constexpr (Fields::reading)
+            fields.skip(left);
+    }
+
+private:
+    int left;
+};

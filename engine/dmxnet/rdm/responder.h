@@ -1,0 +1,55 @@
+// The console as an RDM device: on some universes it answers for each patched head.
+#pragma once
+
+#include <QByteArray>
+#include <cstdint>
+
+struct Personality;
+
+struct RdmResponderDevice {
+    uint16_t universe;             // from 0
+    Personality *head_personality; // null until the patch is known
+    uint64_t uid;
+    uint16_t model_id;
+    uint16_t product_category;
+    uint32_t software_version;
+    uint16_t footprint;
+    uint8_t sensor_count;
+    uint8_t personality;
+    uint8_t personality_count;
+    uint16_t start_address;
+    char manufacturer_label[40];
+    char model_description[40];
+    char personality_description[40];
+    char device_label[32];
+    uint8_t identify;
+    // File transfer. Times are in ms.
+    uint16_t ftc_state;
+    uint16_t ftc_boot_state;
+    uint16_t ftc_file_crc;
+    uint32_t ftc_offset;
+    uint64_t ftc_timer; // engine tick, 0 = none
+    uint32_t ftc_flags = 0x0080003f;
+    uint8_t ftc_block_size = 224;
+    uint32_t ftc_start_delay = 500;
+    uint16_t ftc_block_time = 20;
+    uint16_t ftc_aux_time = 40;
+    uint16_t ftc_sector_time;
+    uint32_t ftc_sector_size;
+    uint16_t ftc_commit_time = 1000;
+    uint32_t ftc_expiry = 10000;
+    uint32_t ftc_boot_time = 5000;
+    uint16_t ftc_file_count = 1;
+    char ftc_file_identity[16];
+    uint16_t ftc_expected_crc;
+    uint16_t ftc_session;
+    uint8_t ftc_file_id;
+    uint8_t ftc_transfer_id;
+    uint32_t ftc_file_size;
+    QByteArray ftc_data;
+};
+
+int rdmresp_device_count();
+RdmResponderDevice *rdmresp_device_at(int index); // null behind the last
+// The device of this UID, or a new one when the universe answers RDM. Null when it doesn't.
+RdmResponderDevice *rdmresp_add_device(uint64_t uid, int universe);
