@@ -2,8 +2,10 @@
 
 std::string begin_record(const std::string &text, int version, int minor)
 {
+    static std::string read;
+    read = text;
     rf_clear_errors();
-    rf_open_memory_read(text.data(), text.size(), version, minor);
+    rf_open_memory_read(read.data(), read.size(), version, minor);
     rf_begin_read(nullptr, nullptr);
     char kind[rf_field_size];
     rf_read_token(nullptr, kind);

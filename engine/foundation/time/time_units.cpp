@@ -89,7 +89,7 @@ void permille_to_counts(uint16_t &whole, uint16_t &fine, uint16_t steps, uint16_
         return;
     const float place = float(steps) * permille;
     whole = low_word(place / 1000) % steps;
-    fine = low_word(sub_range * place / 1000) % sub_range;
+    fine = uint16_t(int64_t(sub_range * place / 1000) % sub_range); // beyond 16 bits in a slow, long wave
 }
 
 void milli_to_int_frac256(uint16_t &whole, uint16_t &fraction, uint32_t milli)

@@ -45,6 +45,10 @@ TEST(TimeUnits, CountsComeBackFromPermilles)
         permille_to_counts(whole, fine, 7, 900, permille);
         ASSERT_NEAR(counts_to_permille(whole, fine, 7, 900), permille, 1);
     }
+    uint16_t whole, fine;
+    permille_to_counts(whole, fine, 60, 1360, 822); // more units than 16 bits hold
+    EXPECT_EQ(whole, 49);
+    EXPECT_EQ(fine, 435);
     EXPECT_EQ(counts_to_permille(1, 1, 0, 5), 0);
     EXPECT_EQ(counts_to_permille(1, 1, 5, 0), 0);
     EXPECT_EQ(counts_to_permille(65535, 0, 1, 1), 20000);
