@@ -85,6 +85,11 @@ int sync_palette_changed(Palette *)
     return 0;
 }
 
+int sync_wave_changed(int)
+{
+    return 0;
+}
+
 int sync_group_changed(Group *)
 {
     return 0;

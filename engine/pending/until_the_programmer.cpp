@@ -113,3 +113,13 @@ int wave_palette_ref_count(const WaveInst *)
 {
     return 0;
 }
+
+int wave_is_builtin_name(const char *)
+{
+    return 0;
+}
+
+int fx_take_cue(int, int)
+{
+    return 0;
+}

@@ -208,7 +208,7 @@ void write_instance(FieldWriter &fields, WaveInst &instance)
     fields.line_end();
 }
 
-void write_scene(FieldWriter &fields, Scene &scene, bool embedded)
+void write_scene(FieldWriter &fields, Scene &scene, int embedded)
 {
     if (!embedded) {
         fields.put("S,");
@@ -228,7 +228,8 @@ void write_scene(FieldWriter &fields, Scene &scene, bool embedded)
     const bool exact = option_show_format & (SHOW_FORMAT_HIGH_RES | SHOW_FORMAT_REDUCED);
     closing_fields(fields, scene, scene.times, scene.time_count, {scene.time_count, 0, exact});
     write_group_elements(fields, scene);
-    fields.end_record();
+    if (embedded != SCENE_INSIDE)
+        fields.end_record();
 }
 
 // ---- Reading ----

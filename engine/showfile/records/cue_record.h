@@ -15,6 +15,7 @@ Scene *show_read_cue(FILE *file, int embedded, const uint16_t *waves, int replac
 
 // In the reduced form when the show is saved in that.
 int show_write_scene(FILE *file, Scene *scene, int embedded);
+constexpr int SCENE_INSIDE = 2; // as `embedded`: more fields of the same record follow
 // Passes over cues that are never saved.
 int show_write_cue(FILE *file, Scene *scene, int embedded);
 

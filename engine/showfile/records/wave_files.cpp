@@ -1,0 +1,113 @@
+// Waves in files of their own, and the FX library: all waves and FX of a show.
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/cues/fx.h"
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/host.h"
+#include "engine/patch/patching.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/fx_record.h"
+#include "engine/showfile/show_file.h"
+
+namespace
+{
+
+// Hands each record to `read`, which gives false to end it.
+template <typename Read> bool read_file(const char *path, const char *refusal, Read read)
+{
+    rf_clear_errors();
+    show_file_version = show_file_minor = 0;
+    std::fill(std::begin(wave_id_alias), std::end(wave_id_alias), 0);
+    FILE *file = fopen(path, "r");
+    if (!file) {
+        host_error_message("%s", refusal);
+        return false;
+    }
+    rf_scrambled_in = false;
+    rf_begin_read(file, path);
+    char kind[rf_field_size];
+    while (rf_read_token(file, kind) && read(file, kind)) {
+    }
+    fclose(file);
+    return true;
+}
+
+void write_comments(FILE *file, const char *kind, const char *format, const char *name)
+{
+    rf_scrambled_out = false;
+    rf_printf(file, "\\ Ardova %s\n\\ ", kind);
+    rf_printf(file, format, rf_quote_text(name));
+    rf_printf(file, "\n");
+}
+
+} // namespace
+
+Wave *show_read_wave_file(const char *path, int replace)
+{
+    Wave *last = nullptr;
+    read_file(path, "Can't open wve file", [&](FILE *file, const char *kind) {
+        if (kind[0] == 'V')
+            show_file_version = rf_read_hex16(file);
+        if (kind[0] != 'W')
+            return true;
+        last = show_read_wave(file, 0, nullptr, replace, 1);
+        return last != nullptr;
+    });
+    return last;
+}
+
+int show_write_wave_file(const char *path, const Wave *wave)
+{
+    if (!wave)
+        return 0;
+    ReplaceFile file(QString::fromUtf8(path));
+    if (!file.stream())
+        return 0;
+    write_comments(file.stream(), "FX file", "FX file for %s", wave->name);
+    rf_printf(file.stream(), "V,%04x,\"Ardova 1\";\n", rf_format_version);
+    show_write_wave(file.stream(), wave);
+    return file.finish();
+}
+
+int fx_library_read(const char *path)
+{
+    uint16_t new_ids[WAVE_IDS] = {};
+    return read_file(path, "Can't open FX library file", [&](FILE *file, const char *kind) {
+        if (kind[0] == 'V') {
+            show_file_version = rf_read_hex16(file);
+            for (int i = 0; i < 3; ++i)
+                rf_read_text(file, nullptr, 0);
+            show_file_minor = rf_read_hex16(file);
+        } else if (kind[0] == 'W') {
+            uint16_t id = 0;
+            const Wave *wave = show_read_wave(file, 0, &id, 1, 1);
+            if (wave && id < WAVE_IDS)
+                new_ids[id] = wave->id;
+        } else if (kind[0] == 'X') {
+            show_read_fx(file, new_ids, 0);
+        }
+        return true;
+    });
+}
+
+int fx_library_write(const char *path)
+{
+    ReplaceFile file(QString::fromUtf8(path));
+    if (!file.stream())
+        return 0;
+    write_comments(file.stream(), "FX library", "File saved as '%s'", path);
+    // The cues inside are written in the show's format, so the reader has to know it.
+    constexpr uint32_t software_version = 0x01090803;
+    rf_printf(file.stream(), "V,%04x,\"Ardova 1\",%08x,%04x,%x;\n\n", rf_format_version, software_version,
+              (patch_last_channel() - 1) >> 9, option_show_format);
+    show_write_waves(file.stream());
+    for (int id = 1; id <= FX_MAX; ++id) {
+        if (!fx_table[id])
+            continue;
+        fx_take_cue(id, 0);
+        show_write_fx(file.stream(), id, 1);
+    }
+    return file.finish();
+}
