@@ -89,7 +89,7 @@ void print_channels(const Personality &person)
     for (int i = 0; i < person.channel_count; ++i) {
         const PersonChannel &channel = person.channels[i];
         printf("  %3d  %-16s %-10s", i + 1, channel.name, attr_short_name(int(channel.attribute)));
-        if (channel.type & CHAN_16LO)
+        if (channel.type & (CHAN_16LO | CHAN_24BIT))
             printf("  fine");
         if (channel.element)
             printf("  element %d", channel.element);

@@ -126,11 +126,11 @@ uint32_t check_elements(Personality &p)
 
 // ---- Clashes -------------------------------------------------------------------------------------------
 
-// Two channels with one key in one element fight for it, unless they are the coarse and the fine one.
+// Two channels with one key in one element fight for it, unless they are different bytes of one value.
 // Elements may repeat a channel under its own name.
 template <typename Key> bool clashes(const Personality &p, int i, Key key)
 {
-    constexpr uint32_t width = CHAN_16BIT | CHAN_16LO;
+    constexpr uint32_t width = CHAN_16BIT | CHAN_16LO | CHAN_24BIT;
     const PersonChannel &channel = p.channels[i];
     const uint32_t own_width = channel.type & width;
     for (int j = 0; j < p.channel_count; ++j) {

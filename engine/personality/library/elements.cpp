@@ -205,9 +205,11 @@ static bool locate_element_file(const QString &stem, char *path)
 {
     const QString safe = fs_safe_name(stem);
     path[0] = 0;
-    if (!safe.isEmpty())
-        pers_locate_hed_file(safe.toUtf8().constData(), path, PATH_FIELD_SIZE);
-    return path[0] && path_exists_or_resource(QString::fromUtf8(path));
+    if (safe.isEmpty() || !pers_locate_hed_file(safe.toUtf8().constData(), path, PATH_FIELD_SIZE))
+        return false;
+    // A packed fixture has no file; opening this path leads to it.
+    const HeadIndexEntry *entry = headidx_find_by_file(path);
+    return path_exists_or_resource(QString::fromUtf8(path)) || (entry && entry->library_offset);
 }
 
 int pers_element_file_path(const Personality *personality, char *path)

@@ -28,10 +28,11 @@ TEST(CheckTest, FindsWhatPeopleGetWrong)
         {"a sound dimmer", 0, [](Fixture &) {}},
         {"two pans", PERSON_ERROR_ATTRIB_CLASH | PERSON_ERROR_ENC_CLASH,
          [](Fixture &f) { f.channel("Pan", ATTRIB_PAN).channel("Pan 2", ATTRIB_PAN); }},
-        {"pan and its fine channel", 0,
+        {"pan with three bytes", 0,
          [](Fixture &f) {
              f.channel("Pan", ATTRIB_PAN, CHAN_LTP | CHAN_16BIT)
-                 .channel("Fine", ATTRIB_PAN, CHAN_LTP | CHAN_16LO);
+                 .channel("Fine", ATTRIB_PAN, CHAN_LTP | CHAN_16LO)
+                 .channel("Finest", ATTRIB_PAN, CHAN_LTP | CHAN_24BIT);
          }},
         {"a red of two names in one cell",
          PERSON_ERROR_ATTRIB_CLASH | PERSON_ERROR_ENC_CLASH | PERSON_ERROR_GRID,
