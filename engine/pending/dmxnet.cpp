@@ -61,19 +61,29 @@ int rdm_set_dmx_address(RdmDevice *, int)
     return 0;
 }
 
+static std::vector<RdmResponderDevice> rdmresp_devices;
+
 int rdmresp_device_count()
 {
-    return 0;
+    return int(rdmresp_devices.size());
 }
 
-RdmResponderDevice *rdmresp_device_at(int)
+RdmResponderDevice *rdmresp_device_at(int index)
 {
-    return nullptr;
+    return index >= 0 && index < rdmresp_device_count() ? &rdmresp_devices[size_t(index)] : nullptr;
 }
 
-RdmResponderDevice *rdmresp_add_device(uint64_t, int)
+RdmResponderDevice *rdmresp_add_device(uint64_t uid, int universe)
 {
-    return nullptr;
+    for (RdmResponderDevice &device : rdmresp_devices)
+        if (device.uid == uid && device.universe == universe)
+            return &device;
+    if (!uid)
+        return nullptr;
+    RdmResponderDevice &device = rdmresp_devices.emplace_back();
+    device.uid = uid;
+    device.universe = uint16_t(universe);
+    return &device;
 }
 
 void rdm_sort_devices() {}
@@ -100,7 +110,7 @@ int rdm_start_get_info(int)
 
 int rdmresp_has_devices()
 {
-    return 0;
+    return !rdmresp_devices.empty();
 }
 
 int rdmresp_list_uids(int, uint64_t *)

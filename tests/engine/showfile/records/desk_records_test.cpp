@@ -4,9 +4,11 @@
 
 #include "engine/cues/stacks.h"
 #include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/responder.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/programmer/macros.h"
+#include "engine/services/audio.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/macro_records.h"
 #include "engine/showfile/records/marker_records.h"
@@ -95,7 +97,10 @@ const std::vector<Kind> kinds = {
      "0000FFFFFFFFFFFF,00000011,00000012,00000003,00000014,0015,0016,ffff,"
      "000021A400000001,08,0000FFFFFFFFFFFF,18,"
      "000021A400000001,\"Left\",0000FFFFFFFFFFFF,\"Right, or not\","
-     "00000001,0000FFFFFFFFFFFF,0009,a,1a,0,;",
+     "00000001,0000FFFFFFFFFFFF,0009,a,1a,"
+     "2,   e,0000000100000001,0001,00000002,03,00000004,0005,0006,0007,00000008,0009,0000000a,0000000b,000c,"
+     "\"A file\",0000000100000002,0001,00000012,13,00000014,0015,0016,0017,00000018,0019,0000001a,0000001b,"
+     "001c,\"\",;",
      [] { return show_read_rdm_devices(nullptr, 1, 0); }, show_write_rdm_devices},
     {"cue stack",
      "C,07d0,\"A stack\",0001,0002,00000001,000007d0,0042,0001,0002,0003,0004,0005,0006,0007,0008,0009,000a,"
@@ -351,4 +356,18 @@ TEST_F(DeskRecords, ZonesAreWrittenOnce)
     EXPECT_EQ(zones(), 2);
     option_quiram_action = 8;
     EXPECT_EQ(zones(), SCENE_ZONES);
+}
+
+TEST_F(DeskRecords, AudioFilesAreWrittenWithWhatIsKnownOfThem)
+{
+    AudioMetadata item(QUuid("{12345678-1234-1234-1234-123456789abc}"));
+    item.setFileName("a.wav");
+    item.setTitle("Gr\u00fcn");
+    item.setArtist("The \"Acmes\"");
+    item.setFlags(3);
+    item.setBeats({"one", "two"});
+    EXPECT_EQ(without_lines(written([&](FILE *file) { show_write_metadata(file, item); })),
+              "m,\"{12345678-1234-1234-1234-123456789abc}\",\"a.wav\",\"Gr\u00fcn\",\"The 'Acmes'\",0003,2,"
+              "\"one\",\"two\",0000,;");
+    EXPECT_EQ(written([](FILE *file) { show_write_metadata(file, AudioMetadata(QUuid())); }), "");
 }
