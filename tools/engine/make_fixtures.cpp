@@ -2,7 +2,8 @@
 //
 //   build/release/bin/make_fixtures .
 //
-// The files go to data/user/show/heads.
+// The files go to data/user/show/heads, and from there into each new data directory. They stay files: a
+// packed library beside them would only hold them twice, and opening a fixture prefers its file.
 
 #include "engine/foundation/files/files.h"
 #include "engine/personality/edit/check.h"

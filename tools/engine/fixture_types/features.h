@@ -290,10 +290,29 @@ struct BodySize {
     int width, depth, height; // height along the beam
 };
 
+inline uint32_t body_icon(uint32_t shape)
+{
+    static constexpr struct {
+        uint32_t shape, icon;
+    } icons[] = {
+        {SHAPE_YOKE_SPOT, 0x21000001},   {SHAPE_YOKE_WASH, 0x21000008},  {SHAPE_YOKE_BEAM, 0x21000009},
+        {SHAPE_LED_RINGS, 0x21000026},   {SHAPE_MULTI_TILT, 0x21000009}, {SHAPE_SCANNER, 0x21000001},
+        {SHAPE_FRESNEL8, 0x21000002},    {SHAPE_PROFILE, 0x21000001},    {SHAPE_PAR64LN, 0x21000024},
+        {SHAPE_PAR16, 0x21000014},       {SHAPE_DWE4LITESQ, 0x21000004}, {SHAPE_STRING, 0x21000014},
+        {SHAPE_PARLEDROUND, 0x21000028}, {SHAPE_BOX_SMALL, 0x21000028},  {SHAPE_STROBELED, 0x2100000B},
+        {SHAPE_LEDBAR8X1, 0x2100001D},   {SHAPE_LEDBAR10X1, 0x2100001D}, {SHAPE_LEDPANEL6X6, 0x2100001E},
+    };
+    for (const auto &row : icons)
+        if (row.shape == shape)
+            return row.icon;
+    return 0;
+}
+
 inline void head_size(FixtureMaker &f, uint32_t shape, const BodySize &size, int lens, float weight)
 {
     PersonBody &body = f->body;
     body.shape = shape;
+    f->icon = body_icon(shape);
     body.head_width = uint16_t(size.width);
     body.head_depth = uint16_t(size.depth);
     body.head_height = uint16_t(size.height);

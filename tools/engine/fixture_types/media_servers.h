@@ -220,6 +220,7 @@ inline FixtureMaker processor_layer()
     f.channel("(reserved)", ATTRIB_RESERVED);
     f.channel("Group", ATTRIB_CONT1).home(1);
     dimmer(f, true);
+    f.home(0, 0x8000); // twice that is the brightest
     f->options |= HEAD_OPTIONS_RGB;
     f.channel("Red", ATTRIB_CYAN).fine().home(0xffff);
     f.channel("Green", ATTRIB_MAGENTA).fine().home(0xffff);

@@ -1,0 +1,30 @@
+// The waves that a new data directory starts with.
+
+#include "engine/cues/fx.h"
+#include "engine/showfile/records/fx_record.h"
+
+#include <QDir>
+#include <gtest/gtest.h>
+
+#include "tests/support/patch.h"
+
+TEST(ShippedWaves, AreReadUnderTheNamesOfTheirFiles)
+{
+    const EmptyPatch patch;
+    for (const char *name : {"circle", "rgb", "cmy", "ramp", "dim chase"}) {
+        SCOPED_TRACE(name);
+        const QString file = QString("/data/user/show/fx/%1.wve").arg(name);
+        const Wave *wave = show_read_wave_file((TEST_SOURCE_DIR + file).toUtf8(), 0);
+        ASSERT_TRUE(wave);
+        EXPECT_STREQ(wave->name, name);
+        EXPECT_EQ(wave->head_count, 1);
+        EXPECT_EQ(wave->step_count, 32);
+        // Each channel uses the whole range.
+        for (int i = 0; i < wave->attribute_count; ++i) {
+            const uint16_t *values = wave->cells + i * wave->step_count;
+            const auto [low, high] = std::minmax_element(values, values + wave->step_count);
+            EXPECT_LT(*low, 5);
+            EXPECT_GT(*high, 250);
+        }
+    }
+}
