@@ -88,8 +88,29 @@ TEST_F(ShippedFixtures, ANewDataDirectoryListsEachOnceAndCanUseIt)
     expect_whole_library(count); // the packed library alone
 }
 
-// ---- Colours
-// -----------------------------------------------------------------------------------------------
+TEST_F(ShippedFixtures, EveryIconHasAPicture)
+{
+    const auto expect_picture = [](uint32_t icon) {
+        constexpr uint32_t prisms = 0x32; // the visualiser's own numbers
+        if (icon && icon_kind(icon) != prisms) {
+            EXPECT_TRUE(QFile::exists(TEST_SOURCE_DIR "/data/user/show/icons/" + icon_file_base_name(icon)))
+                << std::hex << icon;
+        }
+    };
+    for (const QString &file : files()) {
+        SCOPED_TRACE(file.toStdString());
+        Personality *person = pers_open_file_quiet(data().path("show/heads/" + file).toUtf8());
+        ASSERT_TRUE(person);
+        expect_picture(person->icon);
+        for (int i = 0; i < person->range_count; ++i)
+            expect_picture(person->ranges[i].icon);
+        for (const Preset *preset = person->presets; preset; preset = preset->next)
+            expect_picture(preset->icon);
+        pers_free_fresh(person);
+    }
+}
+
+// ---- Colours -------------------------------------------------------------------------------------------
 
 namespace
 {
@@ -208,8 +229,7 @@ TEST_F(ShippedFixtures, BladesAreOutOfTheBeamUntilTheyAreUsed)
     EXPECT_EQ(seen, 4);
 }
 
-// ---- On the patch
-// ------------------------------------------------------------------------------------------
+// ---- On the patch --------------------------------------------------------------------------------------
 
 TEST_F(ShippedFixtures, EachCanBePatched)
 {
