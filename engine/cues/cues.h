@@ -137,6 +137,10 @@ struct Scene {
 
 extern Scene *cue_table[CUE_MAX + 1];
 
+// Tells other consoles and the undo journal that the cue changed.
+void cue_announce(Scene *cue);
+void cues_send_marked(); // does it for the cues and stacks that edits only marked
+
 // Times
 void cue_times_summarise(uint16_t *times);
 void cue_update_times(Scene *scene);
@@ -154,4 +158,3 @@ void cue_mark_group_users(int group_id);
 int cue_export_dmx(int cue_id, int universe, uint8_t *levels, uint8_t *second, int *value, char *name);
 int cue_import_dmx(int cue_id, int universe, const uint8_t *levels, const uint8_t *second, int value,
                    const char *name);
-void cues_send_marked();

@@ -113,6 +113,9 @@ extern uint16_t page_sets[PAGE_SETS];
 extern PlaybackRun playback_run[PLAYBACK_COUNT];
 extern uint16_t grand_master_level; // 256 = full
 
+// Tells other consoles and the undo journal that the stack changed.
+void stack_announce(CueStack *stack);
+
 // Stacks
 void stack_update_flags(CueStack *stack);
 void stack_step_offsets(CueStack *stack);
@@ -128,6 +131,8 @@ int stack_drop(int id);
 
 // Pages and playbacks
 void pb_reset_runtime();
+void pb_clear_pages();
+void pb_forget_stack(const CueStack *stack); // before it is freed
 int pb_wing_of(int playback);
 CueStack *pb_stack(int playback);
 int pb_unassign_checked(int page, int playback, int announce);

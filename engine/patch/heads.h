@@ -85,7 +85,8 @@ enum HEAD_STATE : uint32_t {
     STATE_IN_PATCH_LIST = 0x10,
     STATE_SUBSELECT_OUT = 0x20, // selected, but left out by the sub-selection
     STATE_OWN_TIMES = 0x40,
-    STATE_PROG_FX = 0x80, // prog_fx is set
+    STATE_PROG_FX = 0x80,    // prog_fx is set
+    STATE_PROG_WORK = 0x100, // nothing sets it here; every new value clears it
     STATE_HIGHLIGHT = 0x400,
     STATE_MARK = 0x800,           // scratch mark of palette, group and cue code
     STATE_SHARED_NUMBER = 0x2000, // another head has the same number
@@ -93,6 +94,7 @@ enum HEAD_STATE : uint32_t {
     STATE_FADE_CURVE_MASK = 0x1F0000,
     STATE_PARKED = 0x200000,
     STATE_VDIM_RECORD = 0x400000, // belongs to a virtual dimmer
+    STATE_COPIED = 0x1000000,     // the programmer's value came by copying, and other consoles need it
     STATE_BAD_HEAD = 0x20000000,  // the head's records contradict one another
 };
 

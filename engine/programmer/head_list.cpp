@@ -1,5 +1,6 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
+#include "engine/programmer/output.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 
@@ -29,6 +30,7 @@ void head_list_insert(int index)
     record.next_patched = *link;
     *link = &record;
     record.state |= STATE_IN_PATCH_LIST;
+    output_refresh(record);
 }
 
 void head_list_remove(int index)
@@ -36,10 +38,15 @@ void head_list_remove(int index)
     if (!chan_valid(index))
         return;
     HeadRecord &record = head_table[index];
+    if (record.state & STATE_SELECTED)
+        sel_remove_record(record);
+    if (record.state & STATE_IN_PROGRAMMER)
+        prog_clear_channel(index);
     if (record.state & STATE_IN_PATCH_LIST)
         *link_to(index) = record.next_patched;
     record.next_patched = nullptr;
     record.state = 0;
+    channel_output[index] = OUTPUT_UNDRIVEN;
 }
 
 int head_index_of(uint32_t head_number)

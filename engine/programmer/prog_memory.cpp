@@ -9,6 +9,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/curves.h"
 #include "engine/patch/heads.h"
+#include "engine/programmer/output.h"
 #include "engine/programmer/programmer.h"
 #include "engine/showfile/show_reset.h"
 
@@ -106,6 +107,7 @@ void prog_memory_init()
     preset_stack = make_stack(PROG_STACK_ID, "Preset stack");
     park_stack = make_stack(PARK_STACK_ID, "Park stack");
     make_channel_buffers();
+    output_reset();
     show_tables_reset();
     special_stacks_announce();
     host_set_key_led(KEY_LED_PROGRAMMER, 0);

@@ -39,17 +39,33 @@ extern AttribFilter record_filter;
 // Values
 void prog_output_update();
 void prog_changed(int unused = 0);
-// Between hold and release many changes rebuild the level list once.
-void prog_changed_hold();
-void prog_changed_release();
-int prog_add_channel(int channel);
+
+// While one lives, many calls of prog_changed rebuild the level list once.
+class ProgrammerEdit
+{
+public:
+    ProgrammerEdit();
+    ~ProgrammerEdit();
+    ProgrammerEdit(const ProgrammerEdit &) = delete;
+};
+
+// A snapshot for undo. Channels that are added in the same tick make no further one.
+void prog_keep_for_undo();
+
+int prog_add_channel(int channel); // with its present value
+// Times in stored units, with the flags of a cue's channel time.
 int prog_put_value(int channel, int level, int palette, int delay, int fade, uint32_t time_flags);
+int prog_take_value(const ChannelEntry &entry, const ChannelTime &time); // the same; other consoles have it
 int prog_set_channel(int channel, int level, const CueTimes *times, int mark);
 int prog_clear_channel(int channel, int unused = 0);
 int prog_clear_head(int channel, int unused = 0);
 void prog_reset_default_times();
 void prog_clear(int mode = 0, int unused = 0);
 int prog_is_empty();
+
+// Puts an FX in front of the others. Its channels leave the FX that held them.
+void prog_add_fx(WaveInst *instance);
+void prog_clear_fx();
 void prog_include_scene(const Scene *scene); // what another console's programmer holds
 
 // For the selected heads

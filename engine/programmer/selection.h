@@ -11,7 +11,6 @@ constexpr int SELECTION_ELEMENTS = 10240;
 extern HeadRecord *selected_heads; // first of the list through next_selected, in selection order
 extern HeadRecord *last_selected_head;
 extern int head_type_filter;    // personality ID of the last selected head, 0 = none
-extern int prog_selected_count; // records in the list
 
 // Element sub-selection: by element number, not 0 = it belongs to the selection, the value is its order.
 extern uint32_t selection_order[SELECTION_ELEMENTS];
@@ -52,9 +51,17 @@ extern uint16_t fan_group_size; // minus one, 0 = none
 extern uint16_t fan_blocks;
 extern uint16_t fan_spread_mode; // 0 selection order, 1 within groups, 2 by group, 3 by grid row
 
-// Between begin and end, many changes of the selection count as one: what depends on it follows once.
-void sel_edit_begin();
-void sel_edit_end();
+// While one lives, many changes of the selection count as one: what depends on it follows once.
+class SelectionEdit
+{
+public:
+    SelectionEdit();
+    ~SelectionEdit();
+    SelectionEdit(const SelectionEdit &) = delete;
+};
+
+// What a selected head brings into the selection: its records and then its virtual dimmers'.
+std::vector<HeadRecord *> sel_records_of_head(int channel);
 
 void sel_order_clear();
 void sel_clear_subselection();
@@ -62,6 +69,9 @@ void sel_subselect_all(int on);
 void sel_clear_all();
 int sel_add_head(int channel);
 int sel_remove_head(int channel);
+void sel_remove_record(HeadRecord &record); // it alone, before its slot is freed
+// Exactly these, in their order. What the sub-selection leaves out stays out.
+void sel_select_records(const std::vector<HeadRecord *> &records);
 int sel_toggle_head(int channel);
 int sel_add_head_number(uint32_t number);
 int sel_remove_head_number(uint32_t number);
@@ -72,7 +82,7 @@ int sel_element_included(int channel);
 // too.
 HeadRecord *sel_iter_first(int fan_order);
 HeadRecord *sel_iter_next();
-void sel_subselect_set_mode(int mode); // 1 to 4 also put the selected heads into that order
+void sel_subselect_set_mode(int mode); // as a derived group's; the selected heads take that order
 void sel_subselect_step();             // leaves out the heads that sub_selection doesn't keep
 void sel_group_heads(int group, int mode, int unused = 0);
 int sel_select_group(int group);

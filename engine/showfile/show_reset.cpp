@@ -13,6 +13,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/macros.h"
+#include "engine/programmer/output.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
@@ -63,6 +64,7 @@ void reset_heads()
     prog_channels = nullptr;
     prog_channels_last = nullptr;
     prog_channel_count = 0;
+    output_reset();
     selected_heads = nullptr;
     last_selected_head = nullptr;
     head_type_filter = 0;
@@ -74,22 +76,14 @@ void reset_heads()
     std::fill_n(universe_in_use, universe_count, 0);
 }
 
-void reset_playbacks()
-{
-    constexpr uint32_t idle = 1;
-    for (PlaybackRun &playback : playback_run) {
-        playback = {};
-        playback.state = idle;
-    }
-}
-
 } // namespace
 
 void show_tables_reset()
 {
     reset_objects();
     reset_heads();
-    reset_playbacks();
+    pb_reset_runtime();
+    pb_clear_pages();
     empty(user_table);
     empty(speed_masters);
 

@@ -1,0 +1,137 @@
+// What ENTER does with the command line.
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/text/values.h"
+#include "engine/palettes/group_programming.h"
+#include "engine/patch/head_records.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+
+namespace
+{
+
+enum SelectMultiple { SELECT_ONE = 0, SELECT_IN_ONE_GO = 1, SELECT_ALWAYS_ADDS = 2 };
+
+void select_groups(const std::vector<uint32_t> &groups)
+{
+    for (uint32_t group : groups)
+        if (group <= GROUP_MAX && group_table[group])
+            sel_group_heads(int(group), 1);
+}
+
+// The list in front of "@".
+void select_list(bool by_group)
+{
+    std::vector<uint32_t> numbers(HEAD_NUMBER_MAX);
+    numbers.resize(size_t(cmd_scan_selection(numbers.data(), HEAD_NUMBER_MAX, 1)));
+    if (numbers.empty())
+        return;
+    // Shared numbers go by the type that is selected now.
+    if (!by_group)
+        std::transform(numbers.begin(), numbers.end(), numbers.begin(),
+                       [](uint32_t number) { return uint32_t(head_index_of(number)); });
+
+    SelectionEdit edit;
+    if (!sel_keeps_selection())
+        sel_clear_all();
+    if (by_group)
+        select_groups(numbers);
+    else
+        for (uint32_t head : numbers)
+            sel_add_head(int(head));
+}
+
+// The coarse intensities of the selected heads, and of their virtual dimmers.
+std::vector<int> selected_intensities()
+{
+    std::vector<int> channels;
+    for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
+        if (record->attribute == ATTRIB_INTENSITY && !chan_is_fine(record->chan_type) &&
+            !(record->state & STATE_SUBSELECT_OUT) && sel_element_included(record))
+            channels.push_back(int(record->index));
+    return channels;
+}
+
+void set_level(int channel, int level)
+{
+    if (!prog_put_value(channel, level >> 8, 0, 0, 0, 0))
+        return;
+    if (const uint32_t fine = head_table[channel].fine_channel)
+        prog_put_value(int(fine), level & 0xff, 0, 0, 0, 0);
+}
+
+void set_channel_levels(const char *text)
+{
+    const char *second = strchr(text, '>');
+    const auto channels = selected_intensities();
+    for (size_t i = 0; i < channels.size(); ++i) {
+        const int now = head_real_channel(channels[i]);
+        int level = parse_attribute_value(channels[i], ATTRIB_INTENSITY, text, now);
+        if (second && channels.size() > 1) {
+            const int last = parse_attribute_value(channels[i], ATTRIB_INTENSITY, second + 1, now);
+            level += (last - level) * int(i) / int(channels.size() - 1);
+        }
+        set_level(channels[i], level);
+    }
+}
+
+} // namespace
+
+int sel_keeps_selection()
+{
+    return sel_add_state || option_select_multiple_groups == SELECT_ALWAYS_ADDS ||
+           (option_select_multiple_groups == SELECT_IN_ONE_GO && !prog_changed_since_selection);
+}
+
+int cmd_enter_selection()
+{
+    if (!cmd_line[0])
+        return 0;
+    if (host_command_line_check(cmd_line))
+        return 1;
+    prog_keep_for_undo();
+    const bool by_group = cmd_tag_at(0, KEY_GROUP);
+    if (by_group)
+        cmd_strip_tagged();
+    select_list(by_group);
+    if (strchr(cmd_line, '@'))
+        cmd_set_levels();
+    cmd_clear();
+    host_selection_changed();
+    return 1;
+}
+
+void cmd_set_levels()
+{
+    const char *at = strchr(cmd_line, '@');
+    if (!at)
+        return;
+    undo_push_programmer_if_changed();
+    ProgrammerEdit edit;
+    if (sel_use_group_programming()) {
+        for (int group = 1; group <= GROUP_MAX; ++group)
+            if (group_is_selected(group))
+                gcue_set_text(prog_scene, group, ATTRIB_INTENSITY, at + 1);
+    } else {
+        set_channel_levels(at + 1);
+    }
+    prog_changed();
+    sync_programmer_changed();
+}
+
+void cmd_reselect()
+{
+    if (undo_restore_last_selection())
+        head_order_update();
+    if (selected_heads)
+        cmd_report("Reselected last selected heads", 0);
+    else
+        cmd_report("No heads to reselect", 1);
+}

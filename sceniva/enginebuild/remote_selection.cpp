@@ -1,0 +1,71 @@
+// The console owns the selection: what somebody selects here is sent to it, and its answer selects the heads.
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
+
+namespace
+{
+
+enum Operation { TOGGLE = 1, SELECT = 2, ADD = 3, DESELECT = 4, CLEAR = 5, ONLY = 6 };
+
+void send(int head, bool add)
+{
+    comms_send_head_select_all(head, add || sel_keeps_selection() ? ADD : SELECT);
+}
+
+} // namespace
+
+int sel_toggle_head_from_remote(int head)
+{
+    comms_send_head_select_all(head, TOGGLE);
+    return 1;
+}
+
+int sel_head_from_remote(int head, int add)
+{
+    send(head, add);
+    return 1;
+}
+
+int sel_heads_from_remote(const uint32_t *heads, int count, int add)
+{
+    for (int i = 0; i < count; ++i)
+        send(int(heads[i]), add);
+    prog_changed_since_selection = 0;
+    return 1;
+}
+
+int sel_deselect_head_from_remote(int head)
+{
+    const auto channel = uint32_t(head);
+    return sel_deselect_heads_from_remote(&channel, 1);
+}
+
+int sel_deselect_heads_from_remote(const uint32_t *heads, int count)
+{
+    for (int i = 0; i < count; ++i)
+        comms_send_head_select_all(int(heads[i]), DESELECT);
+    prog_changed_since_selection = 0;
+    return 1;
+}
+
+int sel_only_head_from_remote(int head)
+{
+    comms_send_head_select_all(head, ONLY);
+    prog_changed_since_selection = 0;
+    return 1;
+}
+
+int sel_reselect_heads_from_remote(const uint32_t *heads, int count)
+{
+    sel_deselect_heads_from_remote(heads, count);
+    return sel_heads_from_remote(heads, count, 1);
+}
+
+void sel_deselect_all()
+{
+    sel_clear_all();
+    host_selection_changed();
+    comms_send_head_select_all(0, CLEAR);
+}
