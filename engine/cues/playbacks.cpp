@@ -9,8 +9,6 @@
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/free_ids.h"
 
-Page page_table[PAGE_MAX + 1];
-uint16_t wing_pages[WING_COUNT] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
 PlaybackRun playback_run[PLAYBACK_COUNT];
 uint16_t grand_master_level = 256;
 
