@@ -261,7 +261,7 @@ int pal_apply_record(const Palette *palette)
     const int order = field(times.flags, CTF_ORDER);
     const bool timed = times.flags & any_time;
     TimeFan fan(times, is_fan(times) ? count_places(application, order) : 0);
-    prog_changed_hold();
+    ProgrammerEdit edit;
     for (HeadRecord *record = sel_iter_first(order); record; record = sel_iter_next()) {
         if (record->state & STATE_SUBSELECT_OUT)
             continue;
@@ -271,7 +271,6 @@ int pal_apply_record(const Palette *palette)
             release_left_out(*record, application);
     }
     prog_changed();
-    prog_changed_release();
     sync_programmer_changed();
     return 1;
 }

@@ -227,11 +227,10 @@ int pal_select_heads(int id)
     const Palette *palette = pal_by_id(id);
     if (!palette)
         return 0;
-    sel_edit_begin();
+    SelectionEdit edit;
     sel_clear_all();
     for (const ChannelEntry &entry : pal_entries(palette))
         if (head_patched_record(entry.channel))
             sel_add_head(int(entry.channel));
-    sel_edit_end();
     return 1;
 }

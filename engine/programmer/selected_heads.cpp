@@ -3,7 +3,11 @@
 #include <QRandomGenerator>
 #include <algorithm>
 #include <numeric>
+#include <unordered_map>
+#include <unordered_set>
 
+#include "engine/palettes/derived_heads.h"
+#include "engine/palettes/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/selection.h"
 
@@ -88,4 +92,73 @@ void sel_subselect_all(int)
     sub_selection.part = 0;
     sub_selection.segment_size = 0;
     sub_selection.spread_count = 0;
+}
+
+// ---- Picking some of the selected heads ----
+
+namespace
+{
+
+std::vector<uint32_t> first_channels(const std::vector<SelectedHead> &heads)
+{
+    std::vector<uint32_t> channels;
+    for (const SelectedHead &head : heads)
+        channels.push_back(head[0]->head_start);
+    return channels;
+}
+
+// The heads that a group with these settings would take from the selection.
+std::vector<uint32_t> pick(std::vector<uint32_t> heads, const SubSelection &settings)
+{
+    Group selection = {};
+    selection.id = first_selected_group; // its grid counts
+    selection.heads = heads.data();
+    selection.head_count = uint32_t(heads.size());
+
+    Group picked = {};
+    picked.part = settings.part;
+    picked.step = settings.step;
+    picked.pair_position = settings.pair_position;
+    picked.segment_size = settings.segment_size;
+    picked.spread_count = settings.spread_count;
+    picked.order_mode = settings.order_mode;
+    picked.colour_tag = settings.colour_tag;
+    picked.grid_mode = settings.grid_mode;
+    return derived_heads(picked, selection);
+}
+
+} // namespace
+
+void sel_subselect_set_mode(int mode)
+{
+    sub_selection.order_mode = uint16_t(mode);
+    const auto heads = selected_by_head();
+    std::unordered_map<uint32_t, const SelectedHead *> by_channel;
+    for (const SelectedHead &head : heads)
+        by_channel[head[0]->head_start] = &head;
+
+    SubSelection order = {};
+    order.order_mode = uint16_t(mode);
+    std::vector<HeadRecord *> records;
+    for (uint32_t channel : pick(first_channels(heads), order))
+        records.insert(records.end(), by_channel[channel]->begin(), by_channel[channel]->end());
+    // Dimmers that were selected without their heads have no place in an order.
+    for (const SelectedHead &head : heads)
+        records.insert(records.end(), head.begin(), head.end());
+    sel_select_records(records);
+}
+
+void sel_subselect_step()
+{
+    SelectionEdit edit;
+    SubSelection settings = sub_selection;
+    settings.order_mode = 0; // the heads stand in that order already
+    const auto heads = selected_by_head();
+    const auto kept = pick(first_channels(heads), settings);
+    const std::unordered_set<uint32_t> stays(kept.begin(), kept.end());
+    for (const SelectedHead &head : heads)
+        for (HeadRecord *record : head)
+            record->state = stays.count(head[0]->head_start) ? record->state & ~STATE_SUBSELECT_OUT
+                                                             : record->state | STATE_SUBSELECT_OUT;
+    sub_selection.active = 1;
 }

@@ -10,7 +10,7 @@ constexpr int SELECTION_ELEMENTS = 10240;
 
 extern HeadRecord *selected_heads; // first of the list through next_selected, in selection order
 extern HeadRecord *last_selected_head;
-extern int head_type_filter;    // personality ID of the last selected head, 0 = none
+extern int head_type_filter; // personality ID of the last selected head, 0 = none
 
 // Element sub-selection: by element number, not 0 = it belongs to the selection, the value is its order.
 extern uint32_t selection_order[SELECTION_ELEMENTS];

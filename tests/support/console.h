@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/foundation/vocabulary/attributes.h"
+#include "engine/foundation/vocabulary/fixture.h"
 #include "tests/support/patch.h"
 
 // A console with heads 1 to n of one fixture type, one behind another from channel 1.
