@@ -103,7 +103,7 @@ template <typename Number> Number read_hex(FILE *file, int width)
         const char *to = from;
         for (int digit; (digit = hex_digit(*to)) >= 0 && to - from < width; ++to)
             value = value << 4 | unsigned(digit);
-        if (*to == ',' && to != from) {
+        if (*to == ',') {
             rf_quoted = false;
             rf_pos += int(to - from) + 1;
             return Number(value);
