@@ -5,8 +5,13 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QTemporaryFile>
 #include <QThread>
+#include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <linux/if_ether.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include "engine/dmxnet/artnet.h"
 #include "engine/dmxnet/artnet_nodes.h"
@@ -98,6 +103,35 @@ private:
     QString devices;
 };
 
+// Keeps every packet of this host in a file that Wireshark's programs read.
+class Capture
+{
+public:
+    Capture() : fd(socket(AF_PACKET, SOCK_RAW, htons(ETH_P_ALL)))
+    {
+        const uint32_t header[] = {0xA1B2C3D4, 0x00040002, 0, 0, 0xFFFF, 1}; // pcap 2.4, Ethernet
+        file.open();
+        file.write(reinterpret_cast<const char *>(header), sizeof header);
+    }
+    ~Capture() { close(fd); }
+
+    void take()
+    {
+        char packet[2000];
+        for (ssize_t length; (length = recv(fd, packet, sizeof packet, MSG_DONTWAIT)) > 0;) {
+            const uint32_t header[] = {0, 0, uint32_t(length), uint32_t(length)};
+            file.write(reinterpret_cast<const char *>(header), sizeof header);
+            file.write(packet, length);
+        }
+        file.flush();
+    }
+    QString path() const { return file.fileName(); }
+
+private:
+    int fd;
+    QTemporaryFile file;
+};
+
 // Runs the engine until something holds, for at most so many seconds.
 template <typename Condition>
 bool run_engine(Input *input, const std::vector<uint8_t> &output, int seconds, Condition done)
@@ -137,11 +171,7 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
     ASSERT_TRUE(artnet_open_socket() && sacn_open_socket() && pathport_open_socket() &&
                 shownet_open_socket());
 
-    QTemporaryDir folder;
-    const QString capture = folder.filePath("capture.pcapng");
-    QProcess tshark;
-    tshark.start("tshark", {"-q", "-i", "stage0", "-w", capture});
-
+    Capture capture;
     Peer peer(hosts);
     ASSERT_TRUE(run_engine(&input, output, 20, [&] { return !peer.device("E1.31").isEmpty(); }));
     for (int i = 0; i < 4; ++i) {
@@ -164,7 +194,10 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
     // What we send. The recorder writes a line "universe levels" for each frame.
     QProcess recorder;
     QFile recording(peer.startRecording(&recorder, "5,6,7,8"));
-    EXPECT_TRUE(run_engine(&input, output, 10, [&] { return recorder.waitForFinished(1); }));
+    EXPECT_TRUE(run_engine(&input, output, 10, [&] {
+        capture.take();
+        return recorder.waitForFinished(1);
+    }));
     ASSERT_TRUE(recording.open(QIODevice::ReadOnly));
     const QString recorded = recording.readAll();
     for (int i = 0; i < 4; ++i)
@@ -175,11 +208,10 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
             << protocols[i].device << "\n"
             << qPrintable(recorded.left(2000));
 
-    tshark.terminate();
-    tshark.waitForFinished();
+    capture.take();
     QProcess dissector;
     dissector.start("tshark", {"-r",
-                               capture,
+                               capture.path(),
                                "--enable-heuristic",
                                "acn",
                                "-o",

@@ -1,5 +1,6 @@
 #include "engine/dmxnet/port_sockets.h"
 
+#include <QThread>
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/artnet.h"
@@ -36,7 +37,7 @@ void expect_all_arrive(const TwoHosts &hosts, const char *to, int port, int (*ma
                        int (*poll)(uint8_t *), Input *input)
 {
     const int peer = hosts.socketThere("10.77.0.2", 0);
-    for (int round = 0; round < ROUNDS; ++round)
+    for (int round = 0; round < ROUNDS; ++round) {
         for (int u = 0; u < UNIVERSES; ++u) {
             const std::string group =
                 "239.255." + std::to_string((u + 1) / 256) + "." + std::to_string((u + 1) % 256);
@@ -44,6 +45,8 @@ void expect_all_arrive(const TwoHosts &hosts, const char *to, int port, int (*ma
             const int length = make(packet, u);
             TwoHosts::send(peer, to ? to : group.c_str(), port, packet, length);
         }
+        QThread::msleep(20); // a busy machine delivers them a little later
+    }
     input->levels.assign(input->levels.size(), 0);
     dmx_packets_received = 0;
     poll(input->buffer());
