@@ -276,6 +276,28 @@ TEST_F(CueRecord, ReducedFormListsOneHeadOfEachKind)
     EXPECT_EQ(describe(*cue_table[1]), before);
 }
 
+// Parts that lie as their instance lays them out are left out, too; others must not move.
+TEST_F(CueRecord, ReducedFormLeavesOutPartsThatFollow)
+{
+    Scene *cue = alloc_scene(1, 0, 0);
+    cue->fx = make_fx({1, 5, 9, 13});
+    cue->fx->settings2 = 0;
+    cue->fx->segments = 0;
+    cue->fx_count = 1;
+    cue_table[1] = cue;
+    fxi_prepare_checked(cue->fx, 0xf6ff);
+    const std::string laid_out = describe(*cue);
+    const std::string short_form = without_lines(write(1, SHOW_FORMAT_REDUCED));
+    EXPECT_NE(short_form.find(",1,5,9,d,0,0005,"), std::string::npos) << short_form;
+    ASSERT_TRUE(read(short_form));
+    EXPECT_EQ(describe(*cue_table[1]), laid_out);
+
+    cue_table[1]->fx->parts[2].offset ^= 1;
+    const std::string moved = describe(*cue_table[1]);
+    ASSERT_TRUE(read(write(1, SHOW_FORMAT_REDUCED)));
+    EXPECT_EQ(describe(*cue_table[1]), moved);
+}
+
 TEST_F(CueRecord, OldVersionsFillWhatTheyLack)
 {
     struct {
@@ -284,7 +306,7 @@ TEST_F(CueRecord, OldVersionsFillWhatTheyLack)
         const char *channels; // as "channel=value"
         int beam_fade;
     } const old[] = {
-        {0, "S,1,\"Old\",5,6,2,1,64,2,65,;", "1=100 2=101 ", 5},
+        {0, "S,1,\"Old\",5,4,2,1,64,2,65,;", "1=100 2=101 ", 5},
         {1, "S,1,\"Old\",1,2,3,4,5,6,7,8,9,a,2,1,64,2,65,;", "1=100 2=101 ", 5},
         {68, "S,1,\"Old\",3,0,0,1,2,3,4,5,6,7,8,9,a,1,64,,65,5,66,;", "1=100 5=102 ", 5},
         {69, "S,1,\"Old\",3,0,0,1,2,3,4,5,6,7,8,9,a,1,64,,65,5,66,;", "1=100 2=101 5=102 ", 5},
@@ -301,6 +323,7 @@ TEST_F(CueRecord, OldVersionsFillWhatTheyLack)
         EXPECT_EQ(channels, row.channels);
         EXPECT_EQ(cue->time_words[TIME_FADE_BEAM], row.beam_fade);
         EXPECT_EQ(cue->change_count, 1);
+        EXPECT_EQ(cue->time_words[TIME_FADE_FX_OUT], row.version < 41 ? 5 : 0) << "the longest fade";
     }
 }
 
