@@ -210,26 +210,11 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
 
     capture.take();
     QProcess dissector;
-    dissector.start("tshark", {"-r",
-                               capture.path(),
-                               "--enable-heuristic",
-                               "acn",
-                               "-o",
-                               "acn.dmx_enable:TRUE",
-                               "-Y",
-                               "ip.src == 10.77.0.1 && udp",
-                               "-T",
-                               "fields",
-                               "-e",
-                               "frame.protocols",
-                               "-e",
-                               "acn.dmx.universe",
-                               "-e",
-                               "artnet.output.universe",
-                               "-e",
-                               "udp.dstport",
-                               "-e",
-                               "_ws.expert.message"});
+    const QString options =
+        "--enable-heuristic acn -o acn.dmx_enable:TRUE -T fields -e frame.protocols"
+        " -e acn.dmx.universe -e artnet.output.universe -e udp.dstport -e _ws.expert.message";
+    dissector.start("tshark", options.split(' ') +
+                                  QStringList{"-r", capture.path(), "-Y", "ip.src == 10.77.0.1 && udp"});
     ASSERT_TRUE(dissector.waitForFinished());
     const QString packets = dissector.readAllStandardOutput();
     const QRegularExpression complaint("^.*\t[^\t\n]+$", QRegularExpression::MultilineOption);
