@@ -58,18 +58,18 @@ void rebuild_derived(Group &derived)
     const Group *source = group_by_id(derived.source_group);
     if (!source || source->element_count || (source->flags & not_a_source))
         return;
+    const int id = derived.id;
     if (!replace_heads(derived, derived_heads(derived, *source)))
         return;
-    Group &rebuilt = *group_table[derived.id];
-    take_element_selection(rebuilt, *source);
-    group_changed(rebuilt.id);
+    take_element_selection(*group_table[id], *source);
+    group_changed(id);
 }
 
 void rebuild_combined(const Group &whole)
 {
     std::vector<uint32_t> heads;
     for (uint32_t i = 0; i < whole.sub_group_count; ++i)
-        if (const Group *part = group_by_id(int(whole.sub_groups[i])))
+        if (const Group *part = group_by_id(int(whole.sub_groups[i])); part && part != &whole)
             heads.insert(heads.end(), part->heads, part->heads + part->head_count);
     const int id = whole.id;
     if (replace_heads(whole, heads))

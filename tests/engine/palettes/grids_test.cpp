@@ -36,9 +36,10 @@ protected:
     Grids()
     {
         spot = make_personality("Acme", "Spot", {{ATTRIB_INTENSITY}, {ATTRIB_CYAN}, {ATTRIB_MAGENTA}});
-        bar = make_personality("Acme", "Bar",
-                               {{ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2, CHAN_INDEPENDENT}, {ATTRIB_CYAN, 3, CHAN_INDEPENDENT}},
-                               HEAD_OPTIONS_DUP | HEAD_OPTIONS_RGB);
+        bar = make_personality(
+            "Acme", "Bar",
+            {{ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2, CHAN_INDEPENDENT}, {ATTRIB_CYAN, 3, CHAN_INDEPENDENT}},
+            HEAD_OPTIONS_DUP | HEAD_OPTIONS_RGB);
         bar->matrix_width = 3;
         bar->matrix_height = 1;
     }
@@ -207,7 +208,10 @@ TEST(GridColours, OfWheels)
 {
     EmptyPatch patch;
     Fixture scroller("Acme", "Scroller");
-    scroller.channel("Colour", ATTRIB_COL1).range("Amber", 0, 9).range("uv blue", 10, 19).range("Open", 20, 29);
+    scroller.channel("Colour", ATTRIB_COL1)
+        .range("Amber", 0, 9)
+        .range("uv blue", 10, 19)
+        .range("Open", 20, 29);
     patch_place_head(1, scroller, 1);
     uint8_t levels[8] = {};
     const struct {

@@ -98,7 +98,8 @@ TEST_F(GroupProgramming, WhoWins)
     add_group(2, 2);
     gcue_set(cue, 1, ATTRIB_CYAN, 0x4000, 0, nullptr, nullptr);
     gcue_set(cue, 2, ATTRIB_CYAN, 0x8000, 0, nullptr, nullptr);
-    EXPECT_THAT(expanded(3), ElementsAre(0x80, 0x80, 0x40, 0x40, 0x40, 0xBF)) << "the later group; red is no cyan";
+    EXPECT_THAT(expanded(3), ElementsAre(0x80, 0x80, 0x40, 0x40, 0x40, 0xBF))
+        << "the later group; red is no cyan";
 
     // A new value of the first group ends the other's, unless that is selected, too.
     group_select_subgroups(2, 1);
@@ -150,7 +151,7 @@ TEST_F(GroupProgramming, TimesSpread)
         {CTF_FADE | CTF_SPREAD | 2 << 6, {0, 50, 100, 75, 25}},
     };
     for (const auto &row : cases) {
-        const CueTimes times = {3000, 0, 0, 0, 0, 0, row.flags};
+        const CueTimes times = {3030, 0, 0, 0, 0, 0, row.flags};
         gcue_set(cue, 1, ATTRIB_INTENSITY, 0xFFFF, 0, &times, nullptr);
         const Scene *scene = gcue_expand(cue, 1, 1);
         ASSERT_EQ(scene->time_count, 5u);
@@ -158,7 +159,7 @@ TEST_F(GroupProgramming, TimesSpread)
             EXPECT_EQ(scene->times[i].fade, row.fades[i]) << row.flags << " " << i;
     }
     // At random each place is drawn once.
-    const CueTimes times = {3000, 0, 0, 0, 0, 0, CTF_FADE | CTF_SPREAD | 4 << 6};
+    const CueTimes times = {3030, 0, 0, 0, 0, 0, CTF_FADE | CTF_SPREAD | 4 << 6};
     gcue_set(cue, 1, ATTRIB_INTENSITY, 0xFFFF, 0, &times, nullptr);
     const Scene *scene = gcue_expand(cue, 1, 1);
     std::vector<int> fades;

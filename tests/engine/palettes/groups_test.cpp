@@ -109,7 +109,8 @@ TEST_F(Groups, FindingHeads)
     EXPECT_FALSE(group_find_head_position(6, &position, &count));
     group_select_subgroups(2, 1);
     group_select_subgroups(1, 1);
-    EXPECT_TRUE(group_find_head_position(6, &position, &count)) << "both hold it; the first in the table counts";
+    EXPECT_TRUE(group_find_head_position(6, &position, &count))
+        << "both hold it; the first in the table counts";
     EXPECT_EQ(position, 2);
     EXPECT_EQ(count, 3);
     EXPECT_EQ(group_of_head_position(18), 0);
@@ -158,7 +159,9 @@ TEST_F(Groups, DerivedGroupsFollow)
         {"odd", with([](Group &g) { g.step = 2, g.part = 1; }), {1, 3, 5}},
         {"even", with([](Group &g) { g.step = 2, g.part = 2; }), {2, 4, 6}},
         {"segment", with([](Group &g) { g.segment_size = 2, g.part = 2; }), {3, 4}},
-        {"mirrored segment", with([](Group &g) { g.segment_size = 2, g.part = 1, g.pair_position = 1; }), {1, 2, 5, 6}},
+        {"mirrored segment",
+         with([](Group &g) { g.segment_size = 2, g.part = 1, g.pair_position = 1; }),
+         {1, 2, 5, 6}},
         {"pair", with([](Group &g) { g.pair_position = 2; }), {2, 5}},
         {"reversed", with([](Group &g) { g.order_mode = 1; }), {6, 5, 4, 3, 2, 1}},
         {"outside in", with([](Group &g) { g.order_mode = 2; }), {1, 6, 2, 5, 3, 4}},
@@ -202,10 +205,9 @@ TEST_F(Groups, GroupsOfGroupsFollowAndCirclesEnd)
 
 TEST_F(Groups, SingleElements)
 {
-    Personality *bar = make_personality("Acme", "Bar",
-                                        {{ATTRIB_PAN}, {ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2}, {ATTRIB_CYAN, 3},
-                                         {ATTRIB_CYAN, 4}},
-                                        HEAD_OPTIONS_DUP);
+    Personality *bar = make_personality(
+        "Acme", "Bar", {{ATTRIB_PAN}, {ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2}, {ATTRIB_CYAN, 3}, {ATTRIB_CYAN, 4}},
+        HEAD_OPTIONS_DUP);
     patch_place_head(101, bar, 200);
     patch_place_head(106, bar, 201);
     Group *group = add(1, {51});
@@ -238,8 +240,9 @@ TEST_F(Groups, OfAFixtureType)
     EXPECT_EQ(group_table[7]->icon, 5u);
     EXPECT_STREQ(group_table[7]->name, "Spot");
 
-    Personality *strobe = make_personality(
-        "Acme", "Strobe", {{ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2}, {ATTRIB_INTENSITY, 3, 0, 1}}, HEAD_OPTIONS_DUP);
+    Personality *strobe =
+        make_personality("Acme", "Strobe", {{ATTRIB_CYAN, 1}, {ATTRIB_CYAN, 2}, {ATTRIB_INTENSITY, 3, 0, 1}},
+                         HEAD_OPTIONS_DUP);
     strcpy(strobe->parts[1].name, "Flash");
     patch_place_head(101, strobe, 300);
     rebuildDmxMap();

@@ -124,13 +124,19 @@ TEST(Palettes, ValuesForHeadsThatWereNeverRecorded)
     EmptyPatch patch;
     const auto rgb = [](const char *name, uint32_t options) {
         return make_personality("Acme", name,
-                                {{ATTRIB_CYAN, 1}, {ATTRIB_MAGENTA, 1}, {ATTRIB_CYAN, 3}, {ATTRIB_MAGENTA, 3},
-                                 {ATTRIB_GOBO1}, {ATTRIB_PAN, 0, CHAN_16BIT}, {ATTRIB_PAN, 0, CHAN_16LO}},
+                                {{ATTRIB_CYAN, 1},
+                                 {ATTRIB_MAGENTA, 1},
+                                 {ATTRIB_CYAN, 3},
+                                 {ATTRIB_MAGENTA, 3},
+                                 {ATTRIB_GOBO1},
+                                 {ATTRIB_PAN, 0, CHAN_16BIT},
+                                 {ATTRIB_PAN, 0, CHAN_16LO}},
                                 options);
     };
     Personality *bar = rgb("Bar", HEAD_OPTIONS_DUP | HEAD_OPTIONS_RGB);
     Personality *other = rgb("Other", HEAD_OPTIONS_DUP);
-    Personality *xy = make_personality("Acme", "Xy", {{ATTRIB_CYAN, 0, CHAN_16BIT}, {ATTRIB_CYAN, 0, CHAN_16LO}});
+    Personality *xy =
+        make_personality("Acme", "Xy", {{ATTRIB_CYAN, 0, CHAN_16BIT}, {ATTRIB_CYAN, 0, CHAN_16LO}});
     xy->options2 |= HEAD_OPTIONS2_CIE_XY;
     xy->cie_max_x = 0.8f;
     patch_place_head(1, bar, 1);
