@@ -1,6 +1,7 @@
 // What ENTER does with the command line.
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <vector>
 
@@ -10,6 +11,7 @@
 #include "engine/palettes/group_programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/fan.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
@@ -48,15 +50,24 @@ void select_list(bool by_group)
             sel_add_head(int(head));
 }
 
-// The coarse intensities of the selected heads, and of their virtual dimmers.
-std::vector<int> selected_intensities()
+struct Intensity {
+    int channel;
+    FanKey head; // the one it serves
+};
+
+// The coarse intensities of the selected heads. A virtual dimmer follows its head.
+std::vector<Intensity> selected_intensities()
 {
-    std::vector<int> channels;
-    for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
+    std::vector<Intensity> intensities;
+    int head = 0;
+    for (const HeadRecord *record = sel_iter_first(0); record; record = sel_iter_next()) {
+        if (!head || !(record->state & STATE_VDIM_RECORD))
+            head = int(record->head_start);
         if (record->attribute == ATTRIB_INTENSITY && !chan_is_fine(record->chan_type) &&
             !(record->state & STATE_SUBSELECT_OUT) && sel_element_included(record))
-            channels.push_back(int(record->index));
-    return channels;
+            intensities.push_back({int(record->index), {head, record->element}});
+    }
+    return intensities;
 }
 
 void set_level(int channel, int level)
@@ -67,18 +78,27 @@ void set_level(int channel, int level)
         prog_put_value(int(fine), level & 0xff, 0, 0, 0, 0);
 }
 
+// Between the two levels of "20>80".
+int fanned_level(int first, int last, const FanPosition &place)
+{
+    const double share = place.fan->shape == FAN_CENTRED ? (place.share() + 1) / 2 : place.share();
+    return first + int(std::lround((last - first) * share));
+}
+
 void set_channel_levels(const char *text)
 {
     const char *second = strchr(text, '>');
-    const auto channels = selected_intensities();
-    for (size_t i = 0; i < channels.size(); ++i) {
-        const int now = head_real_channel(channels[i]);
-        int level = parse_attribute_value(channels[i], ATTRIB_INTENSITY, text, now);
-        if (second && channels.size() > 1) {
-            const int last = parse_attribute_value(channels[i], ATTRIB_INTENSITY, second + 1, now);
-            level += (last - level) * int(i) / int(channels.size() - 1);
-        }
-        set_level(channels[i], level);
+    const auto intensities = selected_intensities();
+    FanRange fan;
+    head_states_pass(fan, uint32_t(intensities.size()), [&](uint32_t i) { return intensities[i].head; });
+    FanPosition place;
+    for (head_state_iter_init(place, fan, false); place.item < fan.count; head_state_iter_next(place)) {
+        const int channel = intensities[place.item].channel;
+        const int now = head_real_channel(channel);
+        const auto typed = [=](const char *part) {
+            return parse_attribute_value(channel, ATTRIB_INTENSITY, part, now);
+        };
+        set_level(channel, second ? fanned_level(typed(text), typed(second + 1), place) : typed(text));
     }
 }
 
