@@ -97,3 +97,6 @@ void sync_head_programmer_changed(int index);
 
 // To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
 int comms_send_head_select_all(int head, int operation);
+// The visualiser's focus line; flag 1: a point.
+int comms_send_type44_all(uint32_t active, uint16_t flags, float x, float y, float z, float y_rotation,
+                          float z_rotation, float length);

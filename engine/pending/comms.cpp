@@ -108,3 +108,8 @@ int comms_send_head_select_all(int, int)
 {
     return 0;
 }
+
+int comms_send_type44_all(uint32_t, uint16_t, float, float, float, float, float, float)
+{
+    return 0;
+}
