@@ -1,0 +1,21 @@
+// The housing of a fixture's head.
+#pragma once
+
+#include "sceniva/render/mesh/mesh_store.h"
+
+struct FixtureBodyMeshes {
+    MeshRange bodyRange;
+    std::vector<MeshRange> lensRanges; // the lens faces that belong to the housing
+    MeshRange lensRange;               // all lenses; whoever adds the others fills it
+};
+
+// The optical axis is y and light leaves at -y. `headSize`: width, length along the axis, depth. `lensSize`:
+// radius or half a side.
+FixtureBodyMeshes buildFixtureBodyMesh(MeshStore &store, uint32_t templateType, const QVector3D &headSize,
+                                       float lensSize);
+
+namespace FixtureTemplate
+{
+// The beam images of a template type, for its elements in turn. Ids of the texture store.
+std::vector<uint32_t> modelPartIds(uint32_t templateType, uint32_t elementCount, bool reversed);
+} // namespace FixtureTemplate
