@@ -1,0 +1,192 @@
+#version 330 core
+// Light in the haze: marches from where the ray of this pixel enters a beam to where it leaves it, and gathers
+// what the gobo lets through on the way.
+//
+// Beam space has the lamp at its origin; the beam runs along -y.
+@SHADOWDEF@
+
+const float DIRECTION_CONSTANT = @BEAM_DIRECTION_CONSTANT@;
+const float DIRECTION_FACTOR = @BEAM_DIRECTION_FACTOR@;
+const float MAX_DISTANCE = @BEAM_MAX_DISTANCE@;
+const float NOISE_CONSTANT = @BEAM_NOISE_CONSTANT@;
+const float NOISE_FACTOR = @BEAM_NOISE_FACTOR@;
+const float NOISE_SIZE = @BEAM_NOISE_SIZE@;
+
+layout(std140) uniform beamData
+{
+    vec4 colour;
+    vec4 beamParams; // tan(half the angle), length, 1 / tan², cone equation of the camera
+    vec4 pointSource;
+    vec4 beamCamera;
+    mat4 textureProjMatrix;
+    mat4 invBeamMat;
+    mat4 beamRot;
+    vec4 clipPosA;
+    vec4 clipPosB;
+    vec4 clipNormalA;
+    vec4 frame1;
+    vec4 frame2;
+    vec4 frame3;
+    vec4 frame4;
+    float beamAspectRatio;
+};
+
+layout(std140) uniform staticBeamData
+{
+    vec4 cameraPos; // w: place in the noise
+    mat4 vpMatrix;
+    mat4 beamVpMatrix;
+    mat4 viewRotMatrix;
+    vec4 nearPlanePos;   // w: brightness
+    vec4 viewPortFactor; // z: steps
+};
+
+uniform sampler2D goboTex;
+uniform sampler2D coordinateTex;
+uniform sampler3D noiseTex;
+
+#ifdef HAS_SHADOWS
+uniform sampler2DShadow shadowTex;
+#else
+layout(std140) uniform staticObjectData
+{
+    vec4 clipPlaneA;
+    vec4 clipPlaneB;
+};
+#endif
+
+in vec3 worldPos; // on the side of the volume that is farther from the camera
+
+layout(location = 0) out vec4 light;
+
+struct Ray {
+    vec3 origin; // in beam space
+    vec3 direction;
+    vec3 worldDirection;
+};
+
+// The part of a ray that runs through the cone, as distances from the camera. y < x: none.
+vec2 throughCone(Ray ray, float farSide)
+{
+    vec3 o = ray.origin;
+    vec3 d = ray.direction;
+    float a = dot(d.xz, d.xz) * beamParams.z - d.y * d.y;
+    float b = 2.0 * (dot(o.xz, d.xz) * beamParams.z - o.y * d.y);
+    float discriminant = b * b - 4.0 * a * beamParams.w;
+    if (discriminant < 0.0 || a == 0.0)
+        return vec2(0.0, -1.0);
+
+    // In this form no digits are lost when the camera is close to the cone's surface.
+    float q = -0.5 * (b + (b < 0.0 ? -1.0 : 1.0) * sqrt(discriminant));
+    float first = q / a;
+    float second = q != 0.0 ? beamParams.w / q : 0.0;
+    float near = min(first, second);
+    float far = max(first, second);
+
+    // The equation also holds for a second cone, above the lamp.
+    if (a > 0.0)
+        return o.y + d.y * 0.5 * (near + far) < 0.0 ? vec2(max(near, 0.0), far) : vec2(0.0, -1.0);
+    // The ray is steeper than the cone's side: it leaves one cone and enters the other.
+    return d.y < 0.0 ? vec2(max(far, 0.0), farSide) : vec2(0.0, near);
+}
+
+// Ray distance to a plane; the direction says on which side of it the light is.
+vec2 clipToPlane(vec2 part, Ray ray, vec3 point, vec3 normal)
+{
+    float along = dot(ray.direction, normal);
+    if (along == 0.0)
+        return part;
+    float t = dot(point - ray.origin, normal) / along;
+    if (along < 0.0)
+        part.x = max(part.x, t);
+    else if (t > 0.0)
+        part.y = min(part.y, t);
+    return part;
+}
+
+// acos would lose small angles.
+float angleBetween(vec3 a, vec3 b)
+{
+    return atan(length(cross(a, b)), dot(a, b));
+}
+
+vec4 goboAt(vec3 place)
+{
+    float far = sqrt(clamp(place.z, 0.0, 1.0));
+    float v = mix(beamAspectRatio * (place.y - 0.5) + 0.5, place.y, far);
+    return textureLod(goboTex, vec2(place.x, v), 0.0);
+}
+
+void main()
+{
+    vec3 toSide = worldPos - cameraPos.xyz;
+    float farSide = length(toSide);
+    Ray ray;
+    ray.worldDirection = toSide / farSide;
+    ray.direction = mat3(beamRot) * ray.worldDirection;
+    ray.origin = beamCamera.xyz;
+
+    vec2 part = throughCone(ray, farSide);
+    if (part.y < part.x || part.x > farSide)
+        discard;
+
+    if (ray.direction.y >= 0.0)
+        part.x = max(part.x, (-beamParams.y - ray.origin.y) / ray.direction.y);
+    vec3 surface = textureLod(coordinateTex, gl_FragCoord.xy * viewPortFactor.xy, 0.0).xyz;
+    part.y = min(part.y, min(farSide, distance(surface, cameraPos.xyz)));
+
+#ifndef HAS_SHADOWS
+    part = clipToPlane(part, ray, clipPosA.xyz, clipNormalA.xyz);
+    part = clipToPlane(part, ray, clipPosB.xyz, vec3(clipPosA.w, clipPosB.w, clipNormalA.w));
+#endif
+    if (part.y - part.x <= 0.0)
+        discard;
+#ifndef HAS_SHADOWS
+    vec4 entry = vec4(cameraPos.xyz + part.x * ray.worldDirection, 1.0);
+    if (dot(entry, clipPlaneA) < 0.0 || dot(entry, clipPlaneB) < 0.0)
+        discard;
+#endif
+
+    float noise = textureLod(noiseTex, vec3(gl_FragCoord.xy / NOISE_SIZE, cameraPos.w), 0.0).r;
+    float jitter = NOISE_FACTOR * noise + NOISE_CONSTANT;
+
+    // Steps of equal angles at the lamp: close to it, where the light changes fastest, they are short.
+    vec3 entryPoint = ray.origin + part.x * ray.direction;
+    vec3 exitPoint = ray.origin + part.y * ray.direction;
+    float exitToLamp = length(exitPoint);
+    float lampAngle = angleBetween(entryPoint, exitPoint);
+    float entryAngle = angleBetween(ray.direction, -entryPoint);
+
+    vec4 sum = vec4(0.0);
+    float stepStart = part.x;
+    int steps = int(viewPortFactor.z);
+    for (int i = 1; i <= steps; i++) {
+        float angle = lampAngle * float(i) / float(steps);
+        float sine = sin(entryAngle + angle);
+        float stepEnd = part.y;
+        if (abs(sine) > 0.000001)
+            stepEnd -= exitToLamp * sin(lampAngle - angle) / sine;
+
+        vec3 endPoint = ray.origin + stepEnd * ray.direction;
+        float weight = (stepEnd - stepStart)
+                       * (DIRECTION_CONSTANT - DIRECTION_FACTOR * dot(normalize(endPoint), ray.direction))
+                       * ((MAX_DISTANCE - stepEnd) / MAX_DISTANCE);
+        float t = mix(stepStart, stepEnd, jitter);
+        stepStart = stepEnd;
+
+        vec4 projected = textureProjMatrix * vec4(cameraPos.xyz + t * ray.worldDirection, 1.0);
+        vec3 place = projected.xyz / projected.w;
+#ifdef HAS_SHADOWS
+        float lit = textureLod(shadowTex, place, 0.0);
+        if (lit <= 0.001)
+            continue;
+        weight *= lit;
+#endif
+        vec4 gobo = goboAt(place);
+        sum += vec4(gobo.rgb, 1.0) * gobo.a * (1.0 - sqrt(max(0.0, place.z))) * weight / 3.0;
+    }
+
+    if (sum.w < 0.0000001)
+        discard;
+    light = vec4(colour.rgb * sum.rgb * nearPlanePos.w, 1.0);
+}

@@ -1,0 +1,23 @@
+#version 330 core
+
+layout(std140) uniform objectData
+{
+    mat4 mvpMatrix;
+    mat4 mvMatrix;
+    mat4 modelMatrix;
+    vec4 attachColour;
+    uvec4 selectId; // w: selection state
+    vec3 wireColour;
+};
+
+layout(location = 0) out vec4 fragColour;
+
+void main()
+{
+    if (selectId.w == 0u)
+        fragColour = vec4(wireColour, 1.0);
+    else if (selectId.w == 1u)
+        fragColour = vec4(1.0, 0.0, 0.0, 1.0);
+    else
+        fragColour = vec4(0.5, 0.2, 0.0, 1.0);
+}
