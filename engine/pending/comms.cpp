@@ -113,3 +113,18 @@ int comms_send_type44_all(uint32_t, uint16_t, float, float, float, float, float,
 {
     return 0;
 }
+
+int sync_view_changed(View *)
+{
+    return 0;
+}
+
+int sync_view_removed(View *)
+{
+    return 0;
+}
+
+int sync_settings_changed()
+{
+    return 0;
+}

@@ -63,6 +63,11 @@ int rdm_set_dmx_address(RdmDevice *, int)
 
 static std::vector<RdmResponderDevice> rdmresp_devices;
 
+void rdmresp_clear()
+{
+    rdmresp_devices.clear();
+}
+
 int rdmresp_device_count()
 {
     return int(rdmresp_devices.size());

@@ -12,6 +12,11 @@ int hw_net_option_present(int)
     return 0;
 }
 
+void hw_type_name_to_buf(char *buffer, int, int)
+{
+    buffer[0] = 0;
+}
+
 int hw_panel_variant_a()
 {
     return 0;
@@ -56,3 +61,5 @@ AudioManager *audio_manager()
 {
     return nullptr;
 }
+
+void media_servers_reset() {}

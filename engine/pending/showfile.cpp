@@ -7,26 +7,28 @@
 #include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/autosave.h"
+#include "engine/showfile/safe/extras.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 
-uint16_t engine_refresh_flags;
 
-uint16_t file_writes_off;
 
-char show_file_name[160];
 
-char load_progress_text[200];
-uint16_t wave_id_alias[WAVE_IDS];
 
 void show_mark_changed(int) {}
 
-void show_settings_reset() {}
+int autosave_discard_temp()
+{
+    return 0;
+}
 
-void engine_runtime_reset() {}
+void show_rotate_backups(const char *) {}
 
-void prog_apply_overrides_fx() {}
+QString show_list_extra_files(const QString &, const std::function<void()> &)
+{
+    return {};
+}
 
 int undo_push_programmer()
 {
@@ -69,3 +71,5 @@ uint32_t chan_value(int channel)
 void chan_mark_sync(int) {}
 
 void chan_clear_remote_values() {}
+
+void undo_reset() {}

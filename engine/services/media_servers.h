@@ -9,3 +9,5 @@ const PersonRange *media_value_label(int index, int *count, int request, int val
 
 // Marks the heads that are layers of a media server.
 void media_mark_heads();
+
+void media_servers_reset(); // forgets them all

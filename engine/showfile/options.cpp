@@ -72,6 +72,8 @@ constexpr Row rows[] = {
      in_new_show},
 #define TEXT_OPTION(id, size, variable, kind, at_start, in_new_show, label)                                  \
     {{id, kind, variable, size, label, nullptr, 0, nullptr}, KEEP, KEEP, at_start, in_new_show},
+#define INTERFACE_OPTION(id, variable, interface, member, label)                                             \
+    {{id, ADDRESS | CONSOLE | OPTION_32_BITS, &variable, 0, label, nullptr, 0, nullptr}},
 #define OPTION_GROUP() {{}, KEEP, KEEP, nullptr, nullptr, true},
 #define OPTION_GROUP_UNLISTED() {{}, KEEP, KEEP, nullptr, nullptr, true, false},
 #include "engine/showfile/options.def"

@@ -4,10 +4,13 @@
 
 #include <cstdint>
 
+#include "engine/dmxnet/interfaces.h"
 #include "engine/showfile/settings.h"
 
 #define OPTION(id, type, variable, ...) extern type variable;
 #define TEXT_OPTION(id, size, variable, ...) extern char variable[size];
+#define INTERFACE_OPTION(id, variable, interface, member, label)                                             \
+    inline constexpr uint32_t &variable = net_iface_table[interface].member;
 #include "engine/showfile/options.def"
 
 // "Visualiser"

@@ -13,6 +13,7 @@
 
 uint16_t setup_universe_count = 8;
 uint16_t setup_console_type = 31;
+char console_serial[16];
 char stick_path[160] = "/stick";
 char default_show_path[160] = "show";
 char report_folder[160] = "show";

@@ -8,6 +8,7 @@
 extern uint16_t setup_universe_count; // what the console is set to; 8 to 400
 extern uint16_t setup_console_type;   // hardware type, 31 here
 
+extern char console_serial[16];
 extern char stick_path[160];        // where a USB stick appears
 extern char default_show_path[160]; // "Show file path" as it was when the settings were reset
 extern char report_folder[160];

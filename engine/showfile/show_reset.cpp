@@ -1,9 +1,12 @@
 #include "engine/showfile/show_reset.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <cstring>
 
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
+#include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
@@ -17,6 +20,9 @@
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
+#include "engine/services/console_hardware.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/views.h"
 
@@ -44,6 +50,11 @@ void reset_objects()
     empty(view_table);
     empty(key_macro_table);
     empty(exec_grid_table);
+    empty(marker_set_table);
+    empty(page_table);
+    empty(scene_zones);
+    empty(text_change_counts);
+    empty(stack_favourites);
     personalities = nullptr;
     wave_list = nullptr;
     automation_list = nullptr;
@@ -94,4 +105,36 @@ void show_tables_reset()
     prog_stack->current_step = 0;
     prog_apply_overrides_fx();
     engine_refresh_flags |= REFRESH_ITEMS;
+}
+
+void show_settings_reset()
+{
+    show_settings_defaults();
+    snprintf(stick_path, sizeof stick_path, "/stick");
+    memcpy(default_show_path, show_folder_name, sizeof default_show_path);
+    show_backup_name();
+}
+
+void engine_runtime_reset()
+{
+    sel_order_clear();
+    sel_clear_subselection();
+    sub_selection = {};
+    first_selected_group = 0;
+    load_progress_text[0] = 0;
+    console_setup.panel_words[1] = hw_panel_variant_a() ? 255 : 15;
+}
+
+void prog_apply_overrides_fx()
+{
+    constexpr uint32_t scene_overrides_fx = 0x1;
+    constexpr uint32_t stack_overrides_fx = 0x800;
+    if (option_prog_overrides_fx) {
+        prog_scene->options |= scene_overrides_fx;
+        prog_stack->options |= stack_overrides_fx;
+    } else {
+        prog_scene->options &= ~scene_overrides_fx;
+        prog_stack->options &= ~stack_overrides_fx;
+    }
+    host_playback_stack_changed(OUTPUT_PROGRAMMER, prog_stack, 0);
 }

@@ -1,27 +1,26 @@
-// What outlives a restart beside the show: which show to load, the console's set-up, and what each of the
-// programs keeps for itself.
+// What outlives a restart beside the show: which show to load and the console's set-up.
+//
+// Sceniva keeps a file of its own and falls back on the console's last one; Vendrel's own settings are in
+// program_status.h.
 #pragma once
 
-#include <cstdint>
+#include <cstddef>
 
-// The console's status file. Without a target it is status_file_name; the program can set another.
+// The status file of the program, in the data directory. The program may set another name.
 extern const char *status_file_name;
+
+// Without a target it is the program's file.
 int status_write_file(const char *show_name, const char *target);
 
-// For the start. `show_name` (160 bytes) gets the show to load. Falls back on the last status file that could
-// be read, then on the console's core parameters.
+// For the start. `show_name` (160 bytes) gets the show to load. When the file is damaged the last good one
+// counts, and without that the console's core parameters.
 int status_read_file(char *show_name, const char *profile_path);
 int status_read_setup(const char *path, char *show_name);
-void status_read_light();
+int status_read_light();
 
-// The console's own hardware files.
-extern const char *console_files_folder; // "/etc/init.d"
+// The files of a console's own hardware. A PC has none, so failures are quiet.
+extern const char *console_files_folder;
 int calibration_write();
 int calibration_read();
 int coreparams_write();
 int coreparams_read();
-
-// The media server's and the screen capture's files, by their names in the data directory.
-int status_write_server_file(const char *file_name);
-int status_write_capture_file(const char *file_name);
-int status_read_capture_file(const char *file_name);

@@ -73,3 +73,7 @@ extern char *text_table[TEXT_MAX + 1];
 extern uint32_t text_change_counts[TEXT_MAX + 1];
 extern SceneZone scene_zones[SCENE_ZONES + 1];
 extern Automation *automation_list;
+
+int show_free_view(int id);                 // tells the other consoles
+int show_copy_view(int source, int new_id); // 0 when there is no such view, or the new id is taken
+int show_palettes_section();

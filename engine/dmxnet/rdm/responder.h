@@ -49,6 +49,7 @@ struct RdmResponderDevice {
     QByteArray ftc_data;
 };
 
+void rdmresp_clear(); // for a new show
 int rdmresp_device_count();
 RdmResponderDevice *rdmresp_device_at(int index); // null behind the last
 // The device of this UID, or a new one when the universe answers RDM. Null when it doesn't.

@@ -33,6 +33,7 @@ extern int rf_pos; // the read position in rf_line
 extern bool rf_quoted;
 extern bool rf_record_ended; // the typed readers return empty values while it is set
 extern bool rf_eof;
+extern bool rf_was_cut;    // the file ended in the middle of a record
 extern int rf_line_number; // from 1
 extern bool rf_scrambled_in;
 extern uint8_t rf_key_in;

@@ -9,6 +9,7 @@ char rf_line[rf_line_size];
 int rf_pos;
 bool rf_record_ended;
 bool rf_eof;
+bool rf_was_cut;
 int rf_line_number;
 bool rf_scrambled_in;
 uint8_t rf_key_in = rf_key_start;
@@ -111,6 +112,7 @@ int rf_begin_read(FILE *file, const char *)
 {
     rf_line_number = 0;
     rf_eof = false;
+    rf_was_cut = false;
     rf_record_ended = true;
     rf_pass_through = {};
     at_line_start = true;
@@ -142,8 +144,10 @@ bool rf_take_line(FILE *file)
 
 void rf_report_cut_record(FILE *file)
 {
-    if (file)
-        rf_report_error("The file ends in the middle of a record");
+    if (!file)
+        return;
+    rf_was_cut = true;
+    rf_report_error("The file ends in the middle of a record");
 }
 
 const char *rf_line_buffer()

@@ -6,3 +6,5 @@ int undo_push_programmer();
 int undo_push_programmer_if_changed();
 
 int undo_restore_last_selection(); // 0 = there is none
+
+void undo_reset(); // forgets all snapshots

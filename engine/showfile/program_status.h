@@ -1,0 +1,51 @@
+// The settings files of the media server and of its screen capture, by their names in the data directory.
+#pragma once
+
+#include <cstdint>
+
+int status_write_server_file(const char *file_name);
+int status_write_capture_file(const char *file_name);
+int status_read_capture_file(const char *file_name); // either of them
+
+struct CaptureFeed {
+    int screen;
+    int x;
+    int y;
+    int width;
+    int height;
+    bool keep_aspect_ratio;
+    int output_width;
+    int output_height;
+    int frames_per_second;
+    char name[160];
+    bool bilinear;
+};
+
+// What a feed sends as DMX.
+struct CaptureOutput {
+    bool enabled;
+    int intensity; // percent
+    int protocol;
+    int start_universe;
+    char pixel_layout[160]; // letters such as RGB
+    int columns;
+    int rows;
+    int start_address;
+    int spacing;
+    bool by_show; // the pixels are the cells of a grid ...
+    char show_file[160];
+    int grid; // ... of this show
+};
+
+// The screen capture of the program. Without one its records are passed over.
+class CaptureFeeds
+{
+public:
+    virtual ~CaptureFeeds() = default;
+    virtual int count() const = 0;
+    virtual CaptureFeed feed(int index) const = 0;
+    virtual void setFeed(int index, const CaptureFeed &feed) = 0; // makes the feeds up to this one
+    virtual CaptureOutput output(int index) const = 0;
+    virtual void setOutput(int index, const CaptureOutput &output) = 0;
+};
+extern CaptureFeeds *capture_feeds;

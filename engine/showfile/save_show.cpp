@@ -1,0 +1,208 @@
+// Saving. The old file stays in its place until the new one is complete and on the disk.
+
+#include <QFile>
+#include <QFileInfo>
+#include <cstdio>
+#include <cstring>
+#include <ctime>
+#include <unistd.h>
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/autosave.h"
+#include "engine/showfile/safe/extras.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
+
+char show_file_name[160];
+uint64_t last_save_tick;
+int last_save_was_auto;
+char last_save_text[40];
+uint64_t last_backup_tick;
+char last_backup_text[40];
+char last_autosave_text[40];
+uint16_t file_writes_off;
+int show_transfer_lock;
+
+namespace
+{
+
+constexpr int save_timeout = 300; // seconds
+
+FILE *emergency_file;
+QByteArray emergency_path;
+
+// Writes the show and closes the file. True when every byte is on the disk.
+bool write_show(FILE *file, const char *name)
+{
+    show_write_all(file, name);
+    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
+    return fclose(file) == 0 && written;
+}
+
+// The complete new file, or an empty path.
+QByteArray write_new_file(const QByteArray &path, const char *name)
+{
+    QFile::remove(QFile::decodeName(path));
+    FILE *file = fopen(path, "wb");
+    if (file && write_show(file, name))
+        return path;
+    host_log_error(0, 0, 0, "Failed to open %s.", path.constData());
+    if (file)
+        QFile::remove(QFile::decodeName(path));
+    return {};
+}
+
+QByteArray write_emergency_file(const char *name)
+{
+    if (!emergency_file)
+        return {};
+    FILE *file = emergency_file;
+    emergency_file = nullptr;
+    return write_show(file, name) ? emergency_path : QByteArray();
+}
+
+bool is_on_stick(const char *path)
+{
+    return stick_path[0] && !strncasecmp(path, stick_path, strlen(stick_path));
+}
+
+struct NewFile {
+    QByteArray path; // empty: the show could be written nowhere
+    bool emergency = false;
+};
+
+NewFile write_somewhere(const char *target)
+{
+    char beside[PATH_FIELD_SIZE + 40];
+    backup_file_name(target, beside, sizeof beside);
+    if (const QByteArray path = write_new_file(beside, target); !path.isEmpty())
+        return {path};
+    if (is_on_stick(target))
+        return {};
+    const QByteArray fallback = datadir_file_path_bytes("show/tempshow.shw");
+    if (const QByteArray path = write_new_file(fallback, target); !path.isEmpty())
+        return {path};
+    return {write_emergency_file(target), true};
+}
+
+// Keeps the old file under another name while the new one takes its place.
+class OldFile
+{
+public:
+    explicit OldFile(const QString &path) : spare(path + '~')
+    {
+        QFile::remove(spare);
+        if (!QFile::exists(path))
+            return;
+        // Some file systems have no links.
+        kept = link(QFile::encodeName(path), QFile::encodeName(spare)) == 0 || QFile::copy(path, spare);
+    }
+    ~OldFile() { QFile::remove(spare); }
+    OldFile(const OldFile &) = delete;
+    OldFile &operator=(const OldFile &) = delete;
+
+    void archive()
+    {
+        if (kept)
+            show_rotate_backups(QFile::encodeName(spare));
+    }
+
+private:
+    QString spare;
+    bool kept = false;
+};
+
+bool take_place(const QByteArray &source, const char *target)
+{
+    const QString path = QFile::decodeName(target);
+    const auto replace = [&] { return fs_move_file_overwrite(QFile::decodeName(source), path, true); };
+    if (!option_backup_archive)
+        return replace();
+    OldFile old(path);
+    if (!replace())
+        return false;
+    old.archive();
+    return true;
+}
+
+void note_time(char (&text)[40])
+{
+    const time_t now = time(nullptr);
+    ctime_r(&now, text);
+}
+
+} // namespace
+
+int show_save_file(const char *path, int write_status)
+{
+    if (file_writes_off || show_transfer_lock)
+        return 0;
+    autosave_discard_temp();
+
+    const NewFile written = write_somewhere(path);
+    if (written.path.isEmpty()) {
+        host_error_message("Can't write show file");
+        return 0;
+    }
+    if (!take_place(written.path, path)) {
+        host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.path.constData(), path);
+        host_error_message("Failed to save file");
+        return 0;
+    }
+
+    last_save_tick = engine_tick;
+    last_save_was_auto = 0;
+    if (write_status) {
+        status_write_file(path, nullptr);
+        host_set_busy_timeout(save_timeout);
+    }
+    note_time(last_save_text);
+    if (written.emergency) {
+        host_error_message("Show saved to emergency file - all further changes will be lost");
+        return 0;
+    }
+    return 1;
+}
+
+int show_save_copy(const char *path)
+{
+    host_info_message("Trying to save %s.  May take some time", path);
+    host_set_busy_timeout(save_timeout);
+    const int result = show_save_file(path, 0);
+    if (result)
+        host_info_message("%s", "");
+    else
+        host_error_message("Unable to save");
+    show_list_extra_files(QString::fromUtf8(path), {});
+    host_set_busy_timeout(0);
+    host_refresh_all();
+    if (result)
+        host_info_message("Copy of show saved");
+    return result;
+}
+
+// ---- The file of the last resort -------------------------------------------------------------------------
+
+FILE *show_open_emergency_file()
+{
+    show_close_emergency_file();
+    fs_remove_file(datadir_file_path("show/efh.sbk"));
+    emergency_path = datadir_file_path_bytes("efh.sbk");
+    emergency_file = fopen(emergency_path, "wb");
+    return emergency_file;
+}
+
+void show_close_emergency_file()
+{
+    if (!emergency_file)
+        return;
+    fclose(emergency_file);
+    emergency_file = nullptr;
+    QFile::remove(QFile::decodeName(emergency_path));
+}

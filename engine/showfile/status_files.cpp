@@ -1,0 +1,192 @@
+#include "engine/showfile/status_files.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/record_source.h"
+#include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+
+const char *status_file_name = "show/status.dat";
+const char *console_files_folder = "/etc/init.d";
+
+static constexpr const char *last_status_file = "show/laststatus.dat";
+
+// ---- Which show to load, and the set-up ------------------------------------------------------------------
+
+static void write_head(FILE *file, const char *kind)
+{
+    rf_scrambled_out = false;
+    rf_printf(file, "\\ Ardova %s file\n\nV,%04x,\"Ardova 1\";\n\n", kind, rf_format_version);
+}
+
+int status_write_file(const char *show_name, const char *target)
+{
+    constexpr int timeout = 300; // seconds
+    if (file_writes_off)
+        return 0;
+    calibration_write();
+    ReplaceFile status(target && *target ? QString::fromUtf8(target) : datadir_file_path(status_file_name));
+    if (!status.stream())
+        return 0;
+    write_head(status.stream(), "status");
+    setup_write(status.stream(), show_name);
+    if (!status.finish())
+        return 0;
+    host_set_busy_timeout(timeout);
+    return 1;
+}
+
+int status_read_setup(const char *path, char *show_name)
+{
+    RecordSource source(path);
+    if (!source)
+        return 0;
+    bool has_version = false;
+    bool has_setup = false;
+    while (source.next()) {
+        has_version |= source.is_version();
+        if (source.kind()[0] != 'T')
+            continue;
+        setup_load_mask = SETUP_ALL;
+        setup_read(source.file(), show_name, 1, 0);
+        has_setup = true;
+    }
+    return has_version && has_setup;
+}
+
+int status_read_file(char *show_name, const char *profile_path)
+{
+    show_name[0] = 0;
+    if (profile_path && *profile_path) {
+        if (status_read_setup(profile_path, show_name))
+            return 1;
+        host_log_debug("Could not read profile status file");
+        return 0;
+    }
+
+    const QString file = datadir_file_path(status_file_name);
+    const QString last = datadir_file_path(last_status_file);
+    if (status_read_setup(file.toUtf8(), show_name)) {
+        host_log_debug("Status show file %s", show_name);
+        fs_copy_file(file, last);
+        return 1;
+    }
+    host_log_debug("Unable to read status file");
+    if (status_read_setup(last.toUtf8(), show_name)) {
+        host_log_debug("Loaded status last file");
+        return 1;
+    }
+    host_log_debug("Unable to read status last file");
+    coreparams_read();
+    calibration_read();
+    return 0;
+}
+
+static int read_light(const char *name)
+{
+    RecordSource source(datadir_file_path_bytes(name));
+    if (!source)
+        return 0;
+    while (source.next())
+        if (source.kind()[0] == 'T')
+            setup_read_status_light(source.file());
+    return 1;
+}
+
+int status_read_light()
+{
+    if (read_light(status_file_name) || read_light(last_status_file))
+        return 1;
+    host_log_debug("Can't open status file");
+    coreparams_read();
+    calibration_read();
+    return 0;
+}
+
+// ---- The console's hardware ------------------------------------------------------------------------------
+
+static QByteArray console_file(const char *name)
+{
+    return QByteArray(console_files_folder) + '/' + name;
+}
+
+// These folders belong to the system: nothing is made in them beside the file itself.
+static FILE *create_console_file(const char *name)
+{
+    return file_writes_off ? nullptr : fopen(console_file(name), "wb");
+}
+
+static int close_written(FILE *file)
+{
+    const bool written = !ferror(file);
+    return fclose(file) == 0 && written;
+}
+
+int calibration_write()
+{
+    FILE *file = create_console_file("calibrate.dat");
+    if (!file)
+        return 0;
+    write_head(file, "calibration");
+    rf_printf(file, "t1,%04x,%04x,%04x,%04x,\n", calibration_words[0], calibration_words[1],
+              calibration_words[2], calibration_words[3]);
+    rf_printf(file, "%04x,;", calibration_level);
+    return close_written(file);
+}
+
+int calibration_read()
+{
+    RecordSource source(console_file("calibrate.dat"));
+    if (!source) {
+        host_log_debug("Can't open cal file");
+        return 0;
+    }
+    while (source.next()) {
+        if (!source.is("t1"))
+            continue;
+        for (uint16_t &word : calibration_words)
+            word = rf_read_hex16(source.file());
+        calibration_level = rf_read_hex16(source.file());
+        if (!calibration_level)
+            calibration_level = CALIBRATION_LEVEL;
+    }
+    return 1;
+}
+
+int coreparams_write()
+{
+    FILE *file = create_console_file("coreparams.dat");
+    if (!file)
+        return 0;
+    write_head(file, "core parameters");
+    rf_printf(file, "t2,%04x,\n%04x,%04x,\n\"%s\",\n;", universe_count, 31, option_country,
+              rf_quote_text(console_serial));
+    return close_written(file);
+}
+
+int coreparams_read()
+{
+    constexpr int fewest_universes = 8;
+    RecordSource source(console_file("coreparams.dat"));
+    if (!source) {
+        host_log_debug("Can't open core params file");
+        return 0;
+    }
+    while (source.next()) {
+        if (!source.is("t2"))
+            continue;
+        setup_universe_count = std::max<uint16_t>(rf_read_hex16(source.file()), fewest_universes);
+        setup_console_type = rf_read_hex16(source.file());
+        option_country = rf_read_hex16(source.file());
+        rf_read_text(source.file(), console_serial, sizeof console_serial);
+    }
+    return 1;
+}

@@ -1,0 +1,48 @@
+#include "engine/showfile/views.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/show_tables.h"
+
+static bool is_view(int id)
+{
+    return id >= 0 && id <= VIEW_MAX;
+}
+
+int show_free_view(int id)
+{
+    if (!is_view(id) || !view_table[id])
+        return 1;
+    if (id)
+        sync_view_removed(view_table[id]);
+    free_view(view_table[id]);
+    view_table[id] = nullptr;
+    return 1;
+}
+
+int show_copy_view(int source, int new_id)
+{
+    if (!source || !new_id || !is_view(source) || !is_view(new_id) || !view_table[source] ||
+        view_table[new_id])
+        return 0;
+    const View &view = *view_table[source];
+    View *copy = alloc_view(new_id, view.window_count, view.item_count);
+    if (!copy)
+        return 0;
+    std::copy_n(view.windows, view.window_count, copy->windows);
+    std::copy_n(view.items, view.item_count, copy->items);
+    copy->value_a = view.value_a;
+    copy->value_b = view.value_b;
+    memcpy(copy->name, view.name, sizeof copy->name);
+    view_table[new_id] = copy;
+    sync_view_changed(copy);
+    return 1;
+}
+
+int show_palettes_section()
+{
+    return host_section_header(1, 4, "Palettes", 5, 10, 9);
+}
