@@ -7,6 +7,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/group_programming.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"
@@ -32,6 +33,9 @@ Scene *copy_scene(const Scene &scene)
     std::copy_n(scene.channels, scene.channel_count, copy->channels);
     std::copy_n(scene.times, std::min(scene.time_count, scene.channel_count), copy->times);
     fxi_copy_list(&scene, copy);
+    for (const GroupScene *group = scene.groups; group; group = group->next)
+        if (GroupScene *element = gcue_copy(group))
+            gcue_append(copy, element);
     return copy;
 }
 

@@ -49,8 +49,20 @@ void head_list_remove(int index)
     channel_output[index] = OUTPUT_UNDRIVEN;
 }
 
+// The index knows every number that only one head has, until somebody edits the patch.
+static int indexed_head(uint32_t number)
+{
+    const HeadRecord *record =
+        number <= HEAD_NUMBER_MAX ? head_patched_record(head_number_index[number]) : nullptr;
+    const bool certain = record && record->head_offset == 0 && record->head_number == number &&
+                         !(record->state & (STATE_VDIM_RECORD | STATE_SHARED_NUMBER));
+    return certain ? int(record->index) : 0;
+}
+
 int head_index_of(uint32_t head_number)
 {
+    if (const int head = indexed_head(head_number))
+        return head;
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched) {
         if (record->head_offset != 0 || record->head_number != head_number ||
             (record->state & STATE_VDIM_RECORD))

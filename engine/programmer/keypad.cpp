@@ -35,10 +35,12 @@ void select_list(bool by_group)
     numbers.resize(size_t(cmd_scan_selection(numbers.data(), HEAD_NUMBER_MAX, 1)));
     if (numbers.empty())
         return;
-    // Shared numbers go by the type that is selected now.
+    // Shared numbers go by the type that is selected now. Most numbers of a wide range have no head.
+    const auto head_of = [](uint32_t number) {
+        return head_number_index[number] ? uint32_t(head_index_of(number)) : 0;
+    };
     if (!by_group)
-        std::transform(numbers.begin(), numbers.end(), numbers.begin(),
-                       [](uint32_t number) { return uint32_t(head_index_of(number)); });
+        std::transform(numbers.begin(), numbers.end(), numbers.begin(), head_of);
 
     SelectionEdit edit;
     if (!sel_keeps_selection())

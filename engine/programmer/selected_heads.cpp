@@ -86,6 +86,7 @@ HeadRecord *sel_iter_next()
 
 void sel_subselect_all(int)
 {
+    SelectionEdit edit;
     for (HeadRecord *record = selected_heads; record; record = record->next_selected)
         record->state &= ~STATE_SUBSELECT_OUT;
     sub_selection.active = 0;

@@ -174,3 +174,24 @@ TEST(Selection, WhichElementsTakePart)
     sel_clear_all();
     EXPECT_THAT(taking_part(), ElementsAre(1, 2, 4));
 }
+
+TEST(Selection, FollowsAnotherConsolesClicks)
+{
+    const Console console(4, spot);
+    const uint32_t heads[] = {7, 1, 5};
+    sel_heads_from_remote(heads, 3, 0);
+    EXPECT_THAT(heads_in(0), ElementsAre(4, 1, 3));
+    sel_reselect_heads_from_remote(heads, 2);
+    EXPECT_THAT(heads_in(0), ElementsAre(3, 4, 1));
+    sel_deselect_heads_from_remote(heads, 1);
+    sel_head_from_remote(3, 1);
+    EXPECT_THAT(heads_in(0), ElementsAre(3, 1, 2));
+    sel_head_from_remote(1, 0);
+    EXPECT_THAT(heads_in(0), ElementsAre(1));
+    sel_toggle_head_from_remote(5);
+    sel_only_head_from_remote(7);
+    EXPECT_THAT(heads_in(0), ElementsAre(4));
+    sel_head_from_remote(100000, 1); // no such head
+    sel_deselect_all();
+    EXPECT_THAT(heads_in(0), IsEmpty());
+}
