@@ -279,21 +279,23 @@ int prog_clear_head(int channel, int)
 void prog_clear(int, int)
 {
     prog_keep_for_undo();
-    SelectionEdit selection;
-    ProgrammerEdit programmer;
-    prog_clear_fx();
-    gcue_clear_programmer();
-    chan_clear_remote_values();
+    {
+        SelectionEdit selection;
+        ProgrammerEdit programmer;
+        prog_clear_fx();
+        gcue_clear_programmer();
+        chan_clear_remote_values();
 
-    const auto channels = listed_channels();
-    link_channels({});
-    for (HeadRecord *record : channels)
-        reset_channel(*record);
-    prog_fade_end = 0;
-    prog_times_pending = 0;
-    prog_reset_default_times();
-    sel_clear_all();
-    prog_changed();
+        const auto channels = listed_channels();
+        link_channels({});
+        for (HeadRecord *record : channels)
+            reset_channel(*record);
+        prog_fade_end = 0;
+        prog_times_pending = 0;
+        prog_reset_default_times();
+        sel_clear_all();
+        prog_changed();
+    }
     sync_programmer_changed();
     host_programmer_cleared();
 }

@@ -60,37 +60,47 @@ public:
     SelectionEdit(const SelectionEdit &) = delete;
 };
 
-// What a selected head brings into the selection: its records and then its virtual dimmers'.
-std::vector<HeadRecord *> sel_records_of_head(int channel);
+// ---- Heads. Any channel of a head stands for it. ----
 
-void sel_order_clear();
-void sel_clear_subselection();
-void sel_subselect_all(int on);
 void sel_clear_all();
 int sel_add_head(int channel);
 int sel_remove_head(int channel);
-void sel_remove_record(HeadRecord &record); // it alone, before its slot is freed
-// Exactly these, in their order. What the sub-selection leaves out stays out.
-void sel_select_records(const std::vector<HeadRecord *> &records);
 int sel_toggle_head(int channel);
 int sel_add_head_number(uint32_t number);
 int sel_remove_head_number(uint32_t number);
 int sel_first_head();
+void sel_all_pan_tilt();
+
+// What a selected head brings into the selection: its records and then its virtual dimmers'.
+std::vector<HeadRecord *> sel_records_of_head(int channel);
+void sel_remove_record(HeadRecord &record); // it alone, before its slot is freed
+// Exactly these, in their order. What the sub-selection leaves out stays out.
+void sel_select_records(const std::vector<HeadRecord *> &records);
+
+void sel_save();
+void sel_restore();
+
+// ---- Groups ----
+
+void sel_group_heads(int group, int mode, int unused = 0); // 1 adds them
+int sel_select_group(int group);
+int sel_group_mode();
+int sel_use_group_programming(); // exactly the heads of the selected groups are selected
+
+// ---- What takes part ----
+
+void sel_order_clear();
+void sel_clear_subselection();
 int sel_element_included(const HeadRecord *record);
 int sel_element_included(int channel);
+void sel_subselect_all(int unused = 1); // ends the sub-selection
+void sel_subselect_set_mode(int mode);  // as a derived group's; the selected heads take that order
+void sel_subselect_step();              // leaves out the heads that sub_selection doesn't keep
+
 // The selected records head by head, the heads in a fan order. Those that the sub-selection leaves out come
 // too.
 HeadRecord *sel_iter_first(int fan_order);
 HeadRecord *sel_iter_next();
-void sel_subselect_set_mode(int mode); // as a derived group's; the selected heads take that order
-void sel_subselect_step();             // leaves out the heads that sub_selection doesn't keep
-void sel_group_heads(int group, int mode, int unused = 0);
-int sel_select_group(int group);
-int sel_group_mode();
-int sel_use_group_programming();
-void sel_all_pan_tilt();
-void sel_save();
-void sel_restore();
 
 // Sets the first range type that each selected head has; 0 = none. The third one runs from its high end.
 int sel_set_attr_range(int attribute, int type, int type2, int type3, int position);
