@@ -176,7 +176,7 @@ uint32_t read_next_channel(FieldReader &fields, uint32_t last)
     return chan_valid(channel) ? channel : 0;
 }
 
-// The marked entries have values of their own. Both lists are in ascending order.
+// The marked entries have values of their own. Both lists are in ascending order, so one pass finds them.
 std::vector<bool> read_marked_values(FieldReader &fields, std::vector<ChannelEntry> &entries)
 {
     std::vector<bool> marked(entries.size());
@@ -188,14 +188,13 @@ std::vector<bool> read_marked_values(FieldReader &fields, std::vector<ChannelEnt
         channel = read_next_channel(fields, channel);
         fields.hex(value);
         fields.hex(palette);
-        const auto found = std::find_if(entries.begin() + ptrdiff_t(place), entries.end(),
-                                        [&](const ChannelEntry &entry) { return entry.channel == channel; });
-        if (found == entries.end())
+        while (place < entries.size() && entries[place].channel < channel)
+            ++place;
+        if (place == entries.size() || entries[place].channel != channel)
             continue;
-        found->value = uint8_t(value);
-        found->palette = palette;
-        place = size_t(found - entries.begin());
-        marked[place++] = true;
+        entries[place].value = uint8_t(value);
+        entries[place].palette = palette;
+        marked[place] = true;
     }
     return marked;
 }
