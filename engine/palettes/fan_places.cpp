@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/foundation/time/time_units.h"
 #include "engine/palettes/grids.h"
 #include "engine/palettes/groups.h"
 #include "engine/patch/head_records.h"
@@ -113,4 +114,10 @@ FanTimes fan_times(const CueTimes &times, int fade_position, int delay_position,
     if (times.flags & CTF_KEEP_FADE)
         return {times.fade, between(0, int64_t(times.delay) - times.fade, delay_position, count - 1)};
     return {times.delay / uint32_t(count), between(times.delay_start, times.delay, delay_position, count)};
+}
+
+uint16_t stored_time(int64_t ms)
+{
+    constexpr uint32_t longest = 0xFFFF;
+    return uint16_t(std::min(ms_to_time_units(uint32_t(std::clamp<int64_t>(ms, 0, UINT32_MAX))), longest));
 }

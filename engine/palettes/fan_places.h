@@ -26,9 +26,16 @@ int fan_place_from_centre(int position, int count);
 // The cell of a group's grid that each channel lies in, -1 = none. Empty when the group has no grid.
 std::vector<int> group_grid_positions(int group);
 
+// One of the numbers in the flags of typed times.
+inline int cue_times_field(const CueTimes &times, uint32_t mask)
+{
+    return int((times.flags & mask) / (mask & ~(mask - 1)));
+}
+
 // The times of one place of a fan, in ms.
 struct FanTimes {
     int64_t fade;
     int64_t delay;
 };
 FanTimes fan_times(const CueTimes &times, int fade_position, int delay_position, int count);
+uint16_t stored_time(int64_t ms); // in show units, at most the longest there is

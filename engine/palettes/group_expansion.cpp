@@ -11,7 +11,6 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/foundation/time/time_units.h"
 #include "engine/palettes/fan_places.h"
 #include "engine/palettes/grids.h"
 #include "engine/palettes/group_programming.h"
@@ -30,11 +29,6 @@ struct ChannelValue {
     uint16_t palette;
     ChannelTime time;
 };
-
-int cue_times_field(const CueTimes &times, uint32_t mask)
-{
-    return int((times.flags & mask) / (mask & ~(mask - 1)));
-}
 
 // ---- Values ----
 
@@ -99,11 +93,6 @@ void take_off(FanTimes &times, int64_t run)
     const int64_t of_delay = std::min(run, times.delay);
     times.delay -= of_delay;
     times.fade = std::max<int64_t>(times.fade - (run - of_delay), 0);
-}
-
-uint16_t stored_time(int64_t ms)
-{
-    return uint16_t(std::min(ms_to_time_units(uint32_t(std::clamp<int64_t>(ms, 0, UINT32_MAX))), 0xFFFFu));
 }
 
 // One group's part of a scene.

@@ -9,7 +9,6 @@
 #include "engine/programmer/selection.h"
 
 uint16_t first_selected_group;
-uint32_t last_selected_group;
 
 static uint16_t highest_order;
 
@@ -48,7 +47,6 @@ void group_clear_selection()
     if (first_selected_group)
         clear_orders();
     first_selected_group = 0;
-    last_selected_group = 0;
 }
 
 void group_set_first_selected(int group)

@@ -95,8 +95,6 @@ Group *group_by_id(int group);
 
 // ---- The selection of groups, in the order in which that happened ----
 
-extern uint32_t last_selected_group; // what a recorded group is derived from
-
 int group_is_selected(int group);
 void group_clear_selection();
 void group_set_first_selected(int group);

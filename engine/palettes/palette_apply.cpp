@@ -5,7 +5,6 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/palettes/fan_places.h"
 #include "engine/palettes/grids.h"
@@ -22,16 +21,6 @@ namespace
 {
 
 constexpr uint32_t any_time = CTF_FADE | CTF_DELAY;
-
-uint16_t stored_time(int64_t ms)
-{
-    return uint16_t(std::min(ms_to_time_units(uint32_t(std::clamp<int64_t>(ms, 0, UINT32_MAX))), 0xFFFFu));
-}
-
-int field(uint32_t flags, uint32_t mask)
-{
-    return int((flags & mask) / (mask & ~(mask - 1)));
-}
 
 // Each element of a head has a place of its own in a fan, unless the selection gave several the same number.
 using Element = std::pair<uint32_t, uint32_t>;
@@ -51,11 +40,11 @@ class TimeFan
 {
 public:
     TimeFan(const CueTimes &times, int heads)
-        : times(times), order(field(times.flags, CTF_ORDER)), count(heads)
+        : times(times), order(cue_times_field(times, CTF_ORDER)), count(heads)
     {
         if (!is_fan(times))
             return;
-        group_fan = field(times.flags, CTF_GROUP_FAN);
+        group_fan = cue_times_field(times, CTF_GROUP_FAN);
         if (fan_order_is_grid(order)) {
             cells = group_grid_positions(first_selected_group);
             if (!cells.empty())
@@ -82,7 +71,7 @@ public:
         Places places = places_of(record);
         if (times.fan_repeat)
             for (int *place : {&places.fade, &places.delay}) {
-                if (field(times.flags, CTF_MODE) == mirrored)
+                if (cue_times_field(times, CTF_MODE) == mirrored)
                     *place = fan_place_from_centre(*place, count);
                 *place %= times.fan_repeat + 1;
             }
@@ -249,8 +238,10 @@ void release_left_out(const HeadRecord &record, const Application &application)
 
 } // namespace
 
-int pal_apply_record(const Palette *palette)
+int pal_apply_record(Palette *palette)
 {
+    const auto entries = pal_entries(palette);
+    std::stable_sort(entries.begin(), entries.end(), pal_cmp_entry);
     CueTimes times = {};
     cmd_parse_fade_times_into(cmd_line, &times);
     cmd_clear_message();
@@ -258,7 +249,7 @@ int pal_apply_record(const Palette *palette)
         return 1;
 
     const Application application = {palette, attrib_mask_position};
-    const int order = field(times.flags, CTF_ORDER);
+    const int order = cue_times_field(times, CTF_ORDER);
     const bool timed = times.flags & any_time;
     TimeFan fan(times, is_fan(times) ? count_places(application, order) : 0);
     ProgrammerEdit edit;

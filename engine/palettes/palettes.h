@@ -144,5 +144,5 @@ void pal_propagate_change(int id, int remote, int remote_sync);
 // ---- Applying ----
 
 // Gives the selected heads the position values of a palette that isn't in the tables.
-int pal_apply_record(const Palette *palette);
+int pal_apply_record(Palette *palette);
 void pal_forget_last_applied(); // the next palette starts anew instead of fanning from the last one
