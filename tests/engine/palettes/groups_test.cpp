@@ -8,6 +8,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids.h"
 #include "engine/patch/patching.h"
+#include "engine/showfile/options.h"
 #include "tests/support/patch.h"
 
 using testing::ElementsAre;
@@ -233,6 +234,7 @@ TEST_F(Groups, SingleElements)
 
 TEST_F(Groups, OfAFixtureType)
 {
+    option_use_first_free = 0;
     add(7, {1}, "all spot");
     group_table[7]->icon = 5;
     ASSERT_TRUE(group_make_person_groups_for(spot));
