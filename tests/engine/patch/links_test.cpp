@@ -4,7 +4,7 @@
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "tests/engine/patch/messages.h"
+#include "tests/support/messages.h"
 #include "tests/support/patch.h"
 
 using testing::ElementsAre;

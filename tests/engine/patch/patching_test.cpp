@@ -8,7 +8,7 @@
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/programmer/programmer.h"
-#include "tests/engine/patch/messages.h"
+#include "tests/support/messages.h"
 #include "tests/support/patch.h"
 
 using testing::ElementsAre;

@@ -1,4 +1,4 @@
-#include "tests/engine/patch/messages.h"
+#include "tests/support/messages.h"
 
 #include <cstdarg>
 #include <cstdio>

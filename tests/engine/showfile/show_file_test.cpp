@@ -1,0 +1,191 @@
+// Whole shows: saved, loaded, reloaded and damaged.
+#include "engine/showfile/show_file.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <QFile>
+
+#include "engine/comms/comms.h"
+#include "engine/cues/cues.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/palettes/groups.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/show_reset.h"
+#include "engine/showfile/status_files.h"
+#include "engine/showfile/views.h"
+#include "tests/support/log_capture.h"
+#include "tests/support/messages.h"
+#include "tests/support/sample_show.h"
+
+using testing::HasSubstr;
+
+class ShowFileTest : public testing::Test
+{
+protected:
+    QByteArray path(const char *name) const { return show.data.path(QString("show/") + name).toUtf8(); }
+    QByteArray read(const char *name) const { return show.data.read(QString("show/") + name); }
+
+    int load(const char *name)
+    {
+        show_new(0);
+        return show_load_file(path(name), 0);
+    }
+
+    SampleShow show;
+};
+
+TEST_F(ShowFileTest, ASavedShowLoadsAgain)
+{
+    const int heads = head_start_count;
+    ASSERT_EQ(show_save_file(path("a.shw"), 1), 1);
+    ASSERT_EQ(load("a.shw"), 1) << rf_first_error;
+    EXPECT_EQ(head_start_count, heads);
+    EXPECT_STREQ(head_table[102].label, "On the boom");
+    ASSERT_TRUE(cue_table[40]);
+    EXPECT_STREQ(cue_table[40]->name, "Look 40");
+    ASSERT_TRUE(stack_table[1]);
+    EXPECT_EQ(stack_table[1]->step_count, 3);
+    ASSERT_TRUE(group_table[1]);
+    EXPECT_STREQ(group_table[1]->name, "Group; 1");
+    EXPECT_STREQ(text_table[5], "Doors at 'seven'");
+    EXPECT_TRUE(engine_refresh_flags & REFRESH_SHOW);
+    EXPECT_STREQ(last_save_text, "Show loaded");
+    EXPECT_EQ(path("a.shw"), last_loaded_show);
+
+    ASSERT_EQ(show_save_file(path("b.shw"), 0), 1);
+    ASSERT_EQ(load("b.shw"), 1);
+    ASSERT_EQ(show_save_file(path("c.shw"), 0), 1);
+    EXPECT_EQ(show_lines(read("b.shw")), show_lines(read("c.shw")));
+    EXPECT_EQ(show_lines(read("a.shw")), show_lines(read("b.shw")));
+}
+
+TEST_F(ShowFileTest, ReloadingTestsTheFileFirst)
+{
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+    snprintf(show_file_name, sizeof show_file_name, "%s", path("a.sbk").constData());
+    strcpy(head_table[102].label, "changed");
+    EXPECT_EQ(show_reload(), 1);
+    EXPECT_EQ(path("a.shw"), show_file_name);
+    EXPECT_STREQ(head_table[102].label, "On the boom");
+
+    show.data.write("show/a.shw", "no show at all, only words;");
+    strcpy(head_table[102].label, "changed");
+    EXPECT_EQ(show_reload(), 0);
+    EXPECT_EQ(show_reload_last(), 0);
+    snprintf(show_load_path, sizeof show_load_path, "%s", path("missing.shw").constData());
+    EXPECT_EQ(show_load_named(SETUP_MEDIA_SERVERS), 0);
+    snprintf(show_load_path, sizeof show_load_path, "%s", show.data.path().toUtf8().constData());
+    EXPECT_EQ(show_load_named(SETUP_MEDIA_SERVERS), 0); // a folder
+    EXPECT_STREQ(head_table[102].label, "changed");
+    EXPECT_EQ(path("a.shw"), show_file_name);
+}
+
+// ---- Files that didn't come from here --------------------------------------------------------------------
+
+class OtherShows : public testing::Test
+{
+protected:
+    // The result of loading these records, and what was reported.
+    int load(const QByteArray &records, int read_setup = 0)
+    {
+        patch.data.write("show/other.shw", records);
+        show_new(0);
+        take_messages();
+        const int result = show_load_file(patch.data.path("show/other.shw").toUtf8(), read_setup);
+        const auto messages = take_messages();
+        message = messages.empty() ? "" : messages.back();
+        return result;
+    }
+
+    EmptyPatch patch{6};
+    std::string message;
+};
+
+static const QByteArray version = "V,0099,\"Ardova 1\",01090803,0000,0002,;\n";
+
+TEST_F(OtherShows, KindsThatAreNotForTheLoaderArePassedOver)
+{
+    EXPECT_EQ(
+        load(version + "J,1,2,3;\nm,1;\nv,1;\nx,2;\nE2,1;\nEx,1;\ngx,ffff;\n?,\"a;b\";\nA,0001,\"x\",1;\n"),
+        1)
+        << message;
+    EXPECT_STREQ(text_table[1], "x");
+}
+
+TEST_F(OtherShows, BadRecordsAreNamedByTheirLineAndLeftOut)
+{
+    const LogCapture log;
+    EXPECT_EQ(load(version + "A,0001,\"one\",1;\nL,0,\"x\",2,1,0;\nA,0002,\"two\",1;\nZ,0fff,\"x\",1,1;\n"),
+              0);
+    EXPECT_EQ(message, "Line 3 : Invalid channel ignored");
+    EXPECT_TRUE(log.lines().contains("Line 5 : Layout out of range")) << log.lines().join('\n').toStdString();
+    EXPECT_STREQ(text_table[1], "one");
+    EXPECT_STREQ(text_table[2], "two");
+    // The next start doesn't load it.
+    EXPECT_EQ(patch.data.read("show/status.dat").count("other.shw"), 0);
+}
+
+TEST_F(OtherShows, ShowsOfLargerConsolesAreLoadedAsFarAsTheyFit)
+{
+    const QByteArray large = "V,0099,\"Ardova 1\",01090803,0006,0002,;\nA,0001,\"x\",1;\n";
+    EXPECT_EQ(load(large), 0);
+    EXPECT_EQ(message, "Line 1 : Show file has 7 universes.  Console set to 6.");
+    EXPECT_STREQ(text_table[1], "x");
+    EXPECT_EQ(show_read_file_version(patch.data.path("show/other.shw").toUtf8()), 6);
+
+    is_slave = 1;
+    EXPECT_EQ(load(large), 0);
+    EXPECT_EQ(text_table[1], nullptr);
+}
+
+TEST_F(OtherShows, OldVersions)
+{
+    EXPECT_EQ(load("V,00c8,\"Ardova 1\",0,0,0,;\n"), 1);
+    EXPECT_EQ(show_file_version, 120);
+    EXPECT_EQ(load("C,1;\n"), 1); // without a version: stacks are passed over,
+    EXPECT_EQ(load("F,1;\n"), 0); // and palettes refused
+    EXPECT_EQ(load(""), 0);
+    EXPECT_EQ(load(version), 1);
+}
+
+// ---- Damage ----------------------------------------------------------------------------------------------
+
+// Each loads as far as it is sound and can be saved again. The sanitizers watch.
+TEST_F(ShowFileTest, DamagedShowsDoNoHarm)
+{
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+    const QByteArray sound = read("a.shw");
+    const auto survives = [&](const QByteArray &damaged) {
+        show.data.write("show/damaged.shw", damaged);
+        load("damaged.shw");
+        EXPECT_EQ(show_save_file(path("again.shw"), 0), 1);
+    };
+    uint32_t seed = 1;
+    const auto random = [&](int below) { return int((seed = seed * 1664525 + 1013904223) >> 8) % below; };
+    for (int i = 0; i < 20; ++i)
+        survives(sound.left(random(sound.size())));
+    for (int i = 0; i < 60; ++i) {
+        QByteArray damaged = sound;
+        for (int j = 0; j < 30; ++j) {
+            static const char *const values[] = {"0", "ffff", "7fffffff", "ffffffff", "-1",
+                                                 "",  ";",    "\"",       "\xff"};
+            const int at = damaged.indexOf(',', random(damaged.size()));
+            const int end = damaged.indexOf(',', at + 1);
+            if (at >= 0 && end >= 0)
+                damaged.replace(at + 1, end - at - 1, values[random(int(std::size(values)))]);
+        }
+        survives(damaged);
+    }
+    QByteArray binary(20000, 0);
+    for (char &byte : binary)
+        byte = char(random(256));
+    survives(binary);
+
+    EXPECT_EQ(load("a.shw"), 1) << rf_first_error;
+    ASSERT_EQ(show_save_file(path("again.shw"), 0), 1);
+    EXPECT_EQ(show_lines(read("again.shw")), show_lines(sound));
+}
