@@ -1,0 +1,173 @@
+// Saving when something goes wrong: the old file stays whole, and the save says that it failed.
+#include <gtest/gtest.h>
+#include <QDir>
+#include <csignal>
+#include <sys/mount.h>
+#include <sys/resource.h>
+#include <sys/statvfs.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/patch/heads.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "tests/support/messages.h"
+#include "tests/support/sample_show.h"
+
+class SaveShow : public testing::Test
+{
+protected:
+    SaveShow()
+    {
+        QDir().mkpath(show.data.path("disk"));
+        option_backup_archive = 0;
+        take_messages();
+    }
+    ~SaveShow() override { umount2(disk(), MNT_DETACH); }
+
+    QByteArray disk() const { return show.data.path("disk").toUtf8(); }
+    QByteArray target() const { return disk() + "/my.shw"; }
+    QByteArray saved() const { return show.data.read("disk/my.shw"); }
+    QStringList files() const { return QDir(show.data.path("disk")).entryList(QDir::Files); }
+
+    // Saves a first show, and changes the one in memory.
+    void save_first()
+    {
+        ASSERT_EQ(show_save_file(target(), 0), 1);
+        first = saved();
+        ASSERT_FALSE(first.isEmpty());
+        snprintf(head_table[102].label, sizeof head_table[102].label, "changed");
+    }
+
+    SampleShow show;
+    QByteArray first;
+};
+
+TEST_F(SaveShow, ReplacesTheOldFileAndLeavesNothingElse)
+{
+    save_first();
+    EXPECT_EQ(show_save_file(target(), 0), 1);
+    EXPECT_TRUE(saved().contains("\"changed\""));
+    EXPECT_EQ(files(), QStringList("my.shw"));
+    EXPECT_EQ(take_messages().size(), 0u);
+
+    option_backup_archive = 1;
+    EXPECT_EQ(show_save_file(target(), 0), 1);
+    EXPECT_EQ(files(), QStringList("my.shw"));
+}
+
+TEST_F(SaveShow, CanBeSwitchedOff)
+{
+    save_first();
+    file_writes_off = 1;
+    EXPECT_EQ(show_save_file(target(), 0), 0);
+    file_writes_off = 0;
+    show_transfer_lock = 1;
+    EXPECT_EQ(show_save_file(target(), 0), 0);
+    EXPECT_EQ(saved(), first);
+}
+
+TEST_F(SaveShow, AFullDiskKeepsTheOldShow)
+{
+    if (mount("none", disk(), "tmpfs", 0, "size=1m"))
+        GTEST_SKIP() << "needs tools/stage";
+    save_first();
+    struct statvfs space;
+    ASSERT_EQ(statvfs(disk(), &space), 0);
+    const int room = first.size() / 2;
+    show.data.write("disk/filler", QByteArray(int(space.f_bavail * space.f_bsize) - room, 'x'));
+    last_save_tick = 77;
+    EXPECT_EQ(show_save_file(target(), 1), 0);
+    EXPECT_EQ(saved(), first);
+    EXPECT_EQ(files(), QStringList({"filler", "my.shw"}));
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Failed to save file"});
+    EXPECT_EQ(last_save_tick, 77u);
+    // What the disk had no room for lies in the data directory.
+    EXPECT_TRUE(show.data.read("show/tempshow.shw").contains("\"changed\""));
+}
+
+TEST_F(SaveShow, AFolderThatCannotBeWrittenKeepsTheOldShow)
+{
+    if (mount("none", disk(), "tmpfs", 0, nullptr))
+        GTEST_SKIP() << "needs tools/stage";
+    save_first();
+    ASSERT_EQ(mount("none", disk(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr), 0);
+    EXPECT_EQ(show_save_file(target(), 0), 0);
+    EXPECT_EQ(saved(), first);
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Failed to save file"});
+
+    // A stick gets no other chance.
+    snprintf(stick_path, sizeof stick_path, "%s", disk().toUpper().constData());
+    QFile::remove(show.data.path("show/tempshow.shw"));
+    EXPECT_EQ(show_save_file(target(), 0), 0);
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Can't write show file"});
+    EXPECT_FALSE(show.data.has("show/tempshow.shw"));
+}
+
+TEST_F(SaveShow, WithNoRoomAnywhereItSaysSo)
+{
+    save_first();
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit small = {10000, RLIM_INFINITY};
+    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
+    EXPECT_EQ(show_save_file(target(), 0), 0);
+    const rlimit none = {RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_EQ(saved(), first);
+    EXPECT_EQ(files(), QStringList("my.shw"));
+    EXPECT_FALSE(show.data.has("show/tempshow.shw"));
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Can't write show file"});
+}
+
+TEST_F(SaveShow, TheEmergencyFileServesOnce)
+{
+    save_first();
+    ASSERT_TRUE(show_open_emergency_file());
+    EXPECT_TRUE(show.data.has("efh.sbk"));
+    // Nothing can be created: neither beside the target nor in the data directory.
+    const QByteArray target = show.data.path("none/my.shw").toUtf8();
+    QDir().mkpath(show.data.path("show/tempshow.shw"));
+    EXPECT_EQ(show_save_file(target, 0), 0);
+    EXPECT_EQ(take_messages().back(), "Show saved to emergency file - all further changes will be lost");
+    EXPECT_TRUE(show.data.read("none/my.shw").contains("\"changed\""));
+    QDir(show.data.path("none")).removeRecursively();
+    EXPECT_EQ(show_save_file(target, 0), 0);
+    EXPECT_EQ(take_messages().back(), "Can't write show file");
+
+    ASSERT_TRUE(show_open_emergency_file());
+    show_close_emergency_file();
+    EXPECT_FALSE(show.data.has("efh.sbk"));
+}
+
+// A process that saves one show and another in turn is killed again and again.
+TEST_F(SaveShow, AKillAtAnyMomentLeavesOneShowOrTheOther)
+{
+    option_backup_archive = 1;
+    save_first();
+    const QByteArrayList one = show_lines(first);
+    ASSERT_EQ(show_save_file(target(), 0), 1);
+    const QByteArrayList other = show_lines(saved());
+    ASSERT_NE(one, other);
+
+    int seen[2] = {};
+    for (int i = 0; i < 60; ++i) {
+        const pid_t child = fork();
+        if (!child)
+            for (int turn = i;; ++turn) {
+                snprintf(head_table[102].label, sizeof head_table[102].label, "%s",
+                         turn % 2 ? "changed" : "On the boom");
+                show_save_file(target(), 0);
+            }
+        usleep(useconds_t(3000 + 1700 * i % 40000));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+
+        const QByteArrayList lines = show_lines(saved());
+        ASSERT_TRUE(lines == one || lines == other)
+            << "after kill " << i << ": " << saved().size() << " bytes";
+        ++seen[lines == other];
+    }
+    EXPECT_GT(seen[0], 0);
+    EXPECT_GT(seen[1], 0);
+}
