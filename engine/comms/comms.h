@@ -26,8 +26,9 @@ extern uint16_t net_sync_stopped;  // 1 = no links, no sync
 extern uint16_t net_tx_inhibit;
 extern uint16_t multi_console_mode;
 extern uint32_t patch_change_count;
-extern uint32_t vis_view_flags; // 0x1 a visualiser is up
-extern bool sync_applying;      // a received record is being applied: nothing is sent back
+extern uint32_t vis_view_flags;  // 0x1 a visualiser is up
+extern bool sync_values_changed; // some heads have SYNC_VALUE
+extern bool sync_applying;       // a received record is being applied: nothing is sent back
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
@@ -65,8 +66,8 @@ void ms_apply_state();
 void ms_set_state(int state);
 int sync_may_edit();
 // Asks the master to do what a slave may not. Gives 0 when nothing was sent.
-int comms_forward_command(int flags, int unused, int kind, int32_t a, int32_t b, int32_t c, int32_t d, int32_t e,
-                          int32_t f, const char *text1, const char *text2, int32_t id);
+int comms_forward_command(int flags, int unused, int kind, int32_t a, int32_t b, int32_t c, int32_t d,
+                          int32_t e, int32_t f, const char *text1, const char *text2, int32_t id);
 
 // Each tells linked consoles and the undo journal that an object changed or goes.
 int sync_cue_changed(Scene *cue);

@@ -6,6 +6,7 @@
 
 uint32_t ms_state;
 uint32_t comms_state_flags;
+uint32_t patch_change_count = 1;
 uint16_t net_tx_inhibit;
 
 int comms_on_console_announce(const uint8_t *)
@@ -29,6 +30,13 @@ uint16_t is_slave;
 uint16_t master_active;
 uint16_t multi_console_mode;
 uint32_t external_vis_mode;
+
+void ms_apply_state() {}
+
+int comms_send_console_info()
+{
+    return 0;
+}
 
 int sync_may_edit()
 {
@@ -64,6 +72,7 @@ int sync_personality_removed(int)
 
 uint16_t net_sync_stopped;
 bool sync_applying;
+bool sync_values_changed;
 
 int sync_cue_changed(Scene *)
 {

@@ -3,9 +3,13 @@
 #include "engine/services/audio.h"
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
+#include "engine/services/lyntec.h"
 #include "engine/services/media_servers.h"
 #include "engine/services/reporting_api.h"
 #include "engine/services/update_heads.h"
+
+MediaServerEntry media_servers[MEDIA_SERVERS];
+LyntecPanel lyntec_panels[LYNTEC_PANELS];
 
 int hw_net_option_present(int)
 {
@@ -62,4 +66,8 @@ AudioManager *audio_manager()
     return nullptr;
 }
 
-void media_servers_reset() {}
+void media_servers_reset()
+{
+    for (MediaServerEntry &server : media_servers)
+        server = {};
+}

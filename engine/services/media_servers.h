@@ -1,7 +1,34 @@
 // The media servers that the console knows, and what they call the values of their layers' channels.
 #pragma once
 
+#include <cstdint>
+
 struct PersonRange;
+
+constexpr int MEDIA_SERVERS = 50;
+
+enum MediaServerFlag : uint32_t {
+    MEDIA_ENABLED = 0x1,
+    MEDIA_REQUEST_IN_PROGRESS = 0x2,
+    MEDIA_REQUEST_WANTED = 0x4,
+    MEDIA_REQUEST_SENT = 0x8,
+    MEDIA_HAS_PREVIEW = 0x10,
+    MEDIA_MAY_REFRESH = 0x20,
+    MEDIA_STATUS_RECEIVED = 0x100,
+};
+
+struct MediaServerEntry {
+    char name[16];
+    uint32_t flags;      // MediaServerFlag
+    uint32_t first_head; // number of the first layer's head
+    uint16_t type;       // 0 = a free entry, when it has no layers either
+    uint16_t sub_type;
+    uint32_t address; // IPv4, first octet in the lowest byte
+    uint16_t layer_count;
+    char texts[2][160];
+    char short_texts[2][16];
+};
+extern MediaServerEntry media_servers[MEDIA_SERVERS];
 
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
 // of a media server. With `request` the server is asked for their pictures.

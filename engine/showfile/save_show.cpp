@@ -1,19 +1,17 @@
 // Saving. The old file stays in its place until the new one is complete and on the disk.
 
 #include <QFile>
-#include <QFileInfo>
 #include <cstdio>
 #include <cstring>
-#include <ctime>
-#include <unistd.h>
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/time/time_texts.h"
 #include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
 #include "engine/showfile/safe/autosave.h"
+#include "engine/showfile/safe/backups.h"
 #include "engine/showfile/safe/extras.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -41,8 +39,7 @@ QByteArray emergency_path;
 bool write_show(FILE *file, const char *name)
 {
     show_write_all(file, name);
-    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
-    return fclose(file) == 0 && written;
+    return show_close_written(file);
 }
 
 // The complete new file, or an empty path.
@@ -91,52 +88,6 @@ NewFile write_somewhere(const char *target)
     return {write_emergency_file(target), true};
 }
 
-// Keeps the old file under another name while the new one takes its place.
-class OldFile
-{
-public:
-    explicit OldFile(const QString &path) : spare(path + '~')
-    {
-        QFile::remove(spare);
-        if (!QFile::exists(path))
-            return;
-        // Some file systems have no links.
-        kept = link(QFile::encodeName(path), QFile::encodeName(spare)) == 0 || QFile::copy(path, spare);
-    }
-    ~OldFile() { QFile::remove(spare); }
-    OldFile(const OldFile &) = delete;
-    OldFile &operator=(const OldFile &) = delete;
-
-    void archive()
-    {
-        if (kept)
-            show_rotate_backups(QFile::encodeName(spare));
-    }
-
-private:
-    QString spare;
-    bool kept = false;
-};
-
-bool take_place(const QByteArray &source, const char *target)
-{
-    const QString path = QFile::decodeName(target);
-    const auto replace = [&] { return fs_move_file_overwrite(QFile::decodeName(source), path, true); };
-    if (!option_backup_archive)
-        return replace();
-    OldFile old(path);
-    if (!replace())
-        return false;
-    old.archive();
-    return true;
-}
-
-void note_time(char (&text)[40])
-{
-    const time_t now = time(nullptr);
-    ctime_r(&now, text);
-}
-
 } // namespace
 
 int show_save_file(const char *path, int write_status)
@@ -150,7 +101,7 @@ int show_save_file(const char *path, int write_status)
         host_error_message("Can't write show file");
         return 0;
     }
-    if (!take_place(written.path, path)) {
+    if (!show_replace_file(written.path, path, nullptr)) {
         host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.path.constData(), path);
         host_error_message("Failed to save file");
         return 0;
@@ -162,7 +113,7 @@ int show_save_file(const char *path, int write_status)
         status_write_file(path, nullptr);
         host_set_busy_timeout(save_timeout);
     }
-    note_time(last_save_text);
+    current_time_text(last_save_text);
     if (written.emergency) {
         host_error_message("Show saved to emergency file - all further changes will be lost");
         return 0;

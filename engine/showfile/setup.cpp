@@ -10,6 +10,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/secrets.h"
 
 uint16_t setup_universe_count = 8;
 uint16_t setup_console_type = 31;
@@ -86,6 +87,7 @@ void show_set_defaults()
     reset_identity();
 
     console_setup = {};
+    secrets_forget();
     console_setup.colour_scheme_2 = 3;
     fill(console_setup.panel_words, uint16_t(0xFFFF));
 

@@ -65,6 +65,12 @@ extern uint16_t wing_levels[SETUP_WINGS_MAX]; // 1 to 126
 
 // ---- The rest ----
 
+struct SetupPosition {
+    int16_t x;
+    int16_t y;
+    uint16_t words[5];
+};
+
 struct ConsoleSetup {
     char network_text[160];
     char media_text[160];
@@ -72,11 +78,9 @@ struct ConsoleSetup {
     char remote_texts[2][160];
     char audio_texts[2][160];
     uint32_t audio_word;
-    uint16_t audio_parameters[2];
     float audio_value;
-    uint32_t dj_word;
 
-    uint16_t positions[8][7]; // the first two are signed
+    SetupPosition positions[8];
     uint16_t position_group;
     uint16_t wing_group;
     uint16_t wing_list[8];
@@ -89,7 +93,6 @@ struct ConsoleSetup {
     uint32_t console_word;
     uint32_t console_flags[2];
 
-    uint16_t hardware_words[2];
     uint16_t hardware_block[4][4];
     uint16_t panel_words[4]; // 0xFFFF
     uint16_t more_panel_words[4];

@@ -27,6 +27,7 @@
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_images.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
 #include "engine/showfile/views.h"
@@ -133,6 +134,7 @@ void show_new(uint32_t flags)
         option_colour_scheme = dark;
         host_setup_loaded();
     }
+    show_images_reset(show_images());
     host_show_loaded();
 }
 

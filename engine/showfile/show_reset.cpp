@@ -22,6 +22,7 @@
 #include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/records/globals_record.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/views.h"
@@ -47,6 +48,7 @@ void reset_objects()
     empty(grid_table);
     empty(bitmap_table);
     empty(text_table);
+    empty(group_scales);
     empty(view_table);
     empty(key_macro_table);
     empty(exec_grid_table);

@@ -1,7 +1,18 @@
 // The 'j' records: scales of channels and groups, and the speed masters.
 #pragma once
 
+#include <cstdint>
 #include <cstdio>
+
+#include "engine/palettes/groups.h"
+
+// 256 leaves the values of a group as they are.
+struct GroupScale {
+    uint16_t scale = 256;
+    uint16_t scale_b = 256;
+    uint32_t scale_c = 256;
+};
+extern GroupScale group_scales[GROUP_MAX + 1];
 
 enum GlobalKind {
     GLOBAL_CHANNEL_SCALE = 1,

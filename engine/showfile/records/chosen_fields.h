@@ -1,0 +1,121 @@
+// Lists of fields of which a reader takes only some. See record_fields.h for how a list runs.
+//
+//     fields.in(SETUP_NETWORK);              // what follows belongs to this group
+//     fields.hex(option_ip);                 // dropped by a reader that wasn't asked for the group
+//     fields.hex_or(option_osc_tx_port, 9000);
+//
+// A record that ends early leaves the rest as it is.
+#pragma once
+
+#include "engine/showfile/records/record_fields.h"
+
+constexpr uint32_t EVERY_GROUP = 0xFFFFFFFF;
+constexpr uint32_t NO_GROUP = 0;
+
+class ChosenWriter : public FieldWriter
+{
+public:
+    using FieldWriter::FieldWriter;
+
+    void in(uint32_t) {}
+    static constexpr bool taking() { return true; }
+
+    // Several fields of a width that fits each.
+    template <typename... T> void words(const T &...values) { (hex(values), ...); }
+    template <typename T> void hex_or(const T &value, int, int digits = 2 * sizeof(T)) { hex(value, digits); }
+    template <typename T, typename Mend> void mended(const T &value, Mend, int digits = 2 * sizeof(T))
+    {
+        hex(value, digits);
+    }
+    // Secrets live elsewhere: see engine/showfile/safe/secrets.h.
+    template <size_t size> void secret(const char (&)[size]) { put("\"\","); }
+    template <size_t size> void secret_bytes(const uint8_t (&)[size])
+    {
+        for (size_t i = 0; i < size; ++i)
+            hex(uint8_t(0));
+    }
+    // What no reader takes.
+    void unused(int digits, uint32_t value = 0) { hex(value, digits); }
+};
+
+class ChosenReader : public FieldReader
+{
+public:
+    ChosenReader(FILE *file, uint32_t groups) : FieldReader(file), groups(groups) {}
+
+    void in(uint32_t group) { take = groups & group; }
+    bool taking() const { return take; }
+
+    template <typename T> void hex(T &value, int = 0)
+    {
+        read(value, [this](T &stored) { FieldReader::hex(stored); });
+    }
+    template <typename T> void short_hex(T &value) { hex(value); }
+    template <typename T> void number(T &value)
+    {
+        read(value, [this](T &stored) { FieldReader::number(stored); });
+    }
+    template <size_t size> void text(char (&text)[size], int = 0)
+    {
+        char stored[size] = "";
+        FieldReader::text(stored);
+        if (take && (stored[0] || more()))
+            memcpy(text, stored, size);
+    }
+
+    template <typename... T> void words(T &...values) { (hex(values), ...); }
+    // A stored 0 stands for the default.
+    template <typename T> void hex_or(T &value, int otherwise, int = 0)
+    {
+        mended(value, [otherwise](T stored) { return stored ? stored : T(otherwise); });
+    }
+    // Values that no longer count, or never did, become others.
+    template <typename T, typename Mend> void mended(T &value, Mend mend, int = 0)
+    {
+        hex(value);
+        if (take)
+            value = T(mend(value));
+    }
+    // Old files have them. An empty one says nothing.
+    template <size_t size> void secret(char (&text)[size])
+    {
+        char stored[size] = "";
+        FieldReader::text(stored);
+        if (take && stored[0])
+            memcpy(text, stored, size);
+    }
+    template <size_t size> void secret_bytes(uint8_t (&bytes)[size])
+    {
+        uint8_t stored[size] = {};
+        for (uint8_t &byte : stored)
+            FieldReader::hex(byte);
+        if (take && std::any_of(stored, stored + size, [](uint8_t byte) { return byte; }))
+            memcpy(bytes, stored, size);
+    }
+    void unused(int, uint32_t = 0) { skip(); }
+
+private:
+    // Behind the last field stands an empty one: a 0 there is no value.
+    template <typename T, typename Read> void read(T &value, Read read_field)
+    {
+        if (!more())
+            return;
+        T stored = {};
+        read_field(stored);
+        if (take && (stored != T() || more()))
+            value = stored;
+    }
+
+    uint32_t groups;
+    bool take = true;
+};
+
+// An array of which the record has `count` entries. Those that it has too many are dropped.
+template <typename Fields, typename Array, typename Each>
+void list_fields(Fields &fields, uint32_t count, Array &array, Each each)
+{
+    for (uint32_t i = 0; i < count && fields.more(); ++i) {
+        std::remove_cv_t<std::remove_extent_t<Array>> dropped = {};
+        each(i < std::size(array) ? array[i] : dropped);
+    }
+}

@@ -1,0 +1,664 @@
+// What the 'Y' record holds, in its order. `from` names the version of the settings that brought the fields
+// behind it; a record without them gives the value that stands beside the field, or 0.
+#pragma once
+
+#include "engine/comms/comms.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/time_units.h"
+#include "engine/foundation/vocabulary/format_versions.h"
+#include "engine/patch/special_heads.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/chosen_fields.h"
+#include "engine/showfile/records/scene_fields.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_images.h"
+#include "engine/showfile/show_reset.h"
+
+constexpr int settings_version = 201;
+
+constexpr uint32_t SETTINGS_ALWAYS = 0x1;
+constexpr uint32_t SETTINGS_PANEL = 0x2; // not when the panel keeps its own
+constexpr uint32_t SETTINGS_VALUES = 0x4;
+constexpr uint32_t SETTINGS_IMAGES = 0x8;
+
+class SettingsWriter : public ChosenWriter
+{
+public:
+    using ChosenWriter::ChosenWriter;
+
+    static constexpr bool from(int) { return true; }
+    template <typename T> void hex_else(const T &value, int, int digits = 2 * sizeof(T))
+    {
+        hex(value, digits);
+    }
+};
+
+class SettingsReader : public ChosenReader
+{
+public:
+    SettingsReader(FILE *file, uint32_t groups, int version, bool keep)
+        : ChosenReader(file, groups), version(version), keep(keep)
+    {
+    }
+
+    // False when the record is older.
+    bool from(int needed) { return there = version >= needed; }
+
+    template <typename T> void hex(T &value, int = 0)
+    {
+        if (there)
+            ChosenReader::hex(value);
+        else if (!keep)
+            value = T();
+    }
+    template <typename T> void hex_else(T &value, int absent, int = 0)
+    {
+        if (there && more())
+            ChosenReader::hex(value);
+        else
+            value = T(absent);
+    }
+    template <size_t size> void text(char (&text)[size], int = 0)
+    {
+        if (there)
+            ChosenReader::text(text);
+        else
+            text[0] = 0;
+    }
+    template <typename T> void number(T &value)
+    {
+        if (there)
+            ChosenReader::number(value);
+        else
+            value = T();
+    }
+    template <typename... T> void words(T &...values) { (hex(values), ...); }
+    template <typename T> void hex_or(T &value, int otherwise, int = 0)
+    {
+        hex_else(value, otherwise);
+        value = value ? value : T(otherwise);
+    }
+    void unused(int digits, uint32_t value = 0)
+    {
+        if (there)
+            ChosenReader::unused(digits, value);
+    }
+
+    const int version;
+    const bool keep; // what an older record doesn't have stays
+
+private:
+    bool there = true;
+};
+
+template <typename Fields> void settings_first_fields(Fields &fields)
+{
+    fields.in(SETTINGS_ALWAYS);
+    fields.hex(option_activate);
+    fields.unused(4);
+    fields.words(option_programming, option_modifications, option_playback_follows_touch);
+    fields.unused(4);
+    fields.hex(show_settings.display_1);
+    fields.hex(item_move_flag, 4);
+    fields.words(option_auto_backup, option_scroll_bars, show_settings.console, option_grand_master,
+                 option_sub_master);
+    fields.line_end();
+    fields.words(option_confirmation_requests, default_fx_fades[0], default_fx_fades[1], default_fx_value);
+    fields.words(multi_step_defaults.step, multi_step_defaults.options);
+    fields.line_end();
+
+    constexpr uint16_t wide = 2;
+    if (!fields.since(FV_KESTO_DARK_COLOUR) && option_scroll_bars != 1 && option_scroll_bars != 3)
+        option_scroll_bars = wide;
+    if (!fields.since(FV_KESTO_PERSON_FN_DATA))
+        default_fx_value = 0;
+}
+
+template <typename Fields> void settings_panel_fields(Fields &fields, uint16_t &wings)
+{
+    uint16_t(&panel)[7] = show_settings.panel;
+    fields.in(SETTINGS_PANEL);
+    fields.words(panel[0], option_audio_volume, panel[1]);
+    fields.unused(4, calibration_level);
+    fields.words(panel[2], panel[3], panel[4], panel[5], panel[6], option_audio_mute);
+    if (Fields::reading && fields.taking()) {
+        option_audio_volume = std::min<uint16_t>(option_audio_volume, 100);
+        panel[5] = panel[5] == 3 ? 0 : panel[5];
+        panel[6] = 0;
+    }
+    fields.in(SETTINGS_ALWAYS);
+    fields.hex(wings);
+    fields.line_end();
+}
+
+template <typename Fields> void settings_step_fields(Fields &fields)
+{
+    if (fields.since(FV_KESTO_OPTIONS)) {
+        fields.words(single_step_defaults.step, single_step_defaults.options);
+    } else {
+        single_step_defaults.step = multi_step_defaults.step;
+        single_step_defaults.options = multi_step_defaults.options;
+    }
+    if (!fields.since(FV_KESTO_HTP_FADER)) {
+        multi_step_defaults.options |= 0x10;
+        single_step_defaults.options |= 0x10;
+    }
+    if (!fields.since(FV_KESTO_RELEASE))
+        single_step_defaults.options &= ~0x4000u;
+    fields.line_end();
+    // The set-up holds these three.
+    if (!fields.from(35))
+        option_ltp_activate_level = option_fader_hysteresis = option_start_mode = 0;
+    fields.unused(4, option_ltp_activate_level);
+    fields.unused(4, option_fader_hysteresis);
+    fields.unused(4, option_start_mode);
+    fields.from(37);
+    fields.words(option_swap_pan_tilt, option_swap_encoders);
+    fields.from(39);
+    fields.words(option_standard_logging, option_test_mode);
+    fields.line_end();
+    fields.from(42);
+    fields.words(option_prog_tracking, option_keypad_auto_enter, option_keypad_intensity_selects);
+    fields.line_end();
+}
+
+template <typename Fields> void settings_chase_fields(Fields &fields)
+{
+    if (!fields.from(59))
+        return;
+    ChaseTiming &chase = default_chase_timing;
+    if (fields.since(FV_KESTO_CHASE_MTICKS)) {
+        fields.hex(chase.period);
+        fields.unused(4, units_of_ms(chase.period));
+    } else {
+        uint16_t whole = 0, fraction = 0;
+        fields.words(whole, fraction);
+        chase.period = uint32_t(scale_16_period_permille(whole * 16u + fraction % 16u));
+    }
+    for (TimeWord word : cue_time_fields)
+        fields.hex(chase.times[word]);
+    for (uint16_t &word : chase.words)
+        fields.hex(word);
+    fields.hex(chase.word5);
+    fields.line_end();
+    if constexpr (Fields::reading)
+        cue_times_summarise(chase.times);
+}
+
+// Older records have a fade and a delay for all.
+inline void spread_default_times(uint16_t fade, uint16_t delay)
+{
+    constexpr bool is_fade[] = {true,  false, true,  true,  true, true, true,  false,
+                                false, false, false, false, true, true, false, false};
+    for (size_t i = 0; i < std::size(is_fade); ++i)
+        default_times[i] = is_fade[i] ? fade : delay;
+}
+
+template <typename Fields> void settings_select_fields(Fields &fields)
+{
+    fields.from(61);
+    fields.hex(option_unused_to_defaults);
+    fields.unused(4);
+    fields.from(63);
+    fields.words(option_remove_stacks_with_playbacks, option_keypad_selects);
+    fields.from(64);
+    fields.hex(option_prog_overrides_htp);
+    fields.line_end();
+
+    uint16_t fade = default_times[0], delay = default_times[1];
+    const bool has_times = fields.from(68);
+    fields.words(option_include_selects, option_highlight_mode, fade, delay);
+    if (Fields::reading && has_times)
+        spread_default_times(fade, delay);
+    fields.line_end();
+
+    fields.from(71);
+    fields.words(option_remove_cues_with_stacks, option_select_multiple_groups);
+    fields.unused(4);
+    fields.from(72);
+    fields.hex(option_stomp);
+    fields.from(74);
+    fields.hex(option_use_first_free);
+    fields.hex_or(option_undo_mode, 1);
+    if (!fields.since(FV_KESTO_UNDO_DEFAULTS_ON))
+        option_undo_mode = 2;
+    fields.line_end();
+}
+
+template <typename Fields> void settings_crossfade_fields(Fields &fields)
+{
+    constexpr int first_times = 12;
+    if (fields.from(87)) {
+        for (int i = 0; i < first_times; ++i)
+            fields.hex(default_times[i]);
+        if constexpr (Fields::reading) {
+            default_times[12] = default_times[13] = default_times[0];
+            default_times[14] = default_times[15] = default_times[1];
+        }
+        fields.line_end();
+        fields.hex(option_backup_archive);
+    }
+    fields.from(91);
+    fields.hex(option_playbacks_on_start, 8);
+    fields.words(show_settings.options_12[0], show_settings.options_12[1], option_big_text_mode);
+    fields.line_end();
+    fields.from(98);
+    fields.words(show_settings.crossfade[0], show_settings.crossfade[1], option_crossfade_master,
+                 option_split_crossfade);
+    fields.unused(4, option_run_in_execute);
+}
+
+// The set-up holds them since it has room for them.
+template <typename Fields> void settings_takeover_fields(Fields &fields)
+{
+    char text[16];
+    memcpy(text, console_setup.execute_text, sizeof text);
+    fields.text(text);
+    const bool in_setup = Fields::reading && fields.since(FV_KESTO_HOT_TAKEOVER_CONSOLE);
+    fields.in(in_setup ? NO_GROUP : SETTINGS_ALWAYS);
+    fields.hex(option_playback_sync_type);
+    fields.from(101);
+    fields.hex(option_takeover_fade_type);
+    fields.hex_else(option_takeover_detect_time, 166);
+    fields.hex_else(option_takeover_fade_time, 99);
+    if (Fields::reading && option_takeover_detect_time < 67)
+        option_takeover_detect_time = 166;
+    fields.in(SETTINGS_ALWAYS);
+    fields.line_end();
+}
+
+template <typename Fields> void settings_keypad_fields(Fields &fields)
+{
+    fields.from(103);
+    fields.words(multi_step_defaults.extra_options, single_step_defaults.extra_options);
+    fields.line_end();
+    fields.from(105);
+    fields.words(option_crossfade_playback, option_keypad_always_selects);
+    fields.from(106);
+    fields.hex(option_macros);
+    fields.from(108);
+    fields.words(option_copy_unlinked, option_soft_buttons_mode);
+    fields.line_end();
+    fields.from(110);
+    fields.words(option_mouse_pan_tilt, show_settings.display_16);
+    fields.from(115);
+    fields.words(option_column_sizing, option_record_to_palettes, option_show_record_options,
+                 option_encoder_mode, fan_option_flags);
+    fields.line_end();
+    fields.from(117);
+    fields.words(playback_mode, option_s_go_pauses);
+    fields.from(119);
+    fields.words(option_merge_overrides_times, option_update_clears_programmer);
+    fields.from(120);
+    fields.hex(option_prog_overrides_fx);
+    if constexpr (Fields::reading)
+        prog_apply_overrides_fx();
+    fields.from(121);
+    fields.unused(4);
+    fields.line_end();
+}
+
+template <typename Fields> void settings_cue_fields(Fields &fields)
+{
+    fields.from(123);
+    fields.hex_else(option_derive_from_previous_cue, 1);
+    fields.hex(option_hide_cue_ids);
+    fields.from(125);
+    fields.words(show_settings.cues[0], show_settings.cues[1]);
+    fields.line_end();
+    fields.from(127);
+    fields.hex_else(option_htp_fx_add_subtract, !fields.since(FV_KESTO_IGNORE_FX));
+    fields.hex(option_auto_rows);
+    fields.from(128);
+    fields.hex(option_go_reasserts);
+    fields.from(129);
+    fields.hex(option_theatre_patch);
+    fields.from(130);
+    fields.hex(time_display_mode);
+    fields.from(131);
+    fields.hex(level_entry_mode);
+    fields.line_end();
+    fields.from(134);
+    fields.words(option_next_used_page, option_expand_palettes, option_unpatch_moved_aside);
+    fields.from(135);
+    fields.hex_or(undo_step_counter, 1);
+    fields.from(136);
+    fields.hex_or(patch_change_count, 1);
+    fields.from(137);
+    fields.hex(option_fader_zero_reasserts);
+    fields.line_end();
+    fields.from(138);
+    fields.hex(show_grid_mode);
+    fields.from(139);
+    fields.hex(option_tap_to_time);
+    fields.line_end();
+    if (fields.from(143))
+        for (int i = 12; i < 16; ++i)
+            fields.hex(default_times[i]);
+    fields.line_end();
+}
+
+// Only old shows have something to say here, and only when nobody else has.
+template <typename Fields> void old_display_field(Fields &fields, uint16_t &value)
+{
+    fields.in(!fields.since(FV_KESTO_NUM_BOXS_PER_MONITOR) && !value ? SETTINGS_ALWAYS : NO_GROUP);
+    uint16_t stored = value;
+    fields.hex(stored);
+    value = fields.taking() ? stored : value;
+    fields.in(SETTINGS_ALWAYS);
+}
+
+template <typename Fields> void settings_display_fields(Fields &fields)
+{
+    fields.from(144);
+    fields.hex(option_visualiser);
+    fields.from(146);
+    fields.words(show_settings.display_23[0], show_settings.display_23[1]);
+    fields.from(147);
+    fields.hex(show_settings.display_word_23);
+    fields.from(148);
+    fields.hex(option_crossfade_button);
+    fields.from(149);
+    fields.hex(option_playback_go_exec_grid);
+    fields.from(150);
+    fields.hex(option_copy_heads);
+    fields.from(151);
+    fields.hex(head_colour_mode);
+    fields.from(152);
+    old_display_field(fields, show_settings.old_display_23);
+    fields.line_end();
+
+    fields.from(153);
+    fields.hex(setup_vis_settings.focus_base_type);
+    fields.hex_else(setup_vis_settings.focus_base_palette, 1);
+    fields.from(155);
+    fields.hex(option_intensity_wheel);
+    fields.from(156);
+    fields.hex(option_hide_vdims);
+    fields.from(157);
+    old_display_field(fields, show_settings.old_display_24);
+    fields.from(158);
+    uint16_t add_virtual_dimmers = auto_vdim;
+    fields.hex(add_virtual_dimmers);
+    auto_vdim = add_virtual_dimmers;
+    fields.from(159);
+    fields.hex(option_playback_colour_tags);
+    fields.line_end();
+}
+
+// The second time is the panel's.
+template <typename Fields>
+void settings_mark_fields(Fields &fields, uint16_t (&times)[2], uint16_t panel_time)
+{
+    const bool has_times = fields.from(167);
+    if (has_times)
+        fields.hex(times[0]);
+    fields.unused(4, times[1]);
+    if constexpr (Fields::reading) {
+        if (!has_times && !fields.keep)
+            times[0] = panel_time;
+        if (has_times || !fields.keep)
+            times[1] = panel_time;
+    }
+}
+
+template <typename Fields> void settings_playback_fields(Fields &fields)
+{
+    fields.from(161);
+    fields.hex_else(multi_step_defaults.more_options, 3840);
+    fields.hex_else(single_step_defaults.more_options, 3840);
+    fields.from(162);
+    fields.hex(option_playback_holdover, 8);
+    fields.from(163);
+    fields.hex(option_dbo_function);
+    fields.from(164);
+    fields.hex(show_settings.playback_25);
+    fields.from(165);
+    fields.hex_else(option_mark_time, 99);
+    settings_mark_fields(fields, show_settings.mark_times, show_settings.panel[4]);
+    fields.line_end();
+    fields.from(168);
+    fields.hex(option_int_master_ltp);
+    fields.from(169);
+    fields.hex(option_motors_release_to_zero);
+    fields.from(170);
+    fields.hex(option_fader_mode);
+    fields.from(172);
+    fields.words(show_settings.fader[0], show_settings.fader[1]);
+    fields.from(173);
+    fields.hex(option_group_cues);
+    fields.from(174);
+    fields.hex_or(option_update_default, 1);
+    fields.from(175);
+    fields.hex_else(option_beat_tracker_range, 200);
+    fields.from(176);
+    fields.hex(option_wing_crossfade_master);
+    fields.from(177);
+    fields.hex(option_automs);
+    fields.from(178);
+    fields.hex(show_settings.fader[2]);
+    fields.line_end();
+}
+
+template <typename Fields> void settings_palette_fields(Fields &fields)
+{
+    constexpr int no_speed_master = 0xFFFF;
+    constexpr int all_palettes = 15;
+    fields.from(179);
+    fields.hex(show_settings.keypad[0]);
+    fields.from(180);
+    fields.hex(option_cursor_down_on_enter);
+    fields.from(181);
+    fields.hex(show_settings.keypad[1]);
+    fields.from(182);
+    fields.hex(option_tap_function, 4);
+    fields.from(183);
+    fields.hex_else(option_prog_speed_master, no_speed_master);
+    fields.line_end();
+    fields.from(188);
+    fields.hex_else(show_settings.palette[0], 0);
+    fields.hex_else(show_settings.palette_word, 0);
+    fields.hex_else(auto_palette_mode, 0);
+    fields.hex_else(show_settings.palette[1], 0);
+    fields.hex_else(show_settings.palette[2], 0);
+    fields.from(189);
+    fields.hex_else(option_default_palettes, option_group_cues ? all_palettes : 0);
+    fields.from(190);
+    fields.hex(option_playback_legends);
+    fields.from(191);
+    fields.hex(option_fx_palettes);
+    fields.from(192);
+    fields.hex(option_boxes_wide);
+    fields.from(193);
+    fields.hex(option_encoder_sensitivity);
+    fields.from(194);
+    fields.hex_else(show_settings.display_28, 1);
+    fields.line_end();
+    fields.from(195);
+    fields.hex_else(show_settings.timecode, 0);
+    fields.from(197);
+    fields.hex_else(timecode_options, 0);
+    fields.number(timecode_offset);
+    fields.from(199);
+    fields.text(show_splash_image);
+    fields.from(settings_version);
+    fields.text(option_ndi_groups);
+    fields.text(option_ndi_search_ips);
+    fields.line_end();
+}
+
+// Wings and pages as they were when a user stored the settings.
+template <typename Fields> void settings_wing_fields(Fields &fields, uint16_t wings)
+{
+    fields.in(SETTINGS_VALUES);
+    list_fields(fields, wings, wing_table, [&](auto &wing) {
+        fields.unused(4, wing.flags);
+        fields.unused(4, wing.words_2[0]);
+        fields.unused(4, wing.words_2[1]);
+        fields.unused(4, wing.words_4[0]);
+        fields.hex(wing.words_4[1]);
+        fields.line_end();
+    });
+    if (!fields.since(FV_KESTO_WING))
+        return;
+    list_fields(fields, wings, wing_table, [&](auto &wing) {
+        fields.words(wing.words_4[2], wing.words_4[3]);
+        fields.line_end();
+    });
+}
+
+template <typename Fields> void favourite_fields(Fields &fields, StackFavourite &favourite, uint16_t &last)
+{
+    fields.hex(favourite.flags);
+    for (uint32_t &value : favourite.values)
+        fields.hex(value);
+    fields.words(favourite.value, favourite.values_2[0], favourite.values_2[1]);
+    fields.text(favourite.name);
+    if (last)
+        fields.hex(favourite.last_value);
+    for (int more = 1; more < last && fields.more(); ++more)
+        fields.unused(8);
+    fields.line_end();
+}
+
+inline void favourite_list_fields(SettingsWriter &fields)
+{
+    constexpr uint32_t in_use = 0x1;
+    const auto used = [](const StackFavourite &favourite) { return favourite.flags & in_use; };
+    uint16_t last_values = 1;
+    const auto count = std::count_if(stack_favourites, std::end(stack_favourites), used);
+    fields.short_hex(uint16_t(count));
+    if (!count)
+        return;
+    fields.short_hex(last_values);
+    fields.line_end();
+    for (int i = 0; i < STACK_FAVOURITES; ++i) {
+        if (!used(stack_favourites[i]))
+            continue;
+        fields.hex(uint16_t(i));
+        favourite_fields(fields, stack_favourites[i], last_values);
+    }
+}
+
+inline void favourite_list_fields(SettingsReader &fields)
+{
+    uint16_t count = 0, last_values = 0;
+    fields.hex(count);
+    if (count)
+        fields.hex(last_values);
+    for (int i = 0; i < count && fields.more(); ++i) {
+        uint16_t number = STACK_FAVOURITES;
+        StackFavourite favourite = {};
+        fields.hex(number);
+        favourite_fields(fields, favourite, last_values);
+        if (number < STACK_FAVOURITES)
+            stack_favourites[number] = favourite;
+    }
+}
+
+// An array behind the count of its entries.
+template <typename Fields, typename Array> void settings_list(Fields &fields, Array &array)
+{
+    fields.in(EVERY_GROUP);
+    uint16_t count = std::size(array);
+    fields.hex(count, 1);
+    fields.in(SETTINGS_VALUES);
+    list_fields(fields, count, array, [&](auto &value) { fields.hex(value); });
+    fields.line_end();
+}
+
+template <typename Fields> void settings_page_fields(Fields &fields)
+{
+    fields.in(SETTINGS_VALUES);
+    fields.hex(console_setup.layout[1]);
+    settings_list(fields, console_setup.layout_entries);
+
+    // A record of its own sets them. The host hears of those that a user stored.
+    uint16_t pages[WING_COUNT];
+    std::copy(std::begin(wing_pages), std::end(wing_pages), pages);
+    settings_list(fields, pages);
+    fields.in(SETTINGS_VALUES);
+    if (Fields::reading && fields.taking())
+        for (int wing = 0; wing < WING_COUNT; ++wing)
+            host_setting_value_read(wing, pages[wing]);
+    fields.hex(page_set);
+    settings_list(fields, page_sets);
+}
+
+template <typename Fields> void show_image_fields(Fields &fields, ShowImage &image)
+{
+    char path[rf_field_size] = "";
+    float x = image.x, y = image.y, scale = image.scale, rotation = image.rotation, level = image.level;
+    auto flags = int32_t(image.flags);
+    snprintf(path, sizeof path, "%s", image.path.toUtf8().constData());
+    fields.text(path);
+    for (float *value : {&level, &rotation, &x, &y, &scale})
+        fields.number(*value);
+    if constexpr (Fields::reading)
+        fields.skip(2);
+    else
+        fields.put("0.0,0.0,");
+    fields.number(flags);
+    fields.line_end();
+    if constexpr (Fields::reading) {
+        show_image_set_path(image, QString::fromUtf8(path));
+        show_image_set_level(image, level);
+        show_image_set_rotation(image, rotation);
+        show_image_set_place(image, x, y);
+        show_image_set_scale(image, scale);
+        show_image_set_flags(image, uint32_t(flags));
+    }
+}
+
+template <typename Fields> void settings_image_fields(Fields &fields)
+{
+    int32_t count = 0;
+    QVector<std::pair<int, int>> places;
+    if constexpr (!Fields::reading) {
+        places = show_images_collect(show_images());
+        count = places.size();
+    }
+    fields.in(SETTINGS_IMAGES);
+    const bool wanted = fields.taking();
+    fields.in(EVERY_GROUP);
+    fields.number(count);
+    for (int i = 0; i < count && fields.more(); ++i) {
+        int32_t view = Fields::reading ? -1 : places[i].first, index = Fields::reading ? 0 : places[i].second;
+        fields.number(view);
+        fields.number(index);
+        ShowImage dropped;
+        ShowImage *image = wanted ? show_image_get(show_images(), view, index) : nullptr;
+        show_image_fields(fields, image ? *image : dropped);
+    }
+}
+
+template <typename Fields> void settings_fields(Fields &fields)
+{
+    uint16_t wings = SETUP_WINGS_MAX;
+    settings_first_fields(fields);
+    settings_panel_fields(fields, wings);
+    settings_step_fields(fields);
+    settings_chase_fields(fields);
+    settings_select_fields(fields);
+    settings_crossfade_fields(fields);
+    settings_takeover_fields(fields);
+    settings_keypad_fields(fields);
+    settings_cue_fields(fields);
+    settings_display_fields(fields);
+    settings_playback_fields(fields);
+    settings_palette_fields(fields);
+    fields.from(0);
+    if constexpr (Fields::reading)
+        fields.skip(fields.version - 202); // of later consoles
+    settings_wing_fields(fields, wings);
+    fields.in(SETTINGS_ALWAYS);
+    if (fields.since(FV_KESTO_CUE_STACK_FAVOURITE))
+        favourite_list_fields(fields);
+    fields.line_end();
+    if (fields.since(137))
+        settings_page_fields(fields);
+    if (fields.since(146))
+        settings_image_fields(fields);
+}

@@ -1,0 +1,219 @@
+#include "engine/showfile/safe/autosave.h"
+
+#include <QFile>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/comms/comms.h"
+#include "engine/cues/cues.h"
+#include "engine/dmxnet/devices/net_settings.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/records/record_file.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/time/time_texts.h"
+#include "engine/programmer/command_line.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/cue_record.h"
+#include "engine/showfile/safe/backups.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
+
+namespace
+{
+
+constexpr double ticks_between_checks = 1999.998;
+constexpr int busy_seconds = 300;
+constexpr int cues_at_once = 100;
+
+// Which part of the show comes next.
+enum Stage { IDLE, PATCH, PALETTES, GROUPS, CUES, STACKS, DONE };
+
+struct Autosave {
+    Stage stage;
+    int next_cue;
+    int write_status;
+    char temporary[PATH_FIELD_SIZE];
+    char target[PATH_FIELD_SIZE];
+};
+Autosave autosave;
+
+bool running;
+bool requested;
+bool show_changed;
+uint64_t next_check;
+
+bool may_write()
+{
+    return !file_writes_off && !net_tx_inhibit && !show_transfer_lock;
+}
+
+int give_up()
+{
+    constexpr const char *message = "Unable to autosave - save to USB immediately";
+    autosave_discard_temp();
+    host_error_message("%s", message);
+    log_printf(LEVEL_ERROR, "%s", message);
+    return 0;
+}
+
+void write_next_cues(FILE *file)
+{
+    autosave.next_cue = show_write_cues_from(file, autosave.next_cue, cues_at_once);
+    if (autosave.next_cue > CUE_MAX)
+        autosave.stage = STACKS;
+}
+
+void write_stage(FILE *file)
+{
+    rf_scrambled_out = false;
+    switch (autosave.stage) {
+    case PATCH:
+        show_write_stage(file, SAVE_PATCH, autosave.target);
+        autosave.stage = PALETTES;
+        break;
+    case PALETTES:
+        show_write_stage(file, SAVE_PALETTES, autosave.target);
+        autosave.stage = GROUPS;
+        break;
+    case GROUPS:
+        show_write_stage(file, SAVE_GROUPS, autosave.target);
+        autosave.stage = CUES;
+        break;
+    case CUES:
+        write_next_cues(file);
+        break;
+    default:
+        show_write_stage(file, SAVE_STACKS, autosave.target);
+        autosave.stage = DONE;
+    }
+}
+
+int finish()
+{
+    const QByteArray last_show = QFile::encodeName(datadir_file_path("show/lastshow.shw"));
+    if (!show_replace_file(autosave.temporary, autosave.target, last_show.constData()))
+        return give_up();
+    last_save_tick = engine_tick;
+    last_save_was_auto = 1;
+    current_time_text(last_autosave_text);
+    if (autosave.write_status)
+        status_write_file(autosave.target, nullptr);
+    autosave = {};
+    comms_send_console_info();
+    return 1;
+}
+
+void check()
+{
+    next_check = uint64_t(double(engine_tick) + ticks_between_checks);
+    constexpr uint64_t little_space = 512000;
+    uint64_t free = 0, total = 0;
+    if (sys_disk_space(&free, &total) && free < little_space) {
+        host_info_message("Disk space low warning! Please clear out some space.");
+        host_log_debug("Disk space warning. %d", int(free));
+    }
+    constexpr int always = 2;
+    if (option_auto_backup == always || (option_auto_backup && show_changed))
+        show_mark_changed(1);
+    constexpr int status_window = 4;
+    host_refresh_window(status_window);
+}
+
+} // namespace
+
+void show_mark_changed(int now)
+{
+    show_changed = !now;
+    if (!now)
+        return;
+    requested = true;
+    autosave_step();
+}
+
+void autosave_tick()
+{
+    if (engine_tick > next_check)
+        check();
+    autosave_step();
+}
+
+void autosave_step()
+{
+    if (!may_write())
+        return;
+    if (running) {
+        running = autosave.stage != IDLE && autosave_write_stage();
+        return;
+    }
+    if (!requested)
+        return;
+    requested = false;
+    char target[PATH_FIELD_SIZE];
+    snprintf(target, sizeof target, "%s", show_file_name);
+    path_set_extension(target, "sbk", true);
+    running = autosave_begin(target, 1);
+}
+
+void autosave_continue()
+{
+    if (autosave.stage != IDLE)
+        autosave_write_stage();
+}
+
+int autosave_begin(const char *target, int write_status)
+{
+    if (autosave.stage != IDLE)
+        return 0;
+    autosave = {};
+    autosave.next_cue = 1;
+    autosave.write_status = write_status;
+    snprintf(autosave.target, sizeof autosave.target, "%s", target);
+    backup_file_name(target, autosave.temporary, sizeof autosave.temporary);
+    FILE *file = fopen(autosave.temporary, "wb");
+    if (!file) {
+        autosave.temporary[0] = 0;
+        return give_up();
+    }
+    host_set_busy_timeout(busy_seconds);
+    cmd_push(); // selecting a user clears the command line
+    show_write_stage(file, SAVE_SETTINGS, autosave.target);
+    cmd_pop();
+    const int written = show_close_written(file);
+    host_set_busy_timeout(0);
+    if (!written)
+        return give_up();
+    autosave.stage = PATCH;
+    return 1;
+}
+
+int autosave_write_stage()
+{
+    if (autosave.stage == IDLE) {
+        autosave_discard_temp();
+        return 0;
+    }
+    // A file that somebody removed meanwhile isn't begun anew in its middle.
+    FILE *file = fopen(autosave.temporary, "r+b");
+    if (!file || fseek(file, 0, SEEK_END)) {
+        if (file)
+            fclose(file);
+        return give_up();
+    }
+    host_set_busy_timeout(busy_seconds);
+    write_stage(file);
+    const int written = show_close_written(file);
+    host_set_busy_timeout(0);
+    if (!written)
+        return give_up();
+    return autosave.stage == DONE ? finish() : 1;
+}
+
+int autosave_discard_temp()
+{
+    if (autosave.temporary[0])
+        QFile::remove(QFile::decodeName(autosave.temporary));
+    autosave = {};
+    return 1;
+}

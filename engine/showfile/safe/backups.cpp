@@ -1,0 +1,121 @@
+#include "engine/showfile/safe/backups.h"
+
+#include <QDateTime>
+#include <QFile>
+#include <QFileInfo>
+#include <unistd.h>
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/time/time_texts.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/show_file.h"
+
+namespace
+{
+
+constexpr int64_t hour = 3600;
+constexpr int64_t day = 24 * hour;
+
+int64_t last_weekday_backup_day; // since 1970, as all times here in UTC
+
+// What the host is told of a backup.
+constexpr int backup_window = 16;
+enum BackupNotice { WEEKDAY_BACKUP = 1, TIMED_BACKUP = 2, BACKUP_FAILED = 0x8000 };
+
+QString archive_file(const QString &name)
+{
+    return datadir_file_path("backuparchive/backup" + name + ".sbk");
+}
+
+QString weekday_file(int64_t today)
+{
+    // 1 January 1970 was a Thursday.
+    static const char *const names[] = {"thur", "fri", "sat", "sun", "mon", "tues", "wed"};
+    return archive_file(names[today % 7]);
+}
+
+QString quarter_hour_file(int64_t now)
+{
+    const int minutes = int(now % day / 60);
+    return archive_file(QString::asprintf("%02d%02d", minutes / 60, minutes % 60 / 15 * 15));
+}
+
+bool older_than(const QString &path, int64_t age, int64_t now)
+{
+    const QFileInfo file(path);
+    return !file.exists() || now > file.lastModified().toSecsSinceEpoch() + age;
+}
+
+bool move_to_archive(const QString &path, const QString &backup, int notice)
+{
+    const bool moved = fs_move_file_overwrite(path, backup, true);
+    host_window_command(backup_window, moved ? notice : notice | BACKUP_FAILED, 0, 0);
+    if (moved) {
+        current_time_text(last_backup_text);
+        last_backup_tick = engine_tick;
+    } else {
+        log_printf(LEVEL_ERROR, "Failed to make the backup %s", backup.toUtf8().constData());
+    }
+    return moved;
+}
+
+// A second name for the file, or a copy where the file system has no links. Empty when there is nothing to
+// keep, or no room for it: that is no reason to lose the new show.
+QString second_name(const QString &path)
+{
+    const QString name = path + '~';
+    QFile::remove(name); // of a save that was cut short
+    if (!QFile::exists(path))
+        return {};
+    if (link(QFile::encodeName(path), QFile::encodeName(name)) == 0 || fs_copy_file(path, name))
+        return name;
+    QFile::remove(name);
+    return {};
+}
+
+} // namespace
+
+int show_close_written(FILE *file)
+{
+    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
+    return fclose(file) == 0 && written;
+}
+
+int show_replace_file(const char *temporary, const char *target, const char *keep_as)
+{
+    const QString path = QFile::decodeName(target);
+    const QString old = option_backup_archive || keep_as ? second_name(path) : QString();
+    if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true)) {
+        QFile::remove(old);
+        return 0;
+    }
+    if (old.isEmpty())
+        return 1;
+    if (option_backup_archive)
+        show_rotate_backups(QFile::encodeName(old).constData());
+    if (keep_as)
+        fs_move_file_overwrite(old, QFile::decodeName(keep_as), true);
+    QFile::remove(old);
+    return 1;
+}
+
+void show_rotate_backups(const char *path)
+{
+    const QString file = QFile::decodeName(path);
+    if (!QFileInfo(file).isReadable())
+        return;
+    const int64_t now = QDateTime::currentSecsSinceEpoch();
+    const int64_t today = now / day;
+    const QString of_weekday = weekday_file(today);
+    if (last_weekday_backup_day < today && older_than(of_weekday, 3 * day, now)) {
+        if (move_to_archive(file, of_weekday, WEEKDAY_BACKUP))
+            last_weekday_backup_day = today;
+        return;
+    }
+    const QString of_quarter_hour = quarter_hour_file(now);
+    if (older_than(of_quarter_hour, 12 * hour, now))
+        move_to_archive(file, of_quarter_hour, TIMED_BACKUP);
+}

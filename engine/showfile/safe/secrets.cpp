@@ -1,0 +1,145 @@
+#include "engine/showfile/safe/secrets.h"
+
+#include <QFile>
+#include <QMap>
+#include <QVector>
+#include <algorithm>
+#include <cstring>
+#include <sys/stat.h>
+
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/services/lyntec.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/setup.h"
+
+namespace
+{
+
+// By name, as the file has them: a line "name=value" for each, the value percent-encoded.
+using StoredSecrets = QMap<QByteArray, QByteArray>;
+
+// Where one lives while the console runs.
+struct Secret {
+    QByteArray name;
+    char *place;
+    size_t size;
+    bool is_text = true;
+
+    QByteArray value() const
+    {
+        if (is_text)
+            return QByteArray(place, int(strnlen(place, size)));
+        const bool set = std::any_of(place, place + size, [](char byte) { return byte; });
+        return set ? QByteArray(place, int(size)) : QByteArray();
+    }
+
+    void set(const QByteArray &value) const
+    {
+        const size_t room = is_text ? size - 1 : size;
+        memset(place, 0, size);
+        memcpy(place, value.constData(), std::min(room, size_t(value.size())));
+    }
+};
+
+const QByteArray panel_prefix = "panel_";
+
+QVector<Secret> all_secrets()
+{
+    QVector<Secret> secrets = {
+        {"wireless_key", option_wireless_key, sizeof option_wireless_key},
+        {"session_login_key", reinterpret_cast<char *>(console_setup.session_login_key),
+         sizeof console_setup.session_login_key, false},
+    };
+    // They belong to the panel at an address, wherever it stands in the table.
+    for (LyntecPanel &panel : lyntec_panels) {
+        if (!panel.address)
+            continue;
+        const QByteArray name = panel_prefix + QByteArray::number(panel.address, 16);
+        secrets += {name + "_user", panel.user, sizeof panel.user};
+        secrets += {name + "_password", panel.password, sizeof panel.password};
+    }
+    return secrets;
+}
+
+QString secrets_path()
+{
+    return datadir_file_path("secrets.dat");
+}
+
+// False when there is a file that can't be read.
+bool read_secrets(StoredSecrets &stored)
+{
+    QFile file(secrets_path());
+    if (!file.exists())
+        return true;
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    for (const QByteArray &line : file.readAll().split('\n')) {
+        const int end = line.indexOf('=');
+        if (end > 0)
+            stored[line.left(end)] = QByteArray::fromPercentEncoding(line.mid(end + 1));
+    }
+    return file.error() == QFileDevice::NoError;
+}
+
+bool write_secrets(const StoredSecrets &secrets)
+{
+    ReplaceFile file(secrets_path());
+    constexpr mode_t owner_only = 0600;
+    if (!file.stream() || fchmod(fileno(file.stream()), owner_only))
+        return false;
+    for (auto secret = secrets.begin(); secret != secrets.end(); ++secret)
+        fprintf(file.stream(), "%s=%s\n", secret.key().constData(),
+                secret.value().toPercentEncoding().constData());
+    return file.finish();
+}
+
+int failed(const char *what)
+{
+    log_printf(LEVEL_ERROR, "The passwords of the set-up can't be %s", what);
+    return 0;
+}
+
+// Until they were read, an empty one says nothing.
+bool loaded;
+
+} // namespace
+
+void secrets_load()
+{
+    StoredSecrets stored;
+    loaded = read_secrets(stored);
+    if (!loaded)
+        failed("read");
+    for (const Secret &secret : all_secrets())
+        if (secret.value().isEmpty())
+            secret.set(stored.value(secret.name));
+}
+
+int secrets_save()
+{
+    if (!loaded)
+        secrets_load();
+    StoredSecrets stored;
+    if (!loaded || !read_secrets(stored))
+        return failed("read");
+
+    StoredSecrets secrets;
+    // Another show may bring back a panel that isn't there now.
+    for (auto secret = stored.begin(); secret != stored.end(); ++secret)
+        if (secret.key().startsWith(panel_prefix))
+            secrets.insert(secret.key(), secret.value());
+    for (const Secret &secret : all_secrets())
+        secrets.remove(secret.name);
+    for (const Secret &secret : all_secrets())
+        if (!secret.value().isEmpty())
+            secrets.insert(secret.name, secret.value());
+    return secrets == stored || write_secrets(secrets) ? 1 : failed("stored");
+}
+
+void secrets_forget()
+{
+    loaded = false;
+}

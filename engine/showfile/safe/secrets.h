@@ -1,0 +1,9 @@
+// Passwords and keys of the console's set-up. They live in one file that only its owner can read and never
+// stand in a show, a status file or a backup: those are copied, sent and given away.
+#pragma once
+
+// Both are called by the reader and the writer of the set-up.
+void secrets_load(); // takes the stored value of each that is empty
+int secrets_save();
+
+void secrets_forget(); // after the set-up went back to its defaults: the file holds them still

@@ -1,0 +1,50 @@
+// Pictures that lie under the rig in the three views of the plot.
+#pragma once
+
+#include <QImage>
+#include <QVector>
+#include <array>
+#include <cstdint>
+#include <utility>
+
+constexpr int SHOW_IMAGE_VIEWS = 3;
+constexpr int SHOW_IMAGES = 16; // in each view
+
+enum ShowImageFlag : uint32_t {
+    SHOW_IMAGE_INVERTED = 0x1,
+    SHOW_IMAGE_MIRRORED = 0x2,
+};
+
+struct ShowImage {
+    QString path;       // in the data directory, or absolute
+    float level = 1;    // 0 hides it
+    uint32_t flags = 0; // ShowImageFlag
+    float rotation = 0; // degrees, below 360
+    float x = 0;        // of its centre
+    float y = 0;
+    float scale = 1; // percent
+
+    bool reload = false; // the path changed
+    bool dirty = false;  // how it is shown changed
+    QImage picture;
+    QImage processed;
+};
+using ShowImages = std::array<std::array<ShowImage, SHOW_IMAGES>, SHOW_IMAGE_VIEWS>;
+
+ShowImages &show_images();
+ShowImage *show_image_get(ShowImages &images, int view, int index); // null when there is none
+void show_images_reset(ShowImages &images);
+
+// Each keeps its value in range and tells the windows.
+void show_image_set_path(ShowImage &image, const QString &path);
+void show_image_set_level(ShowImage &image, float level);
+void show_image_set_flags(ShowImage &image, uint32_t flags);
+void show_image_set_flag(ShowImage &image, ShowImageFlag flag, bool on);
+void show_image_set_rotation(ShowImage &image, float degrees);
+void show_image_set_place(ShowImage &image, float x, float y);
+void show_image_set_scale(ShowImage &image, float percent);
+
+// As it is shown. It is loaded when somebody asks for it.
+const QImage &show_image_current(ShowImage &image);
+QVector<std::pair<int, int>>
+show_images_collect(ShowImages &images); // view and index of those with a picture

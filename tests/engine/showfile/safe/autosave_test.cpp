@@ -1,0 +1,134 @@
+#include "engine/showfile/safe/autosave.h"
+
+#include <QDir>
+#include <csignal>
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/programmer/users.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
+#include "engine/showfile/views.h"
+#include "tests/support/patch.h"
+
+namespace
+{
+
+class Autosave : public testing::Test
+{
+protected:
+    EmptyPatch patch;
+    const DataDirectory &data = patch.data;
+
+    void SetUp() override
+    {
+        show_set_defaults();
+        show_settings_defaults();
+        option_backup_archive = 0;
+        snprintf(show_file_name, sizeof show_file_name, "%s", data.path("show/a.shw").toUtf8().constData());
+        name_last_user("first");
+    }
+
+    // Among the last things in a file.
+    static void name_last_user(const char *name)
+    {
+        snprintf(user_table[10].name, sizeof user_table[10].name, "%s", name);
+    }
+
+    static void run(int ticks)
+    {
+        for (; ticks; --ticks) {
+            ++engine_tick;
+            autosave_tick();
+        }
+    }
+
+    QStringList shows() const { return QDir(data.path("show")).entryList(QDir::Files); }
+};
+
+TEST_F(Autosave, BeginsWhenTheShowChanged)
+{
+    option_auto_backup = 1;
+    run(4100);
+    EXPECT_FALSE(data.has("show/a.sbk"));
+
+    show_mark_changed();
+    run(2000);
+    run(20);
+    const QByteArray first = data.read("show/a.sbk");
+    EXPECT_TRUE(first.contains("\"first\""));
+    EXPECT_TRUE(last_save_was_auto);
+
+    name_last_user("second");
+    show_mark_changed(1);
+    run(3);
+    EXPECT_EQ(data.read("show/a.sbk"), first) << "the new one isn't complete yet";
+    run(20);
+    EXPECT_TRUE(data.read("show/a.sbk").contains("\"second\""));
+    EXPECT_EQ(data.read("show/lastshow.shw"), first);
+
+    show_new(0);
+    EXPECT_EQ(show_load_file(data.path("show/a.sbk").toUtf8(), 0), 1);
+    EXPECT_STREQ(user_table[10].name, "second");
+}
+
+TEST_F(Autosave, ASaveByHandEndsIt)
+{
+    show_mark_changed(1);
+    run(2);
+    EXPECT_EQ(show_save_file(show_file_name, 0), 1);
+    run(20);
+    EXPECT_EQ(shows(), QStringList({"a.shw"}));
+}
+
+TEST_F(Autosave, AFullDiskLeavesTheOldFile)
+{
+    show_mark_changed(1);
+    run(20);
+    const QByteArray whole = data.read("show/a.sbk");
+    ASSERT_FALSE(whole.isEmpty());
+    text_table[1000] = alloc_text("a long text");
+
+    signal(SIGXFSZ, SIG_IGN);
+    for (int size = 0; size < whole.size(); size += whole.size() / 15) {
+        const rlimit limit = {rlim_t(size), RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &limit);
+        show_mark_changed(1);
+        run(20);
+        const int saved = show_save_file(data.path("show/a.sbk").toUtf8(), 0);
+        const rlimit none = {RLIM_INFINITY, RLIM_INFINITY};
+        setrlimit(RLIMIT_FSIZE, &none);
+        EXPECT_EQ(saved, 0) << size;
+        ASSERT_EQ(data.read("show/a.sbk"), whole) << size;
+    }
+    EXPECT_EQ(shows().filter("backup.sbk").size(), 0) << "nothing is left lying about";
+}
+
+TEST_F(Autosave, AKillAtAnyMomentLeavesAWholeFile)
+{
+    option_backup_archive = 1;
+    show_mark_changed(1);
+    run(20);
+    for (int i = 0; i < 60; ++i) {
+        const pid_t child = fork();
+        if (!child)
+            for (int n = 0;; ++n) {
+                name_last_user(std::to_string(n).c_str());
+                show_mark_changed(1);
+                run(9);
+            }
+        usleep(useconds_t(500 + i * 700));
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        const QByteArray file = data.read("show/a.sbk");
+        ASSERT_EQ(file.count("\nu,000a,"), 1) << i;
+        ASSERT_TRUE(file.endsWith(";\n\n")) << i;
+    }
+}
+
+} // namespace
