@@ -11,6 +11,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/views.h"
