@@ -1,0 +1,212 @@
+// What a room renderer draws for one item of the room.
+//
+// A batch is built once for its item. Each frame the prepare thread updates it (updateFrame, placeBeams, then
+// updateMatrices) and the render thread draws it after that; it needs no lock. Meshes lie in the renderer's
+// MeshStore, matrices and colours in one ObjectBlock for each batch; some batches own a second one.
+#pragma once
+
+#include "sceniva/render/beam_record.h"
+#include "sceniva/render/mesh/mesh_store.h"
+#include "sceniva/render/uniform_blocks.h"
+#include "sceniva/scene/render_object.h"
+
+#include <QMatrix4x4>
+#include <QString>
+#include <QVector3D>
+#include <memory>
+#include <vector>
+
+class MediaServerPreviews;
+class QOpenGLFunctions_3_3_Core;
+class ShaderPrograms;
+class TextureStore;
+
+namespace Vis
+{
+struct RenderData;
+}
+
+// What the renderer lends a batch: for its beams ...
+struct BeamPlacing {
+    ObjectUniformBlock &beamBlocks;
+    ObjectUniformBlock &crossSections;
+    std::vector<BeamRecord> &beams; // of this item
+    const Vis::RenderData &frame;
+};
+
+// ... to draw its meshes; the vertex array is bound and a program in use ...
+struct BatchDrawing {
+    QOpenGLFunctions_3_3_Core *gl;
+    const ObjectUniformBlock &blocks;
+    uint32_t objectBuffer; // the uploaded blocks
+    TextureStore &textures;
+    MediaServerPreviews &previews;
+};
+
+// ... and to draw its lenses.
+struct LensDrawing {
+    QOpenGLFunctions_3_3_Core *gl;
+    const ObjectUniformBlock &blocks;
+    const ShaderPrograms &programs;
+    const QMatrix4x4 &vpMatrix;
+};
+
+class RenderBatch
+{
+public:
+    Corners localCorners{}, worldCorners{};
+    int32_t seenRevision = 0; // RenderObject::cornersVersion that was copied last
+    QVector3D baseColour{0.6f, 0.6f, 0.6f};
+    uint32_t recordIndex; // of its ObjectBlock
+    bool matrixDirty = true;
+    QMatrix4x4 model;
+    MeshRange range;
+
+    RenderBatch(ObjectUniformBlock &blocks, uint32_t itemId, bool isFixture);
+    virtual ~RenderBatch() = default;
+    virtual std::unique_ptr<RenderBatch> clone() const; // the copy shares the blocks
+
+    // ---- Prepare thread ----
+    virtual void updateMatrices(ObjectUniformBlock &blocks, bool force, const QMatrix4x4 &view,
+                                const QMatrix4x4 &viewProjection);
+    virtual void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item);
+    virtual void imageTexture(TextureStore &, MediaServerPreviews &) {} // right after it was built
+    virtual void placeBeams(RenderObject &, const BeamPlacing &) {}
+
+    // ---- Render thread ----
+    virtual void draw(const BatchDrawing &drawing);
+    virtual void drawSelectLenses(const LensDrawing &) {}    // outlines with PROGRAM_LENS_SELECT
+    virtual void drawSelectLensLines(const LensDrawing &) {} // outlines with PROGRAM_LENS_WIRE
+    virtual void drawLenses(const LensDrawing &) {}          // faces with PROGRAM_LENS
+
+protected:
+    RenderBatch(const RenderBatch &) = default;
+
+    // A block with the item's id and the grey of its kind.
+    static uint32_t appendRecord(ObjectUniformBlock &blocks, uint32_t itemId, bool isFixture);
+    static void writeMatrices(ObjectBlock &block, const QMatrix4x4 &model, const QMatrix4x4 &view,
+                              const QMatrix4x4 &viewProjection);
+    static void bindRecord(const BatchDrawing &drawing, uint32_t record);
+    static void drawRange(const BatchDrawing &drawing, const MeshRange &mesh); // with its texture
+};
+
+// 0: not selected, 1: in the sub-selection, 2: selected but left out by it.
+uint32_t selectModeOf(uint32_t selectionFlags);
+
+// A form that shows an image or what a media server sends.
+class ImageRenderBatch : public RenderBatch
+{
+public:
+    MeshRange pictureRange;
+    uint32_t mediaServer = 0; // 1 to 50; 0: none
+    bool isPreview = false;
+    QString imageName;
+
+    ImageRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId);
+    std::unique_ptr<RenderBatch> clone() const override;
+    void setMediaServer(uint32_t server);
+
+    void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
+    void imageTexture(TextureStore &textures, MediaServerPreviews &previews) override;
+    void draw(const BatchDrawing &drawing) override;
+};
+
+// Stands for an item that can't be seen.
+class NullRenderBatch : public RenderBatch
+{
+public:
+    using RenderBatch::RenderBatch;
+    std::unique_ptr<RenderBatch> clone() const override;
+    void draw(const BatchDrawing &) override {}
+};
+
+struct LensEntry {
+    MeshRange range;
+    QVector3D colour;
+    uint32_t lensKind = 0;   // the image it shows: a number of the texture store
+    uint32_t stateFlags = 0; // RenderElement::selectionFlags
+    uint32_t lensId = 0;     // from 1
+};
+
+// A fixture's housing with its lenses; also one head of several.
+class FixtureRenderBatch : public RenderBatch
+{
+public:
+    std::vector<LensEntry> lenses;
+    bool numberedLenses = false; // each lens shows its own image
+    MeshRange lensRange;         // all lenses
+
+    FixtureRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId);
+    std::unique_ptr<RenderBatch> clone() const override;
+
+    void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
+    void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void drawSelectLenses(const LensDrawing &drawing) override;
+    void drawSelectLensLines(const LensDrawing &drawing) override;
+    void drawLenses(const LensDrawing &drawing) override;
+};
+
+struct EmitterEntry {
+    MeshRange range;
+    QVector3D colour;
+    uint32_t stateFlags = 0; // RenderElement::selectionFlags
+    uint32_t lensId = 0;     // from 1
+};
+
+// Lights without a housing that glow and send no beams.
+class EmitterRenderBatch : public RenderBatch
+{
+public:
+    std::vector<EmitterEntry> emitters;
+
+    EmitterRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId);
+    std::unique_ptr<RenderBatch> clone() const override;
+
+    void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void drawSelectLenses(const LensDrawing &drawing) override;
+    void drawSelectLensLines(const LensDrawing &drawing) override;
+    void drawLenses(const LensDrawing &drawing) override;
+};
+
+// A head on its base and yoke. The yoke turns by itself.
+class CompositeRenderBatch : public RenderBatch
+{
+public:
+    std::vector<MeshRange> extraRanges; // the yoke
+    uint32_t extraRecordIndex;
+    std::unique_ptr<RenderBatch> inner;
+    QMatrix4x4 extraTransform;
+    bool extraDirty = true;
+
+    CompositeRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId, std::unique_ptr<RenderBatch> inner);
+    std::unique_ptr<RenderBatch> clone() const override;
+
+    void updateMatrices(ObjectUniformBlock &blocks, bool force, const QMatrix4x4 &view,
+                        const QMatrix4x4 &viewProjection) override;
+    void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
+    void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void draw(const BatchDrawing &drawing) override;
+    void drawLenses(const LensDrawing &drawing) override;
+};
+
+// Several heads in one yoke.
+class MultiHeadRenderBatch : public RenderBatch
+{
+public:
+    std::vector<MeshRange> extraRanges; // the yoke
+    uint32_t extraRecordIndex;
+    std::vector<std::unique_ptr<FixtureRenderBatch>> heads;
+    QMatrix4x4 extraTransform;
+    bool extraDirty = true;
+
+    MultiHeadRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId,
+                         std::vector<std::unique_ptr<FixtureRenderBatch>> heads);
+    std::unique_ptr<RenderBatch> clone() const override;
+
+    void updateMatrices(ObjectUniformBlock &blocks, bool force, const QMatrix4x4 &view,
+                        const QMatrix4x4 &viewProjection) override;
+    void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
+    void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void draw(const BatchDrawing &drawing) override;
+    void drawLenses(const LensDrawing &drawing) override;
+};
