@@ -2,6 +2,7 @@
 
 #include "sceniva/render/render_config.h"
 #include "sceniva/render/shaders/shader_programs.h"
+#include "sceniva/render/uniform_blocks.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
 
@@ -23,6 +24,12 @@ TEST(ShaderPrograms, AllBuildWithoutAWarning)
     }
     EXPECT_EQ(log.lines().join('\n'), ""); // a missing uniform would be named here
     EXPECT_EQ(gl.messages.join('\n'), "");
+
+    GLint blockSize = 0;
+    gl->glGetActiveUniformBlockiv(programs.program(PROGRAM_BEAM),
+                                  gl->glGetUniformBlockIndex(programs.program(PROGRAM_BEAM), "beamData"),
+                                  GL_UNIFORM_BLOCK_DATA_SIZE, &blockSize);
+    EXPECT_LE(blockSize, int(sizeof(BeamBlock)));
 
     programs.deletePrograms(gl);
     EXPECT_EQ(programs.program(PROGRAM_BEAM), 0u);
