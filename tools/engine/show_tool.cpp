@@ -1,5 +1,7 @@
-// show_tool [-v] [-d DATA_DIRECTORY] SHOW [COPY]   shows what a show file holds, and saves it again as COPY
+// show_tool [-v] [-o] [-d DATA_DIRECTORY] SHOW [COPY]   shows what a show file holds, and saves it again as
+// COPY
 //
+// -o lists the options too, those of its console's set-up with the others.
 // Without a data directory it works in an empty one. -v prints the log, which names each bad record by its
 // line. The exit status is 1 when a record was bad or the copy could not be saved.
 #include <QCoreApplication>
@@ -22,6 +24,8 @@
 #include "engine/patch/items/items.h"
 #include "engine/programmer/macros.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
@@ -103,6 +107,28 @@ void print_items()
                double(item->y), double(item->z));
 }
 
+void print_options()
+{
+    printf("\nOptions\n");
+    for (int i = 0; i < option_order_count(); ++i) {
+        const OptionEntry *option = option_entry(option_order_id(i));
+        if (!option) {
+            printf("\n"); // between two groups
+            continue;
+        }
+        char text[OPTION_TEXT_SIZE];
+        const bool is_address = (option->flags & OPTION_KIND) == OPTION_ADDRESS;
+        option_format_value(
+            int(option->id),
+            is_address ? int(*static_cast<uint32_t *>(option->value)) : option_value(int(option->id)), text);
+        if (option->value == option_wireless_key)
+            snprintf(text, sizeof text, "%s", option_wireless_key[0] ? "(set)" : "");
+        else if (option->text_size)
+            snprintf(text, sizeof text, "%s", static_cast<const char *>(option->value));
+        printf("  %-40s %s\n", option->label, text);
+    }
+}
+
 void print_file(const QString &path)
 {
     QFile file(path);
@@ -112,6 +138,7 @@ void print_file(const QString &path)
 
 struct Arguments {
     bool verbose = false;
+    bool options = false;
     const char *data_directory = nullptr;
     const char *show = nullptr;
     const char *copy = nullptr;
@@ -120,9 +147,11 @@ struct Arguments {
 Arguments read_arguments(int argc, char **argv)
 {
     Arguments arguments;
-    for (int option; (option = getopt(argc, argv, "vd:")) != -1;) {
+    for (int option; (option = getopt(argc, argv, "vod:")) != -1;) {
         if (option == 'v')
             arguments.verbose = true;
+        else if (option == 'o')
+            arguments.options = true;
         else if (option == 'd')
             arguments.data_directory = optarg;
         else
@@ -142,7 +171,7 @@ int main(int argc, char **argv)
     setlocale(LC_ALL, "C");
     const Arguments arguments = read_arguments(argc, argv);
     if (!arguments.show) {
-        fprintf(stderr, "show_tool [-v] [-d DATA_DIRECTORY] SHOW [COPY]\n");
+        fprintf(stderr, "show_tool [-v] [-o] [-d DATA_DIRECTORY] SHOW [COPY]\n");
         return 1;
     }
 
@@ -156,10 +185,14 @@ int main(int argc, char **argv)
     prog_memory_init();
     show_set_defaults();
 
+    if (arguments.options)
+        setup_load_mask = SETUP_ALL;
     bool sound = show_load_file(arguments.show, 0);
     print_counts();
     print_heads();
     print_items();
+    if (arguments.options)
+        print_options();
     if (arguments.copy)
         sound &= show_save_file(arguments.copy, 0) != 0;
     Logger::remove();

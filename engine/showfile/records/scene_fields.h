@@ -39,6 +39,16 @@ template <typename Fields, typename Times> void cue_times_ms(Fields &fields, Tim
         ms_field(fields, times[word]);
 }
 
+template <typename Fields, typename Timing> void chase_time_fields(Fields &fields, Timing &chase)
+{
+    for (TimeWord word : cue_time_fields)
+        fields.hex(chase.times[word]);
+    for (uint16_t &word : chase.words)
+        fields.hex(word);
+    fields.hex(chase.word5);
+    fields.line_end();
+}
+
 template <typename Fields, typename Times> void fx_time_words(Fields &fields, Times &times)
 {
     for (TimeWord word : fx_time_fields)

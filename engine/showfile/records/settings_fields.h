@@ -1,97 +1,17 @@
-// What the 'Y' record holds, in its order. `from` names the version of the settings that brought the fields
-// behind it; a record without them gives the value that stands beside the field, or 0.
+// What the 'Y' record holds, in its order.
 #pragma once
 
 #include "engine/comms/comms.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/host/host.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/patch/special_heads.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/chosen_fields.h"
 #include "engine/showfile/records/scene_fields.h"
+#include "engine/showfile/records/settings_lists.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/setup.h"
-#include "engine/showfile/show_images.h"
 #include "engine/showfile/show_reset.h"
-
-constexpr int settings_version = 201;
-
-constexpr uint32_t SETTINGS_ALWAYS = 0x1;
-constexpr uint32_t SETTINGS_PANEL = 0x2; // not when the panel keeps its own
-constexpr uint32_t SETTINGS_VALUES = 0x4;
-constexpr uint32_t SETTINGS_IMAGES = 0x8;
-
-class SettingsWriter : public ChosenWriter
-{
-public:
-    using ChosenWriter::ChosenWriter;
-
-    static constexpr bool from(int) { return true; }
-    template <typename T> void hex_else(const T &value, int, int digits = 2 * sizeof(T))
-    {
-        hex(value, digits);
-    }
-};
-
-class SettingsReader : public ChosenReader
-{
-public:
-    SettingsReader(FILE *file, uint32_t groups, int version, bool keep)
-        : ChosenReader(file, groups), version(version), keep(keep)
-    {
-    }
-
-    // False when the record is older.
-    bool from(int needed) { return there = version >= needed; }
-
-    template <typename T> void hex(T &value, int = 0)
-    {
-        if (there)
-            ChosenReader::hex(value);
-        else if (!keep)
-            value = T();
-    }
-    template <typename T> void hex_else(T &value, int absent, int = 0)
-    {
-        if (there && more())
-            ChosenReader::hex(value);
-        else
-            value = T(absent);
-    }
-    template <size_t size> void text(char (&text)[size], int = 0)
-    {
-        if (there)
-            ChosenReader::text(text);
-        else
-            text[0] = 0;
-    }
-    template <typename T> void number(T &value)
-    {
-        if (there)
-            ChosenReader::number(value);
-        else
-            value = T();
-    }
-    template <typename... T> void words(T &...values) { (hex(values), ...); }
-    template <typename T> void hex_or(T &value, int otherwise, int = 0)
-    {
-        hex_else(value, otherwise);
-        value = value ? value : T(otherwise);
-    }
-    void unused(int digits, uint32_t value = 0)
-    {
-        if (there)
-            ChosenReader::unused(digits, value);
-    }
-
-    const int version;
-    const bool keep; // what an older record doesn't have stays
-
-private:
-    bool there = true;
-};
 
 template <typename Fields> void settings_first_fields(Fields &fields)
 {
@@ -177,12 +97,7 @@ template <typename Fields> void settings_chase_fields(Fields &fields)
         fields.words(whole, fraction);
         chase.period = uint32_t(scale_16_period_permille(whole * 16u + fraction % 16u));
     }
-    for (TimeWord word : cue_time_fields)
-        fields.hex(chase.times[word]);
-    for (uint16_t &word : chase.words)
-        fields.hex(word);
-    fields.hex(chase.word5);
-    fields.line_end();
+    chase_time_fields(fields, chase);
     if constexpr (Fields::reading)
         cue_times_summarise(chase.times);
 }
@@ -487,151 +402,6 @@ template <typename Fields> void settings_palette_fields(Fields &fields)
     fields.text(option_ndi_groups);
     fields.text(option_ndi_search_ips);
     fields.line_end();
-}
-
-// Wings and pages as they were when a user stored the settings.
-template <typename Fields> void settings_wing_fields(Fields &fields, uint16_t wings)
-{
-    fields.in(SETTINGS_VALUES);
-    list_fields(fields, wings, wing_table, [&](auto &wing) {
-        fields.unused(4, wing.flags);
-        fields.unused(4, wing.words_2[0]);
-        fields.unused(4, wing.words_2[1]);
-        fields.unused(4, wing.words_4[0]);
-        fields.hex(wing.words_4[1]);
-        fields.line_end();
-    });
-    if (!fields.since(FV_KESTO_WING))
-        return;
-    list_fields(fields, wings, wing_table, [&](auto &wing) {
-        fields.words(wing.words_4[2], wing.words_4[3]);
-        fields.line_end();
-    });
-}
-
-template <typename Fields> void favourite_fields(Fields &fields, StackFavourite &favourite, uint16_t &last)
-{
-    fields.hex(favourite.flags);
-    for (uint32_t &value : favourite.values)
-        fields.hex(value);
-    fields.words(favourite.value, favourite.values_2[0], favourite.values_2[1]);
-    fields.text(favourite.name);
-    if (last)
-        fields.hex(favourite.last_value);
-    for (int more = 1; more < last && fields.more(); ++more)
-        fields.unused(8);
-    fields.line_end();
-}
-
-inline void favourite_list_fields(SettingsWriter &fields)
-{
-    constexpr uint32_t in_use = 0x1;
-    const auto used = [](const StackFavourite &favourite) { return favourite.flags & in_use; };
-    uint16_t last_values = 1;
-    const auto count = std::count_if(stack_favourites, std::end(stack_favourites), used);
-    fields.short_hex(uint16_t(count));
-    if (!count)
-        return;
-    fields.short_hex(last_values);
-    fields.line_end();
-    for (int i = 0; i < STACK_FAVOURITES; ++i) {
-        if (!used(stack_favourites[i]))
-            continue;
-        fields.hex(uint16_t(i));
-        favourite_fields(fields, stack_favourites[i], last_values);
-    }
-}
-
-inline void favourite_list_fields(SettingsReader &fields)
-{
-    uint16_t count = 0, last_values = 0;
-    fields.hex(count);
-    if (count)
-        fields.hex(last_values);
-    for (int i = 0; i < count && fields.more(); ++i) {
-        uint16_t number = STACK_FAVOURITES;
-        StackFavourite favourite = {};
-        fields.hex(number);
-        favourite_fields(fields, favourite, last_values);
-        if (number < STACK_FAVOURITES)
-            stack_favourites[number] = favourite;
-    }
-}
-
-// An array behind the count of its entries.
-template <typename Fields, typename Array> void settings_list(Fields &fields, Array &array)
-{
-    fields.in(EVERY_GROUP);
-    uint16_t count = std::size(array);
-    fields.hex(count, 1);
-    fields.in(SETTINGS_VALUES);
-    list_fields(fields, count, array, [&](auto &value) { fields.hex(value); });
-    fields.line_end();
-}
-
-template <typename Fields> void settings_page_fields(Fields &fields)
-{
-    fields.in(SETTINGS_VALUES);
-    fields.hex(console_setup.layout[1]);
-    settings_list(fields, console_setup.layout_entries);
-
-    // A record of its own sets them. The host hears of those that a user stored.
-    uint16_t pages[WING_COUNT];
-    std::copy(std::begin(wing_pages), std::end(wing_pages), pages);
-    settings_list(fields, pages);
-    fields.in(SETTINGS_VALUES);
-    if (Fields::reading && fields.taking())
-        for (int wing = 0; wing < WING_COUNT; ++wing)
-            host_setting_value_read(wing, pages[wing]);
-    fields.hex(page_set);
-    settings_list(fields, page_sets);
-}
-
-template <typename Fields> void show_image_fields(Fields &fields, ShowImage &image)
-{
-    char path[rf_field_size] = "";
-    float x = image.x, y = image.y, scale = image.scale, rotation = image.rotation, level = image.level;
-    auto flags = int32_t(image.flags);
-    snprintf(path, sizeof path, "%s", image.path.toUtf8().constData());
-    fields.text(path);
-    for (float *value : {&level, &rotation, &x, &y, &scale})
-        fields.number(*value);
-    if constexpr (Fields::reading)
-        fields.skip(2);
-    else
-        fields.put("0.0,0.0,");
-    fields.number(flags);
-    fields.line_end();
-    if constexpr (Fields::reading) {
-        show_image_set_path(image, QString::fromUtf8(path));
-        show_image_set_level(image, level);
-        show_image_set_rotation(image, rotation);
-        show_image_set_place(image, x, y);
-        show_image_set_scale(image, scale);
-        show_image_set_flags(image, uint32_t(flags));
-    }
-}
-
-template <typename Fields> void settings_image_fields(Fields &fields)
-{
-    int32_t count = 0;
-    QVector<std::pair<int, int>> places;
-    if constexpr (!Fields::reading) {
-        places = show_images_collect(show_images());
-        count = places.size();
-    }
-    fields.in(SETTINGS_IMAGES);
-    const bool wanted = fields.taking();
-    fields.in(EVERY_GROUP);
-    fields.number(count);
-    for (int i = 0; i < count && fields.more(); ++i) {
-        int32_t view = Fields::reading ? -1 : places[i].first, index = Fields::reading ? 0 : places[i].second;
-        fields.number(view);
-        fields.number(index);
-        ShowImage dropped;
-        ShowImage *image = wanted ? show_image_get(show_images(), view, index) : nullptr;
-        show_image_fields(fields, image ? *image : dropped);
-    }
 }
 
 template <typename Fields> void settings_fields(Fields &fields)

@@ -22,16 +22,6 @@ struct Steps {
 
 // ---- The fields ----
 
-template <typename Fields> void time_fields(Fields &fields, ChaseTiming &chase)
-{
-    for (TimeWord word : cue_time_fields)
-        fields.hex(chase.times[word]);
-    for (uint16_t &word : chase.words)
-        fields.hex(word);
-    fields.hex(chase.word5);
-    fields.line_end();
-}
-
 template <typename Fields> void step_fields(Fields &fields, StackStep &step)
 {
     auto wait = uint16_t(std::min<uint32_t>(step.chase_time, UINT16_MAX));
@@ -261,7 +251,7 @@ int read_stack(FieldReader &fields, CueStack &stack)
     fields.hex(stack.options);
     convert_options(stack);
     read_period(fields, stack.chase);
-    time_fields(fields, stack.chase);
+    chase_time_fields(fields, stack.chase);
     cue_times_summarise(stack.chase.times);
     if (!read_steps(fields, stack, step_count) || (has_overrides && !read_overrides(fields, stack)))
         return 0;
@@ -356,7 +346,7 @@ int show_write_cue_stack(FILE *file, const CueStack *stored)
     fields.line_end();
     fields.hex(stack.chase.period);
     fields.hex(units_of_ms(stack.chase.period));
-    time_fields(fields, stack.chase);
+    chase_time_fields(fields, stack.chase);
     for (StackStep &step : steps)
         step_fields(fields, step);
     write_overrides(fields, stack);
