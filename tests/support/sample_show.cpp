@@ -19,6 +19,7 @@
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
 #include "engine/showfile/views.h"
 
 static void patch_heads(const char *fixture, int first, int count, int number)
@@ -79,6 +80,7 @@ SampleShow::SampleShow()
         data.write(QString("show/heads/") + name, file.readAll());
     }
     show_set_defaults();
+    engine_runtime_reset();
     option_visualiser = VISUALISER_AUTO_INSERT;
     add_truss();
     patch_heads("Generic_Dimmer.hed", 1, 12, 1);
@@ -99,6 +101,7 @@ SampleShow::SampleShow()
         stack_add_cue(1, cue, 0);
     text_table[5] = alloc_text("Doors at \"seven\"");
     option_grand_master = 3;
+    option_update_default = 1; // 0 reads as 1
     show_configure_after_load();
 }
 
@@ -108,7 +111,8 @@ QByteArrayList show_lines(const QByteArray &file)
     bool status = false;
     for (const QByteArray &line : file.split('\n')) {
         status |= line.startsWith("J,");
-        if (!status && !line.startsWith('\\'))
+        const bool names_file = line.startsWith('\\') || line.startsWith("T,");
+        if (!status && !names_file)
             lines += line;
         status &= !line.endsWith(';');
     }

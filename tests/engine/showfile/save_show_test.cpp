@@ -5,13 +5,13 @@
 #include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/statvfs.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include "engine/patch/heads.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "tests/support/kills.h"
 #include "tests/support/messages.h"
 #include "tests/support/sample_show.h"
 
@@ -151,23 +151,16 @@ TEST_F(SaveShow, AKillAtAnyMomentLeavesOneShowOrTheOther)
     ASSERT_NE(one, other);
 
     int seen[2] = {};
-    for (int i = 0; i < 60; ++i) {
-        const pid_t child = fork();
-        if (!child)
-            for (int turn = i;; ++turn) {
-                snprintf(head_table[102].label, sizeof head_table[102].label, "%s",
-                         turn % 2 ? "changed" : "On the boom");
-                show_save_file(target(), 0);
-            }
-        usleep(useconds_t(3000 + 1700 * i % 40000));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
-
+    const auto save = [&](int turn) {
+        snprintf(head_table[102].label, sizeof head_table[102].label, "%s",
+                 turn % 2 ? "changed" : "On the boom");
+        show_save_file(target(), 0);
+    };
+    kill_at_any_moment(save, [&] {
         const QByteArrayList lines = show_lines(saved());
-        ASSERT_TRUE(lines == one || lines == other)
-            << "after kill " << i << ": " << saved().size() << " bytes";
+        ASSERT_TRUE(lines == one || lines == other) << saved().size() << " bytes";
         ++seen[lines == other];
-    }
+    });
     EXPECT_GT(seen[0], 0);
     EXPECT_GT(seen[1], 0);
 }

@@ -3,9 +3,8 @@
 #include <QDir>
 #include <csignal>
 #include <gtest/gtest.h>
+#include <set>
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -15,6 +14,7 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/views.h"
+#include "tests/support/kills.h"
 #include "tests/support/patch.h"
 
 namespace
@@ -115,21 +115,19 @@ TEST_F(Autosave, AKillAtAnyMomentLeavesAWholeFile)
     option_backup_archive = 1;
     show_mark_changed(1);
     run(20);
-    for (int i = 0; i < 60; ++i) {
-        const pid_t child = fork();
-        if (!child)
-            for (int n = 0;; ++n) {
-                name_last_user(std::to_string(n).c_str());
-                show_mark_changed(1);
-                run(9);
-            }
-        usleep(useconds_t(500 + i * 700));
-        kill(child, SIGKILL);
-        waitpid(child, nullptr, 0);
+    const auto autosave = [&](int turn) {
+        name_last_user(std::to_string(turn).c_str());
+        show_mark_changed(1);
+        run(9);
+    };
+    std::set<QByteArray> seen;
+    kill_at_any_moment(autosave, [&] {
         const QByteArray file = data.read("show/a.sbk");
-        ASSERT_EQ(file.count("\nu,000a,"), 1) << i;
-        ASSERT_TRUE(file.endsWith(";\n\n")) << i;
-    }
+        ASSERT_EQ(file.count("\nu,000a,"), 1);
+        ASSERT_TRUE(file.endsWith(";\n\n"));
+        seen.insert(file);
+    });
+    EXPECT_GT(seen.size(), 5u);
 }
 
 } // namespace
