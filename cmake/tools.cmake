@@ -15,7 +15,7 @@ stage_tools(media vendrel_parts engine_variants)
 
 # Speed is measured here and nowhere else: build/release/bin/bench.
 find_package(benchmark QUIET)
-if(benchmark_FOUND)
+if(benchmark_FOUND AND NOT STAGE_SANITIZE)
   function(stage_bench target folder)
     file(GLOB_RECURSE bench_sources CONFIGURE_DEPENDS bench/${folder}/*.cpp)
     if(bench_sources)
