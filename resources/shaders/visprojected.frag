@@ -7,6 +7,7 @@ const float BRIGHTNESS = @PROJECTION_BRIGHTNESS@;
 const float DIRECTION_CONSTANT = @PROJECTION_DIRECTION_CONSTANT@;
 const float DIRECTION_FACTOR = @PROJECTION_DIRECTION_FACTOR@;
 const float MAX_DISTANCE = @BEAM_MAX_DISTANCE@;
+const float WIDEST_PIXEL = 0.02; // of the gobo
 
 layout(std140) uniform beamData
 {
@@ -47,11 +48,21 @@ uniform sampler2DShadow shadowTex;
 
 layout(location = 0) out vec4 light;
 
-vec4 goboAt(vec3 place)
+vec3 goboAt(vec2 place, float far)
+{
+    float v = mix(beamAspectRatio * (place.y - 0.5) + 0.5, place.y, far);
+    vec4 texel = textureLod(goboTex, vec2(place.x, v), 0.0);
+    return texel.rgb * texel.a;
+}
+
+// Four places of the pixel, since a flat look at a surface brings many texels into one.
+vec3 throughGobo(vec3 place, vec2 right, vec2 up)
 {
     float far = sqrt(place.z);
-    float v = mix(beamAspectRatio * (place.y - 0.5) + 0.5, place.y, far);
-    return textureLod(goboTex, vec2(place.x, v), 0.0);
+    vec2 a = 0.375 * right + 0.125 * up;
+    vec2 b = 0.375 * up - 0.125 * right;
+    return 0.25 * (goboAt(place.xy + a, far) + goboAt(place.xy - a, far) + goboAt(place.xy + b, far)
+                   + goboAt(place.xy - b, far));
 }
 
 #ifdef SMOOTH_SHADOWS
@@ -78,6 +89,9 @@ void main()
     vec3 surface = texelFetch(coordinateTex, pixel, 0).xyz;
     vec4 projected = textureProjMatrix * vec4(surface, 1.0);
     vec3 place = projected.xyz / projected.w;
+    // The next pixel may show another surface, far away.
+    vec2 right = clamp(dFdx(place.xy), -WIDEST_PIXEL, WIDEST_PIXEL);
+    vec2 up = clamp(dFdy(place.xy), -WIDEST_PIXEL, WIDEST_PIXEL);
     if (projected.w <= 0.0 || place.z < 0.0 || place.z > 1.0)
         discard;
 
@@ -95,12 +109,13 @@ void main()
 
     x = (DIRECTION_CONSTANT + DIRECTION_FACTOR * x) * BRIGHTNESS * (1.0 - sqrt(place.z))
         * ((MAX_DISTANCE - distance(surface, cameraPos.xyz)) / MAX_DISTANCE);
+    vec3 gobo = throughGobo(place, right, up);
 #ifdef HAS_SHADOWS
+    if (gobo == vec3(0.0)) // spares the look at the shadow map
+        discard;
     x *= litAt(place);
     if (x < 0.001)
         discard;
 #endif
-
-    vec4 gobo = goboAt(place);
-    light = vec4(colour.rgb * gobo.rgb * (0.9 * objColour.rgb + 0.1) * gobo.a * x, 1.0);
+    light = vec4(colour.rgb * gobo * (0.9 * objColour.rgb + 0.1) * x, 1.0);
 }

@@ -2,6 +2,8 @@
 // Softens the stairs at the edges of objects. An edge is where the depth bends or the surface turns between two
 // opposite neighbours.
 
+const float ROUNDING = 0.0000005; // of depths; surfaces that almost face the camera differ by no more
+
 uniform sampler2D projectedTex;
 uniform sampler2D depthMap;
 uniform sampler2D normalMap;
@@ -32,7 +34,7 @@ float edge(ivec2 pixel, int x, int y)
     float depth = texelFetch(depthMap, pixel, 0).r;
     float depthA = abs(texelFetch(depthMap, a, 0).r - depth);
     float depthB = abs(texelFetch(depthMap, b, 0).r - depth);
-    if (max(depthA, depthB) > 8.0 * min(depthA, depthB))
+    if (max(depthA, depthB) > 8.0 * min(depthA, depthB) + ROUNDING)
         return 1.0;
     vec3 normal = normalAt(pixel);
     return abs(dot(normalAt(a), normal) - dot(normalAt(b), normal)) >= 0.6 ? 1.0 : 0.0;

@@ -1,5 +1,5 @@
 // Draws one spot in a small room, off screen, to see what a change of the shaders does:
-//   tools/stage build/dev/bin/draw_beam FOLDER
+//   tools/stage build/release/bin/draw_beam FOLDER
 // writes the pictures, and names what the shader compiler and OpenGL complain about.
 #include "engine/personality/icons/icons.h"
 #include "tests/support/gl_context.h"
@@ -25,7 +25,7 @@ void hangSpot(BeamPicture &picture)
     const QVector3D from(-2.4f, 4.6f, 0.6f), to(1, 0, -0.6f);
     picture.shape.place.translate(from);
     picture.shape.place.rotate(QQuaternion::rotationTo({0, -1, 0}, to - from));
-    picture.shape.colour = {0.4f, 0.7f, 1.1f};
+    picture.shape.colour = {0.45f, 0.75f, 1.1f};
     picture.stage.addSpot(picture.shape.place, picture.shape.lensRadius);
 }
 
@@ -52,6 +52,7 @@ int main(int argc, char **argv)
     save(folder, "room_without_haze", picture.draw({.haze = false}));
     save(folder, "inside",
          picture.draw({.eye = {-1.6f, 3.8f, 0.25f}, .lookAt = {0.9f, 0, -0.6f}, .fieldOfView = 60}));
+    save(folder, "wire", picture.drawWire({}));
     picture.beam.prismCount = 1;
     picture.beam.prisms[0] = {{{0, 1, 1, 1}, {0.87f, -0.5f, 1, 1}, {-0.87f, -0.5f, 1, 1}}, 0.25f};
     picture.shape.degrees *= 1.5f;

@@ -80,6 +80,32 @@ public:
         return read();
     }
 
+    // The outlines of all objects and of the beam.
+    QImage drawWire(const BeamPictureOptions &options)
+    {
+        gl->glBindVertexArray(vertexArray);
+        if (!stage.meshes.uploaded) {
+            loadMeshes(gl, stage.meshes);
+        }
+        upload(options);
+        gl->glBindFramebuffer(GL_FRAMEBUFFER, outputFbo);
+        gl->glViewport(0, 0, size.width(), size.height());
+        const float black[4] = {0, 0, 0, 1};
+        gl->glClearBufferfv(GL_COLOR, 0, black);
+        programs.useProgram(gl, PROGRAM_OBJECT_WIRE);
+        for (const StageObject &object : stage.objects) {
+            bindObject(object);
+            drawEdges(object.mesh);
+        }
+        gl->glEnable(GL_BLEND);
+        gl->glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+        programs.useProgram(gl, PROGRAM_BEAM_WIRE);
+        gl->glBindBufferRange(GL_UNIFORM_BUFFER, BINDING_BEAM, buffers[BEAMS], 0, sizeof(BeamBlock));
+        drawEdges(stage.meshes.nonagonPrism);
+        gl->glDisable(GL_BLEND);
+        return read();
+    }
+
     // Where a point of the room lies in the last picture.
     QPoint pixelOf(const QVector3D &point) const
     {
@@ -220,6 +246,12 @@ private:
     {
         gl->glDrawElements(mode, GLsizei(mesh.indexCount), GL_UNSIGNED_INT,
                            reinterpret_cast<const void *>(mesh.indexOffset));
+    }
+
+    void drawEdges(const MeshRange &mesh)
+    {
+        gl->glDrawElements(GL_LINES, GLsizei(mesh.edgeCount), GL_UNSIGNED_INT,
+                           reinterpret_cast<const void *>(mesh.edgeOffset));
     }
 
     // A pass over the whole target.

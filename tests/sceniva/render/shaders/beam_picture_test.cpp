@@ -134,6 +134,23 @@ TEST_F(BeamPictureTest, LeavesMarkedObjectsUnlit)
     EXPECT_LT(level({0, 0.55f, 0}), DARK);
 }
 
+TEST_F(BeamPictureTest, WireBeamsFadeAndEndAtTheFloor)
+{
+    options.eye = {0, 2, 14};
+    options.lookAt = {0, 1, 0};
+    image = picture.drawWire(options);
+    const auto brightest = [&](float height) {
+        int level = 0;
+        for (float x = -1.5f; x < 1.5f; x += 0.01f)
+            level = std::max(level, qGray(image.pixel(picture.pixelOf({x, height, 0}))));
+        return level;
+    };
+    EXPECT_GT(brightest(4), BRIGHT);
+    EXPECT_GT(brightest(4), brightest(1));
+    EXPECT_GT(brightest(1), BRIGHT);
+    EXPECT_LT(brightest(-0.9f), DARK);
+}
+
 // ---- Cross-sections --------------------------------------------------------------------------------------
 
 namespace
