@@ -110,7 +110,7 @@ void dimmer_curve_names()
     for (int slot = 1; slot <= USER_CURVES; ++slot) {
         char *name = user_wave_choices[slot - 1];
         if (curve_table[slot] && curve_table[slot]->name[0])
-            snprintf(name, sizeof user_wave_choices[0], "%s", curve_table[slot]->name);
+            snprintf(name, sizeof user_wave_choices[0], "%.15s", curve_table[slot]->name);
         else
             snprintf(name, sizeof user_wave_choices[0], "User %hhu", uint8_t(slot));
         if (slot <= user_dimmer_curves)

@@ -8,6 +8,7 @@
 struct HeadSortEntry {
     uint32_t first; // the head's first channel
     uint32_t number;
+    uint32_t channels = 0;
 };
 
 // Each gives less than 0, 0 or more than 0. Heads that compare equal keep the order that they have.

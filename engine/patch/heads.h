@@ -17,7 +17,8 @@ constexpr int HEAD_NUMBER_SLOTS = HEAD_NUMBER_MAX + 1;
 constexpr int HEAD_EXTRA_ADDRESSES = 5;
 constexpr int HEAD_NAME_SIZE = 16;
 
-struct HeadRecord {
+// Aligned so that the fields that every walk of the patch reads lie in the first two cache lines.
+struct alignas(64) HeadRecord {
     HeadRecord *next_patched;
     HeadRecord *next_prog;
     HeadRecord *next_selected;

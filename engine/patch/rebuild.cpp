@@ -11,8 +11,8 @@
 #include "engine/patch/special_heads.h"
 #include "engine/services/media_servers.h"
 
-// Everything that is derived from the patch. Each step walks the patched channels once, or only the heads, so
-// the time grows with the patch and not with its square.
+// Everything that is derived from the patch. The records of a full patch fill 50 MB, so they are read twice,
+// and written only where something changes. The rest walks the heads.
 
 bool vdim_links_changed;
 
@@ -20,6 +20,7 @@ namespace
 {
 
 using Heads = std::vector<HeadSortEntry>;
+using Links = std::vector<std::pair<uint32_t, uint32_t>>; // a colour channel and its virtual dimmer
 
 // What the heads of one number have in common.
 struct NumberUse {
@@ -29,39 +30,92 @@ struct NumberUse {
 
 bool vdim_links_pending; // links were there at the last rebuild
 
-bool record_fits_head(const HeadRecord &record)
+template <typename T> void update(T &field, T value)
 {
-    const int64_t first = int64_t(record.index) - record.head_offset;
-    return record.head_start == first && chan_valid(first) &&
-           head_table[first].personality == record.personality && head_table[first].head_offset == 0;
+    if (field != value)
+        field = value;
 }
 
-// Marks damaged heads and collects the first channels of all, in DMX order.
-Heads collect_heads()
+// Asks for the record some places on while this one is worked on. Records are too far apart for the processor
+// to guess that it will be needed.
+void fetch_ahead(const HeadRecord &record, int cache_lines)
 {
-    Heads heads;
-    for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
-        record->state =
-            record_fits_head(*record) ? record->state & ~STATE_BAD_HEAD : record->state | STATE_BAD_HEAD;
-        record->max_cell_cache = 0;
-        if (record->head_offset != 0)
+    constexpr uintptr_t distance = 24 * sizeof(HeadRecord);
+    const uintptr_t address = uintptr_t(&record) + distance;
+    for (int line = 0; line < cache_lines; ++line)
+        __builtin_prefetch(reinterpret_cast<const void *>(address + uintptr_t(line) * 64));
+}
+
+// The lists of a rebuild. They are kept for the next one, because getting fresh memory for them takes longer
+// than filling them.
+struct Work {
+    Heads heads;                      // in DMX order
+    Heads sorted;                     // in the order of the user's choice
+    std::vector<HeadRecord *> strays; // records that have lost their head
+    std::vector<NumberUse> numbers = std::vector<NumberUse>(HEAD_NUMBER_SLOTS);
+};
+
+void collect_heads(Work &work)
+{
+    work.heads.clear();
+    work.strays.clear();
+    for (HeadRecord *record = patched_channels; record;) {
+        const auto records = head_records(int(record->index));
+        if (records.empty()) {
+            work.strays.push_back(record);
+            record = record->next_patched;
             continue;
-        record->head_number = std::min<uint32_t>(record->head_number, HEAD_NUMBER_MAX);
-        heads.push_back({record->index, record->head_number});
+        }
+        for (const HeadRecord &channel : records)
+            fetch_ahead(channel, 1);
+        update(record->head_number, std::min<uint32_t>(record->head_number, HEAD_NUMBER_MAX));
+        work.heads.push_back({record->index, record->head_number, uint32_t(records.size())});
+        record = records.back().next_patched;
     }
-    return heads;
 }
 
-bool numbers_are_shared(const Heads &heads, std::vector<NumberUse> &numbers)
+// True when some heads share a number.
+bool count_numbers(const Heads &heads, std::vector<NumberUse> &numbers)
 {
+    for (const HeadSortEntry &head : heads)
+        numbers[head.number] = {};
     bool shared = false;
     for (const HeadSortEntry &head : heads)
         shared |= ++numbers[head.number].heads > 1;
     return shared;
 }
 
-// Fills channel_order and head_start_order from the heads in their order.
-void build_orders(const Heads &heads)
+// The marks that every rebuild sets anew. While a head is replaced, links and shared numbers stay.
+class Marks
+{
+public:
+    explicit Marks(const std::vector<NumberUse> &numbers) : numbers(numbers) {}
+
+    void reset(HeadRecord &record, uint32_t head_number, bool sound)
+    {
+        uint32_t state = record.state & ~STATE_BAD_HEAD;
+        if (!sound)
+            state |= STATE_BAD_HEAD;
+        if (!morph_in_progress) {
+            state &= ~(STATE_SHARED_NUMBER | STATE_VDIM_RECORD);
+            if (numbers[head_number].heads > 1)
+                state |= STATE_SHARED_NUMBER;
+            if (record.vdim_channel) {
+                old_links.emplace_back(record.index, record.vdim_channel);
+                record.vdim_channel = 0;
+            }
+        }
+        update(record.state, state);
+    }
+
+    Links old_links;
+
+private:
+    const std::vector<NumberUse> &numbers;
+};
+
+// Fills channel_order and head_start_order from the heads in their order, and resets the marks on the way.
+void build_orders(const Heads &heads, Marks &marks)
 {
     std::fill_n(universe_in_use, universe_count, 0);
     head_start_count = 0;
@@ -72,12 +126,16 @@ void build_orders(const Heads &heads)
         if (!(head->chan_type & CHAN_UNPATCHED))
             universe_in_use[(entry.first - 1) / 512] = 1;
 
-        const auto records = head_records(int(entry.first));
-        if (records.size() != head->personality->channel_count)
-            head->state |= STATE_BAD_HEAD;
-        for (HeadRecord &record : records) {
-            record.order_pos = uint32_t(channel_order_count);
+        const Personality &personality = *head->personality;
+        const bool complete = entry.channels == personality.channel_count;
+        for (uint32_t i = 0; i < entry.channels; ++i) {
+            HeadRecord &record = head[i];
+            fetch_ahead(record, 2);
+            marks.reset(record, entry.number, record.head_start == entry.first && (complete || i != 0));
+            update(record.order_pos, uint32_t(channel_order_count));
             channel_order[channel_order_count++] = record.index;
+            if (personality.options & HEAD_OPTIONS_DUP)
+                record.max_cell_cache = 0;
         }
     }
 }
@@ -95,21 +153,6 @@ void note_fixtures(const Heads &heads, std::vector<NumberUse> &numbers)
     for (const HeadSortEntry &head : heads)
         if (!only_intensities(*head_table[head.first].personality))
             numbers[head.number].fixture = head.first;
-}
-
-// Takes the links and marks off, keeping the old links aside. True when there were links.
-bool reset_marks(const std::vector<NumberUse> &numbers)
-{
-    bool had_links = false;
-    for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
-        record->work_link = record->vdim_channel;
-        had_links |= record->vdim_channel != 0;
-        record->vdim_channel = 0;
-        const bool shared = numbers[std::min<uint32_t>(record->head_number, HEAD_NUMBER_MAX)].heads > 1;
-        record->state = (record->state & ~(STATE_SHARED_NUMBER | STATE_VDIM_RECORD)) |
-                        (shared ? STATE_SHARED_NUMBER : 0u);
-    }
-    return had_links;
 }
 
 bool colour_is_dimmed(const HeadRecord &record)
@@ -144,43 +187,42 @@ HeadRecord *dimmer_of_element(std::span<HeadRecord> dimmer, int element)
     return found == dimmer.end() ? nullptr : &*found;
 }
 
-bool link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture)
+void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, Links &links)
 {
     const PartIntensities parts(fixture);
     const bool inner_elements = !fixture.empty() && (fixture[0].personality->options & HEAD_OPTIONS_DUP);
     if (parts.any_intensity() && !(inner_elements && parts.dimmable_elements()))
-        return false;
+        return;
 
-    bool linked = false;
+    const size_t links_before = links.size();
     for (HeadRecord &record : fixture) {
         if (chan_is_fine(record.chan_type) || !colour_is_dimmed(record) || !parts.takes_dimmer(record))
             continue;
         if (HeadRecord *driver = dimmer_of_element(dimmer, record.element)) {
-            linked = true;
             record.vdim_channel = driver->index;
+            links.emplace_back(record.index, driver->index);
             if (dimmer.size() > 1)
                 driver->part_type = uint16_t(head_channel_part_type(int(record.index)));
         }
     }
-    if (!linked)
-        return false;
+    if (links.size() == links_before)
+        return;
     for (HeadRecord &record : dimmer)
         record.state = (record.state & ~STATE_SHARED_NUMBER) | STATE_VDIM_RECORD;
     for (HeadRecord &record : fixture)
         record.state &= ~STATE_SHARED_NUMBER;
-    return true;
 }
 
-bool link_dimmers(const Heads &heads, const std::vector<NumberUse> &numbers)
+Links link_dimmers(const Heads &heads, const std::vector<NumberUse> &numbers)
 {
-    bool linked = false;
+    Links links;
     for (const HeadSortEntry &head : heads) {
         const NumberUse &use = numbers[head.number];
         if (use.heads == 2 && use.fixture && use.fixture != head.first &&
             only_intensities(*head_table[head.first].personality))
-            linked |= link_dimmer(head_records(int(head.first)), head_records(int(use.fixture)));
+            link_dimmer(head_records(int(head.first)), head_records(int(use.fixture)), links);
     }
-    return linked;
+    return links;
 }
 
 void fill_number_index(const Heads &heads)
@@ -190,43 +232,40 @@ void fill_number_index(const Heads &heads)
             head_number_index[head.number] = head.first;
 }
 
-bool links_differ()
+void announce_links(Links old_links, Links links)
 {
-    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (record->work_link != record->vdim_channel)
-            return true;
-    return false;
-}
-
-void announce_links(bool links)
-{
-    if (links ? !vdim_links_changed && !links_differ() : !vdim_links_pending)
+    std::sort(old_links.begin(), old_links.end());
+    std::sort(links.begin(), links.end());
+    const bool any = !old_links.empty() || !links.empty();
+    if (any ? !vdim_links_changed && old_links == links : !vdim_links_pending)
         return;
     vdim_links_changed = false;
     host_dmx_map_rebuilt(nullptr);
     patch_mark_ignored_all();
-    vdim_links_pending = links;
+    vdim_links_pending = any;
 }
 
 } // namespace
 
 void rebuildDmxMap()
 {
-    std::vector<NumberUse> numbers(HEAD_NUMBER_SLOTS);
+    static Work work;
+    collect_heads(work);
+    const bool shared = count_numbers(work.heads, work.numbers);
+    work.sorted = work.heads;
+    head_sort(work.sorted, head_comparator(head_sort_order, shared));
+
+    Marks marks(work.numbers);
+    build_orders(work.sorted, marks);
+    for (HeadRecord *stray : work.strays)
+        marks.reset(*stray, 0, false);
+
     std::fill_n(head_number_index, HEAD_NUMBER_SLOTS, 0);
-
-    const Heads heads = collect_heads();
-    const bool shared = numbers_are_shared(heads, numbers);
-    Heads sorted = heads;
-    head_sort(sorted, head_comparator(head_sort_order, shared));
-    build_orders(sorted);
-
     if (!morph_in_progress) {
-        note_fixtures(heads, numbers);
-        const bool had_links = reset_marks(numbers);
-        const bool has_links = link_dimmers(heads, numbers);
-        fill_number_index(heads);
-        announce_links(had_links || has_links);
+        note_fixtures(work.heads, work.numbers);
+        const Links links = link_dimmers(work.heads, work.numbers);
+        fill_number_index(work.heads);
+        announce_links(std::move(marks.old_links), links);
     }
 
     group_update_all_attr_masks();

@@ -73,7 +73,9 @@ void make_programmer()
 
 void make_head_tables()
 {
-    allocate(head_table, channel_count, "Not enough room for programmer");
+    // show_tables_reset fills it.
+    void *records = aligned_alloc(alignof(HeadRecord), size_t(channel_count) * sizeof(HeadRecord));
+    head_table = static_cast<HeadRecord *>(required(records, "Not enough room for programmer"));
     allocate(channel_order, channel_count, "Not enough room for prog chan order");
     allocate(head_start_order, channel_count, "Not enough room for prog head order");
     allocate(head_order, channel_count, "Not enough room for prog chan order auto");
