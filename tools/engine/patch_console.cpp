@@ -6,6 +6,7 @@
 #include <QDir>
 #include <cmath>
 #include <cstdarg>
+#include <iomanip>
 #include <iostream>
 #include <map>
 #include <sstream>
@@ -147,7 +148,7 @@ bool command_types(std::istream &)
 bool command_patch(std::istream &words)
 {
     std::string name, address;
-    words >> name >> address;
+    words >> std::quoted(name) >> address;
     Personality *type = find_type(name);
     if (!type)
         return refuse("No such fixture type");
@@ -293,7 +294,8 @@ const Command commands[] = {
     {"type", command_type,
      "NAME CHANNEL...            make a fixture type, such as: type led red green blue"},
     {"types", command_types, "                          the types that are loaded"},
-    {"patch", command_patch, "TYPE ADDRESS [NUMBER [COUNT]]   addresses are 2-101 or 613"},
+    {"patch", command_patch,
+     "TYPE ADDRESS [NUMBER [COUNT]]   a type with blanks stands in quotes; addresses are 2-101 or 613"},
     {"find", command_find, "NUMBER"},
     {"unpatch", command_unpatch, "NUMBER"},
     {"move", command_move, "NUMBER ADDRESS"},
