@@ -99,7 +99,7 @@ HeadElement head_element_of_channel(int index)
 
     if (personality->options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER)) {
         const int channels = personality->element_channels;
-        if (channels && index != head_main_index(index) && offset < personality->element_count * channels)
+        if (channels && index != head_main_index(index) && offset / channels < personality->element_count)
             return {offset / channels + 1, offset % channels};
     } else if (personality->options & HEAD_OPTIONS_REPEAT) {
         const int channels = personality->channel_count;

@@ -123,7 +123,7 @@ void mirror_element_heads(int first)
     const int elements = main->element_count;
     const int width = pers_element_channels(main);
     const int base = head_elements_start(first);
-    if (width < 1 || base + elements * width > channel_count)
+    if (width < 1 || base + int64_t(elements) * width > channel_count)
         return;
 
     const bool mirrored = elements_mirrored(head_table[start]);

@@ -28,14 +28,15 @@ void flag_main_after_elements(HeadRecord &main)
     Personality &personality = *main.personality;
     set_flags(head_records(int(main.index)), CHAN_MULTI_MAIN);
 
-    const int first = int(main.index) - personality.element_count * personality.element_channels;
-    const HeadRecord *element = head_patched_record(first);
+    const int64_t start =
+        int64_t(main.index) - int64_t(personality.element_count) * personality.element_channels;
+    const HeadRecord *element = head_patched_record(start);
     if (!element || element == &main || element->head_offset != 0 || !(element->chan_type & CHAN_MULTI_HEAD))
         return;
     personality.element_person = element->personality;
     const int next = int(main.index) + personality.channel_count;
     if (!chan_valid(next) || !(head_table[next].chan_type & CHAN_MULTI_FIRST))
-        set_flags(head_records(first), CHAN_MULTI_FIRST);
+        set_flags(head_records(int(start)), CHAN_MULTI_FIRST);
 }
 
 // Gives the slot behind the last element.

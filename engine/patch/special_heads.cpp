@@ -44,15 +44,27 @@ std::string numbered(const char *name, int number)
     return std::string(name) + ' ' + std::to_string(number);
 }
 
-void plan_repeated(Plan &plan, int start, int number, Personality *personality)
+// The counts come from files; their product need not fit anywhere.
+bool elements_fit(int start, int elements, int channels)
+{
+    if (chan_valid(start) && start + int64_t(elements) * channels <= channel_count)
+        return true;
+    cmd_report("Can not fit head here", 1);
+    return false;
+}
+
+bool plan_repeated(Plan &plan, int start, int number, Personality *personality)
 {
     const std::string name = numbered(personality->short_name, number);
     const int elements = std::max<int>(personality->element_count, 1);
+    if (!elements_fit(start, elements, personality->channel_count))
+        return false;
     for (int i = 0; i < elements; ++i) {
         const uint32_t flags = i ? CHAN_MULTI_HEAD : CHAN_MULTI_HEAD | CHAN_MULTI_FIRST | CHAN_MULTI_MAIN;
         plan.push_back({personality, start + i * personality->channel_count,
                         elements_same_number ? number : number + i, name, flags, i == 0});
     }
+    return true;
 }
 
 Personality *load_element_personality(Personality &personality)
@@ -76,7 +88,7 @@ Personality *load_element_personality(Personality &personality)
 bool plan_with_main_part(Plan &plan, int start, int number, Personality *personality)
 {
     Personality *element = load_element_personality(*personality);
-    if (!element)
+    if (!element || !elements_fit(start, personality->element_count, element->channel_count))
         return false;
     const bool elements_first = personality->options & HEAD_OPTIONS_BEFORE;
     const int elements_size = personality->element_count * element->channel_count;
@@ -163,10 +175,11 @@ bool plan_composite(Plan &plan, int start, int number, Personality *composite)
         Personality *personality = load_composite_part(part);
         if (!personality)
             return false;
-        int part_number = number + int(part.head_offset);
+        int64_t part_number = int64_t(number) + part.head_offset;
         for (int i = 0; i < part.repeat_count && chan_valid(start); ++i) {
             start = allowed_start(start, *personality);
-            plan.push_back({personality, start, part_number, names.next(part, *personality)});
+            const int head_number = int(std::min<int64_t>(part_number, HEAD_NUMBER_MAX));
+            plan.push_back({personality, start, head_number, names.next(part, *personality)});
             start += part.channel_step ? part.channel_step : personality->channel_count;
             part_number += part.head_step ? part.head_step : 1;
         }
@@ -211,16 +224,14 @@ bool place_part(const PlannedPart &part, bool with_item)
 bool plan_head(Plan &plan, int start, int number, Personality *personality)
 {
     if (personality->options & HEAD_OPTIONS_REPEAT)
-        plan_repeated(plan, start, number, personality);
-    else if (personality->options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER))
+        return plan_repeated(plan, start, number, personality);
+    if (personality->options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER))
         return plan_with_main_part(plan, start, number, personality);
-    else if (personality->options & HEAD_OPTIONS_MULTI)
+    if (personality->options & HEAD_OPTIONS_MULTI)
         return plan_composite(plan, start, number, personality);
-    else
-        plan.push_back({personality, start, number,
-                        pers_is_generic_bitmap(personality) ? "PixMap" + std::to_string(pixmap_number)
-                                                            : personality->short_name,
-                        0, true});
+    const std::string name = pers_is_generic_bitmap(personality) ? "PixMap" + std::to_string(pixmap_number)
+                                                                 : personality->short_name;
+    plan.push_back({personality, start, number, name, 0, true});
     return true;
 }
 

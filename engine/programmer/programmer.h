@@ -6,15 +6,11 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/attrib_mask.h"
+#include "engine/patch/heads.h" // prog_channels, the list of its channels
 #include "engine/programmer/cue_times.h"
 
-struct HeadRecord;
-
-extern Scene *prog_scene;         // id 10001: values, FX, group values and times
-extern CueStack *prog_stack;      // one step, cue 10001
-extern HeadRecord *prog_channels; // first of the list through next_prog, ordered by order_pos
-extern HeadRecord *prog_channels_last;
-extern uint32_t prog_channel_count;
+extern Scene *prog_scene;                     // id 10001: values, FX, group values and times
+extern CueStack *prog_stack;                  // one step, cue 10001
 extern uint16_t prog_changed_flag;            // changed since the last undo push
 extern uint16_t prog_changed_since_selection; // cleared by selecting
 extern uint64_t prog_fade_end;                // tick

@@ -4,11 +4,10 @@
 #include <cstdint>
 #include <vector>
 
-struct HeadRecord;
+#include "engine/patch/heads.h" // selected_heads, the list itself
 
 constexpr int SELECTION_ELEMENTS = 10240;
 
-extern HeadRecord *selected_heads; // first of the list through next_selected, in selection order
 extern HeadRecord *last_selected_head;
 extern int head_type_filter; // personality ID of the last selected head, 0 = none
 

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/comms/comms.h"
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
@@ -140,6 +141,18 @@ TEST(Patching, UnpatchingTakesTheHeadOutOfTheShow)
     EXPECT_EQ(group_table[9]->heads[0], 1u);
     EXPECT_TRUE(patch_changed);
     EXPECT_FALSE(patch_unpatch_head(4, 1)) << "nothing there any more";
+}
+
+TEST(Patching, BelongsToTheConsoleThatIsFollowed)
+{
+    EmptyPatch patch;
+    Personality *wash = make_personality("Acme", "Wash", beams(2));
+    ASSERT_TRUE(patch_place_head(1, wash, 1));
+    is_slave = 1;
+    show_data_sync_ip = 0x0200007f;
+    EXPECT_FALSE(patch_unpatch_head(1, 1)) << "nobody is there to do it";
+    EXPECT_FALSE(patch_move_head(1, 10, MOVE_REFUSE));
+    EXPECT_EQ(head_index_of(1), 1);
 }
 
 TEST(Patching, NextNumberLeavesBitmapHeadsOut)

@@ -7,7 +7,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/programmer/programmer.h"
 #include "engine/showfile/data_dir.h"
-#include "tests/engine/patch/messages.h"
+#include "tests/support/messages.h"
 #include "tests/support/patch.h"
 
 using testing::Each;
