@@ -4,7 +4,6 @@
 #include <QTimer>
 #include <QtMath>
 
-#include <algorithm>
 #include <cmath>
 
 #include "sceniva/scene/hooks.h"
@@ -27,10 +26,12 @@ float bumped(float value, float unit, bool up)
     return unit * (up ? std::trunc(count) + 1 : std::ceil(count) - 1);
 }
 
-// Rounding can take the product of two unit vectors a little beyond 1.
+// A line without a length has no direction; it stands square to everything.
 float angle_between(const QVector3D &a, const QVector3D &b)
 {
-    return qRadiansToDegrees(std::acos(std::clamp(QVector3D::dotProduct(a, b), -1.0f, 1.0f)));
+    if (a.isNull())
+        return 90;
+    return qRadiansToDegrees(std::atan2(QVector3D::crossProduct(a, b).length(), QVector3D::dotProduct(a, b)));
 }
 
 QMatrix4x4 turned_about_z(float degrees)

@@ -6,21 +6,12 @@
 //   fixture_colour spot.hed --set 3=255 --set 5=128       channels by hand
 
 #include <QCommandLineParser>
-#include <QCoreApplication>
-#include <QDir>
-#include <QElapsedTimer>
-#include <QFileInfo>
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gels.h"
-#include "engine/foundation/files/files.h"
-#include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "tools/fixture_levels.h"
 
 namespace
 {
@@ -90,50 +81,7 @@ bool parse_blades(const QString &text, FramingBlades &blades)
     return parts.size() == 4;
 }
 
-bool set_channel(const QString &text, HeadLevels &levels)
-{
-    int channel = 0, level = 0;
-    if (sscanf(text.toUtf8().constData(), "%d=%d", &channel, &level) != 2 || channel < 1 ||
-        channel > int(levels.value.size()) || level < 0 || level > 255)
-        return false;
-    levels.value[size_t(channel) - 1] = uint8_t(level);
-    return true;
-}
-
 // ---- The fixture ----
-
-Personality *load_fixture(const QString &name)
-{
-    char path[PATH_FIELD_SIZE];
-    qstr_to_cbuf(name, path, sizeof path);
-    if (!QFileInfo(name).isFile())
-        pers_locate_hed_file(fs_safe_name(name).toUtf8().constData(), path, sizeof path);
-    return pers_load_file(path);
-}
-
-bool wait_for_controllers(const std::vector<Section> &sections)
-{
-    QElapsedTimer clock;
-    clock.start();
-    for (const Section &section : sections)
-        while (!controllers_entry_complete(head_controllers_for(section.person))) {
-            if (clock.elapsed() > 30000)
-                return false;
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        }
-    return true;
-}
-
-HeadLevels default_levels(const Personality &person)
-{
-    HeadLevels levels;
-    for (int i = 0; i < pers_channel_count(&person); ++i) {
-        PersonChannelInfo channel;
-        pers_channel_info(&person, i, &channel);
-        levels.value.push_back(uint8_t(channel.default_value));
-    }
-    return levels;
-}
 
 void give_colour(const std::vector<Section> &sections, XyYColour colour, float mix, HeadLevels &levels)
 {
@@ -200,10 +148,11 @@ int show_fixture(const QCommandLineParser &options, const QString &name)
     if (!person)
         return refuse("no such fixture", name);
     const std::vector<Section> sections = sections_of(*person);
-    if (!wait_for_controllers(sections))
-        return refuse("its colours could not be worked out", name);
+    for (const Section &section : sections)
+        if (!wait_for_controllers(section.person))
+            return refuse("its colours could not be worked out", name);
 
-    HeadLevels levels = default_levels(*person);
+    HeadLevels levels = {default_levels(*person)};
     const QString colour = options.value("colour"), shutter = options.value("blades");
     XyPair xy;
     if (!colour.isEmpty() && !parse_colour(colour, xy))
@@ -221,7 +170,7 @@ int show_fixture(const QCommandLineParser &options, const QString &name)
     if (framing && (!shutter.isEmpty() || options.isSet("rotation")))
         framing->levelsFromBlades(blades, levels, first);
     for (const QString &text : options.values("set"))
-        if (!set_channel(text, levels))
+        if (!set_level(text, levels.value))
             return refuse("no such channel or level", text);
 
     print_channels(*person, levels);
