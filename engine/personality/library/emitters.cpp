@@ -97,6 +97,26 @@ int pers_has_emitter(const Personality *personality, int attribute)
                        [=](const PersonEmitter &emitter) { return emitter.attribute == attribute; });
 }
 
+bool pers_mixes_colour(const Personality *personality, int attribute)
+{
+    if (!personality)
+        return false;
+    switch (attribute) {
+    case ATTRIB_CYAN:
+    case ATTRIB_MAGENTA:
+    case ATTRIB_YELLOW:
+        return true;
+    case ATTRIB_WHITE:
+        return personality->options & HEAD_OPTIONS_WHITE;
+    case ATTRIB_AMBER:
+        return personality->options & HEAD_OPTIONS_AMBER;
+    case ATTRIB_UVLIME:
+        return personality->options2 & HEAD_OPTIONS2_UVLIME;
+    default:
+        return false;
+    }
+}
+
 static const PersonEmitter *measured_emitter(const Personality *personality, int attribute)
 {
     for (int i = 0; i < personality->emitter_count; ++i) {

@@ -108,6 +108,8 @@ int pers_emitter_resize(Personality *personality, int count);
 void pers_derive_emitters(Personality *personality); // from the colour channels, when there are none
 int pers_emitters_complete(const Personality *personality);
 int pers_has_emitter(const Personality *personality, int attribute);
+// Whether its channels of an attribute mix the colour. For some the options tell.
+bool pers_mixes_colour(const Personality *personality, int attribute);
 float pers_emitter_luminosity(const Personality *personality, int attribute, bool *found);
 
 // The emitter behind a colour channel. Null with the flag set means: use the default emitter of the

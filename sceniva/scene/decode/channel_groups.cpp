@@ -6,6 +6,7 @@
 
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/library/queries.h"
 #include "sceniva/scene/decode/set_builder.h"
 #include "sceniva/scene/fixture/fixture_template_spec.h"
 
@@ -25,24 +26,6 @@ Group run_of_channels(uint32_t first, uint32_t count)
 }
 
 // ---- What the template has to know -----------------------------------------------------------------------
-
-bool mixes_colour(const Personality &personality, const PersonChannel &channel)
-{
-    switch (channel.attribute) {
-    case ATTRIB_CYAN:
-    case ATTRIB_MAGENTA:
-    case ATTRIB_YELLOW:
-        return true;
-    case ATTRIB_WHITE:
-        return personality.options & HEAD_OPTIONS_WHITE;
-    case ATTRIB_AMBER:
-        return personality.options & HEAD_OPTIONS_AMBER;
-    case ATTRIB_UVLIME:
-        return personality.options2 & HEAD_OPTIONS2_UVLIME;
-    default:
-        return false;
-    }
-}
 
 void note_body_feature(const PersonChannel &channel, FixtureTemplateSpec &spec)
 {
@@ -93,11 +76,11 @@ uint32_t build_repeated_cells(const Personality &personality, FixtureTemplateSpe
         body = run_of_channels(bodyStart, own);
         for (uint32_t i = 0; i < own; ++i) {
             note_body_feature(personality.channels[i], spec);
-            spec.emitterStyle |= mixes_colour(personality, personality.channels[i]);
+            spec.emitterStyle |= pers_mixes_colour(&personality, int(personality.channels[i].attribute));
         }
     }
     for (uint32_t i = 0; i < std::min<uint32_t>(cellChannels, cell.channel_count); ++i)
-        spec.emitterStyle |= mixes_colour(cell, cell.channels[i]);
+        spec.emitterStyle |= pers_mixes_colour(&cell, int(cell.channels[i].attribute));
 
     sets.push_back(SetBuilder(personality, bodyStart, body, {0, int(bodyStart)}).build());
     for (uint32_t i = 0; i < cells; ++i) {
@@ -184,7 +167,7 @@ uint32_t build_numbered_elements(const Personality &personality, FixtureTemplate
         return 0;
     for (uint32_t i = 0; i < personality.channel_count; ++i) {
         const PersonChannel &channel = personality.channels[i];
-        const bool mixes = mixes_colour(personality, channel);
+        const bool mixes = pers_mixes_colour(&personality, int(channel.attribute));
         spec.emitterStyle |= mixes;
         spec.elementColourMix |= mixes && channel.element;
         if (!channel.element)
@@ -204,7 +187,7 @@ uint32_t build_single_element(const Personality &personality, FixtureTemplateSpe
     Group light;
     for (uint32_t channel : all) {
         const PersonChannel &described = personality.channels[channel];
-        spec.emitterStyle |= mixes_colour(personality, described);
+        spec.emitterStyle |= pers_mixes_colour(&personality, int(described.attribute));
         if (described.attribute != ATTRIB_PAN && described.attribute != ATTRIB_TILT)
             light.push_back(channel);
     }
