@@ -15,6 +15,7 @@
 #include "engine/showfile/options.h"
 #include "engine/showfile/record_kinds.h"
 #include "engine/showfile/record_source.h"
+#include "engine/showfile/records/rdm_record.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
@@ -278,4 +279,18 @@ int show_file_has_version(const char *path)
         if (source.is_version() && show_file_version)
             return 1;
     return 0;
+}
+
+int show_read_rdm_file(const char *path)
+{
+    RecordSource source(path);
+    if (!source) {
+        host_error_message("Can't open show file");
+        return 0;
+    }
+    int found = 0;
+    while (source.next())
+        if (source.kind()[0] == 'r')
+            found = show_read_rdm_devices(source.file(), 0, 1) != 0;
+    return found;
 }

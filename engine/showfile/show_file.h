@@ -53,10 +53,6 @@ int show_read_file_version(const char *path); // the highest universe in use, fr
 int show_file_has_version(const char *path);  // whether it is a show at all
 int show_read_rdm_file(const char *path); // sends the RDM devices the addresses that the file has for them
 
-struct Wave;
-// Fills `wave` but for its steps, and a line of at most 199 characters. Returns the wave's flags.
-int fx_file_summary(const char *path, char *summary, uint32_t *options, Wave *wave);
-
 // ---- Saving ----------------------------------------------------------------------------------------------
 
 // Replaces the file only when the new one is complete. With `write_status` the next start loads this show.

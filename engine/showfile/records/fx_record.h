@@ -10,6 +10,8 @@ struct Wave;
 // may be null, gets the id in the file. With `keep_ids` (shows) the wave keeps it, with `notify` other
 // consoles are told.
 Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace, int notify);
+// All but the steps, into a wave that stands for itself.
+int show_read_wave_settings(FILE *file, Wave *wave);
 int show_write_wave(FILE *file, const Wave *wave);
 int show_write_waves(FILE *file);
 
@@ -20,5 +22,7 @@ int show_write_all_fx(FILE *file);
 
 Wave *show_read_wave_file(const char *path, int replace);
 int show_write_wave_file(const char *path, const Wave *wave);
+// What the wave in a file does, in at most 199 characters. Returns its flags, 0 when there is none.
+int fx_file_summary(const char *path, char *summary, uint32_t *options, Wave *wave);
 int fx_library_read(const char *path);
 int fx_library_write(const char *path);

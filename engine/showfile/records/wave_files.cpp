@@ -7,7 +7,9 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/library/attributes.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/record_source.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/show_file.h"
 
@@ -56,6 +58,28 @@ Wave *show_read_wave_file(const char *path, int replace)
         return last != nullptr;
     });
     return last;
+}
+
+int fx_file_summary(const char *path, char *summary, uint32_t *options, Wave *wave)
+{
+    constexpr size_t size = 200;
+    summary[0] = 0;
+    RecordSource source(path);
+    while (source && source.next()) {
+        if (source.kind()[0] != 'W')
+            continue;
+        show_read_wave_settings(source.file(), wave);
+        *options = wave->icon;
+        int length = snprintf(summary, size, "%i heads %i channels %i steps:", wave->head_count,
+                              wave->attribute_count, wave->step_count);
+        if (wave->flags & WAVE_ANY_ATTRIBUTE)
+            snprintf(summary + length, size - size_t(length), " Any attribute");
+        for (int i = 0; i < 3 && !(wave->flags & WAVE_ANY_ATTRIBUTE); ++i)
+            length += snprintf(summary + length, size - size_t(length), " %s",
+                               i < wave->attribute_count ? attr_short_name(int(wave->attributes[i])) : "");
+        return wave->flags;
+    }
+    return 0;
 }
 
 int show_write_wave_file(const char *path, const Wave *wave)

@@ -145,6 +145,20 @@ void fill(Wave &wave, const WaveDraft &draft)
     wave.id = own.id;
 }
 
+// The fields in front of the settings. Returns the wave's id in the file.
+uint16_t read_start(FieldReader &fields, WaveDraft &draft)
+{
+    uint16_t id = 0, attributes = 0;
+    fields.hex(id);
+    fields.text(draft.wave.name);
+    fields.hex(draft.wave.head_count);
+    fields.hex(attributes);
+    fields.hex(draft.wave.step_count);
+    draft.attributes = attributes;
+    draft.wave.attribute_count = std::min<uint16_t>(attributes, EFFECT_ATTRIBUTES);
+    return id;
+}
+
 // ---- Waves that are there already ----
 
 template <typename Test> Wave *find_wave(Test test)
@@ -268,20 +282,24 @@ Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace,
 {
     FieldReader fields(file);
     WaveDraft draft;
-    uint16_t id = 0, attributes = 0;
-    fields.hex(id);
-    fields.text(draft.wave.name);
-    fields.hex(draft.wave.head_count);
-    fields.hex(attributes);
-    fields.hex(draft.wave.step_count);
+    const uint16_t id = read_start(fields, draft);
     if (stored_id)
         *stored_id = id;
-    draft.attributes = attributes;
-    draft.wave.attribute_count = std::min<uint16_t>(attributes, EFFECT_ATTRIBUTES);
 
     Wave *same_name = find_wave([&](const Wave &wave) { return !strcasecmp(wave.name, draft.wave.name); });
     return keep_ids ? read_with_id(fields, draft, id, same_name, notify)
                     : read_by_name(fields, draft, same_name, replace, notify);
+}
+
+int show_read_wave_settings(FILE *file, Wave *wave)
+{
+    FieldReader fields(file);
+    WaveDraft draft;
+    const uint16_t id = read_start(fields, draft);
+    const bool complete = read_rest(fields, draft);
+    *wave = draft.wave;
+    wave->id = id;
+    return complete;
 }
 
 // ---- Writing ----
