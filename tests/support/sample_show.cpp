@@ -105,16 +105,16 @@ SampleShow::SampleShow()
     show_configure_after_load();
 }
 
-QByteArrayList show_lines(const QByteArray &file)
+std::string show_content(const QByteArray &file)
 {
-    QByteArrayList lines;
+    std::string content;
     bool status = false;
     for (const QByteArray &line : file.split('\n')) {
         status |= line.startsWith("J,");
         const bool names_file = line.startsWith('\\') || line.startsWith("T,");
         if (!status && !names_file)
-            lines += line;
+            content += line.toStdString() + '\n';
         status &= !line.endsWith(';');
     }
-    return lines;
+    return content;
 }

@@ -1,6 +1,8 @@
 // A small show with something of most kinds, made of the fixtures that come with the programs.
 #pragma once
 
+#include <string>
+
 #include "tests/support/patch.h"
 
 class SampleShow
@@ -12,5 +14,5 @@ public:
     const DataDirectory &data = patch.data;
 };
 
-// What a show file says beside who wrote it when.
-QByteArrayList show_lines(const QByteArray &file);
+// What a show file holds beside its name, who wrote it and when.
+std::string show_content(const QByteArray &file);

@@ -145,9 +145,9 @@ TEST_F(SaveShow, AKillAtAnyMomentLeavesOneShowOrTheOther)
 {
     option_backup_archive = 1;
     save_first();
-    const QByteArrayList one = show_lines(first);
+    const std::string one = show_content(first);
     ASSERT_EQ(show_save_file(target(), 0), 1);
-    const QByteArrayList other = show_lines(saved());
+    const std::string other = show_content(saved());
     ASSERT_NE(one, other);
 
     int seen[2] = {};
@@ -157,7 +157,7 @@ TEST_F(SaveShow, AKillAtAnyMomentLeavesOneShowOrTheOther)
         show_save_file(target(), 0);
     };
     kill_at_any_moment(save, [&] {
-        const QByteArrayList lines = show_lines(saved());
+        const std::string lines = show_content(saved());
         ASSERT_TRUE(lines == one || lines == other) << saved().size() << " bytes";
         ++seen[lines == other];
     });

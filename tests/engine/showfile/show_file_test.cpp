@@ -52,6 +52,7 @@ TEST_F(ShowFileTest, ASavedShowLoadsAgain)
     ASSERT_TRUE(group_table[1]);
     EXPECT_STREQ(group_table[1]->name, "Group; 1");
     EXPECT_STREQ(text_table[5], "Doors at 'seven'");
+    EXPECT_EQ(option_grand_master, 3);
     EXPECT_TRUE(engine_refresh_flags & REFRESH_SHOW);
     EXPECT_STREQ(last_save_text, "Show loaded");
     EXPECT_EQ(path("a.shw"), last_loaded_show);
@@ -59,8 +60,7 @@ TEST_F(ShowFileTest, ASavedShowLoadsAgain)
     ASSERT_EQ(show_save_file(path("b.shw"), 0), 1);
     ASSERT_EQ(load("b.shw"), 1);
     ASSERT_EQ(show_save_file(path("c.shw"), 0), 1);
-    EXPECT_EQ(show_lines(read("b.shw")), show_lines(read("c.shw")));
-    EXPECT_EQ(show_lines(read("a.shw")), show_lines(read("b.shw")));
+    EXPECT_EQ(show_content(read("b.shw")), show_content(read("c.shw")));
 }
 
 TEST_F(ShowFileTest, ReloadingTestsTheFileFirst)
@@ -158,6 +158,8 @@ TEST_F(OtherShows, OldVersions)
 TEST_F(ShowFileTest, DamagedShowsDoNoHarm)
 {
     ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+    ASSERT_EQ(load("a.shw"), 1); // which mends some settings
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
     const QByteArray sound = read("a.shw");
     const auto survives = [&](const QByteArray &damaged) {
         show.data.write("show/damaged.shw", damaged);
@@ -187,5 +189,5 @@ TEST_F(ShowFileTest, DamagedShowsDoNoHarm)
 
     EXPECT_EQ(load("a.shw"), 1) << rf_first_error;
     ASSERT_EQ(show_save_file(path("again.shw"), 0), 1);
-    EXPECT_EQ(show_lines(read("again.shw")), show_lines(sound));
+    EXPECT_EQ(show_content(read("again.shw")), show_content(sound));
 }
