@@ -5,9 +5,11 @@
 #include <iterator>
 
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/devices/tnet_devices.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/net_switch.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/show_tables.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/secrets.h"
@@ -54,6 +56,10 @@ void univ_set_defaults()
 
 static void reset_network()
 {
+    for (TolvNetDevice &device : tnet_device_table) {
+        free_net_ports(device.ports);
+        device = {};
+    }
     constexpr uint32_t all_services = 0x3FF100;
     fill(net_iface_table, NetIface());
     net_iface_table[NET_IFACE_PRIMARY].flags = all_services;
