@@ -32,6 +32,7 @@ struct BeamPlacing {
     ObjectUniformBlock &crossSections;
     std::vector<BeamRecord> &beams; // of this item
     const Vis::RenderData &frame;
+    QVector3D datum; // of the room
 };
 
 // ... to draw its meshes; the vertex array is bound and a program in use ...

@@ -1,0 +1,204 @@
+// Draws a room for one view. It owns the output texture that the view shows, and its own copy of the room as
+// the GPU needs it.
+//
+// Who may touch it, one after the other: the prepare thread fills it (clear to updateBatchMatrices, under the
+// room's mutex), then the render thread draws it (initialise to renderWireframe, with its context current).
+// The members that the GUI thread uses meanwhile are atomic.
+//
+//   room_renderer.cpp  set-up and shut-down      frame_passes.cpp  objects, lenses, lines: what all frames
+//   need room_scene.cpp     the copy of the room      full_frame.cpp    a frame with light compose_frame.cpp
+//   the output                beam_passes.cpp   its beams and what they light
+//                                                wire_frame.cpp    a frame of lines
+#pragma once
+
+#include "sceniva/render/batch/batch_factory.h"
+#include "sceniva/render/beam_record.h"
+#include "sceniva/render/frame/render_data.h"
+#include "sceniva/render/mesh/mesh_store.h"
+#include "sceniva/render/uniform_blocks.h"
+
+#include <QMetaType>
+#include <QSize>
+#include <atomic>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <vector>
+
+class MediaServerPreviews;
+class QOpenGLFunctions_3_3_Core;
+class SharedRenderDataGL3;
+class TextureStore;
+struct CrossSectionSetup;
+
+namespace Vis
+{
+
+enum Framebuffer {
+    FBO_BEAM = 0,
+    FBO_GLOW = 1,
+    FBO_DEPTH = 2,
+    FBO_OBJECT = 3,
+    FBO_ROOM = 4,
+    FBO_PROJECTION = 5,
+    FBO_LENS = 6,
+    FBO_SELECT = 7,
+    FBO_SMOOTH = 8,
+    FBO_SHADOW = 9,
+    FBO_OUTPUT = 10,
+    FBO_WIRE = 11,
+    FBO_CROSS_SECTION = 12,
+    FBO_COUNT = 13,
+};
+
+// The place of a zone in which a tracker follows people: a shell between two sizes.
+struct TrackerZone {
+    QVector3D position;
+    QVector3D rotation; // degrees round x, y and z
+    QVector3D innerSize;
+    QVector3D outerSize;
+    int32_t shapeCode = 0; // 0x502 sphere, 0x503 cylinder, 0x10501 box
+};
+
+// A cross that marks a tracked position.
+struct Gizmo {
+    QMatrix4x4 mvpMatrix;
+    QString name;
+    bool stale = false; // the tracker lost it
+};
+
+class RoomRenderer
+{
+public:
+    // Item ids above this are refused: batches are found by id.
+    static constexpr uint32_t LAST_ITEM_ID = 205301;
+
+    RoomRenderer();
+    ~RoomRenderer(); // complains about OpenGL objects that are still there
+    RoomRenderer(const RoomRenderer &) = delete;
+    RoomRenderer &operator=(const RoomRenderer &) = delete;
+
+    // ---- Written by the prepare worker ----
+    RenderData renderData; // of this frame
+    QVector3D roomSize;    // width, height, depth
+    QVector3D datum;
+    bool selectionGlow = false;
+    uint32_t roomVersion = 0; // that the scene was built for
+    std::vector<Gizmo> gizmos;
+    std::vector<TrackerZone> trackerZones;
+    std::vector<std::unique_ptr<RenderBatch>> batches;                         // by item id; some are empty
+    std::map<uint32_t, std::vector<BeamRecord>> beams;                         // by item id
+    std::optional<ObjectUniformBlock> objectBlocks, beamBlocks, crossSections; // there from initialise on
+    MeshStore meshStore;
+
+    void clear();
+    void buildRoomGeometry();
+    void prepareItem(const RenderObject &item, TextureStore &textureStore,
+                     MediaServerPreviews &mediaPreviews);
+    void resetCrossSections();
+    void updateBatchMatrices();
+
+    // ---- Render thread ----
+    void initialise(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared);
+    void shutdown(QOpenGLFunctions_3_3_Core *gl);
+
+    // A frame with light into the output texture, or into a framebuffer of the caller's.
+    void renderFrame(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
+                     uint32_t alternativeTarget = 0);
+    // A frame of lines into the output texture, or into a texture of the caller's.
+    void renderWireframe(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
+                         uint32_t alternativeTarget = 0);
+
+    uint32_t selectTexture = 0; // GL_RGBA8UI: item id (high, low byte), element, selection state
+    uint32_t outputTexture = 0;
+    QSize outputSize;
+
+    // ---- Shared with the view ----
+    uint32_t rendererId = 0; // 0 or 1
+    std::atomic<bool> initialised{false};
+    std::atomic<bool> presenting{false};  // the view is about to show the output
+    std::atomic<bool> splitDrawsA{false}; // the GUI is slow: keep its draws from waiting behind long ones
+    // A GLsync behind the last use of the output texture. Whoever waits for it takes it out (exchange) and
+    // puts a new one behind its own use.
+    std::atomic<void *> targetFence{nullptr};
+
+private:
+    struct Frame { // what every step of a frame needs
+        QOpenGLFunctions_3_3_Core *gl;
+        SharedRenderDataGL3 &shared;
+    };
+
+    // Set-up
+    void attachTargets(const Frame &frame);
+    void attach(const Frame &frame, Framebuffer which, const std::vector<uint32_t> &colours, uint32_t depth);
+    void clearFirstOutputs(const Frame &frame);
+    void resizeTargets(const Frame &frame, QSize size);
+    void loadMeshes(const Frame &frame);
+    void setVertexLayout(const Frame &frame);
+    void updateClipPlanes();
+
+    // Steps of both paths
+    bool beginFrame(const Frame &frame);
+    void applyViewSize(const Frame &frame);
+    void uploadFrameData(const Frame &frame);
+    void uploadStaticBeamData(const Frame &frame);
+    void bindFramebuffer(const Frame &frame, uint32_t name) const;
+    void bindObject(const Frame &frame, uint32_t index) const;
+    void bindBeam(const Frame &frame, const BeamRecord &beam) const;
+    void drawMesh(const Frame &frame, const MeshRange &mesh, uint32_t mode) const;
+    void drawBlockRange(const Frame &frame, const BlockRange &range, uint32_t mode) const;
+    void drawAxes(const Frame &frame, const std::array<MeshRange, 3> &axes,
+                  const QMatrix4x4 &mvpMatrix) const;
+    void drawDatum(const Frame &frame) const;
+    void drawGizmos(const Frame &frame) const;
+    void drawTrackerZones(const Frame &frame) const;
+    FocusLineSetup focusLineSetup(const Frame &frame) const;
+    BatchDrawing batchDrawing(const Frame &frame) const;
+    LensDrawing lensDrawing(const Frame &frame) const;
+
+    // With light
+    void drawDepths(const Frame &frame);
+    void drawObjects(const Frame &frame);
+    void drawRoomBox(const Frame &frame);
+    void shadeRoom(const Frame &frame);
+    void drawLenses(const Frame &frame);
+    void drawOverlayLines(const Frame &frame);
+    void drawBeams(const Frame &frame);
+    void drawBeam(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
+    void drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
+    void drawShadowMap(const Frame &frame, const BeamRecord &beam) const;
+    void drawBeamMesh(const Frame &frame) const;
+    bool lightsSurfaces(const BeamRecord &beam) const;
+
+    // Composition
+    void composeOutput(const Frame &frame, uint32_t alternativeTarget);
+    void mergeLenses(const Frame &frame, uint32_t target);
+    void mergeSelection(const Frame &frame, uint32_t target);
+    void mergeBeams(const Frame &frame, uint32_t target);
+    void waitForView(const Frame &frame);
+    bool takeOutput(const Frame &frame); // false: nobody has put a fence there
+    void releaseOutput(const Frame &frame);
+
+    // With lines
+    void drawSelectIds(const Frame &frame);
+    void drawWires(const Frame &frame);
+    void drawBeamWires(const Frame &frame);
+
+    uint32_t vertexArray = 0;
+    uint32_t framebuffers[FBO_COUNT] = {};
+    QSize appliedViewSize;
+    bool meshesLoaded = false;
+    StaticBeamBlock staticBeam;
+    StaticObjectBlock staticObject;
+
+    MeshRange roomBox; // floor and rear wall
+    uint32_t roomBoxBlock = 0;
+    FixtureMeshCache fixtureMeshes;
+    BodyMeshCache bodyMeshes;
+};
+
+} // namespace Vis
+
+Q_DECLARE_METATYPE(Vis::RoomRenderer *)
+Q_DECLARE_METATYPE(std::shared_ptr<Vis::RoomRenderer>)

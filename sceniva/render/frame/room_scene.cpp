@@ -1,0 +1,106 @@
+// The renderer's copy of a room.
+#include "sceniva/render/frame/room_renderer.h"
+
+#include "sceniva/render/mesh/primitives.h"
+#include "sceniva/render/textures/texture_store.h"
+
+namespace Vis
+{
+
+namespace
+{
+
+constexpr float WALL_THICKNESS = 0.1f;
+
+QMatrix4x4 moved(float x, float y, float z)
+{
+    QMatrix4x4 place;
+    place.translate(x, y, z);
+    return place;
+}
+
+} // namespace
+
+void RoomRenderer::clear()
+{
+    meshStore.reset();
+    meshesLoaded = false;
+    fixtureMeshes.entries.clear();
+    bodyMeshes.entries.clear();
+    batches.clear();
+    beams.clear();
+    for (auto *blocks : {&objectBlocks, &beamBlocks, &crossSections}) {
+        if (*blocks) {
+            (*blocks)->bytes.clear();
+        }
+    }
+    roomBox = {};
+    renderData.generation = 0; // so that the next frame's record is copied, whatever its own number is
+}
+
+void RoomRenderer::buildRoomGeometry()
+{
+    const float width = roomSize.x(), height = roomSize.y(), depth = roomSize.z();
+    roomBox = buildBoxMesh(meshStore, {width, WALL_THICKNESS, depth}, moved(0, -WALL_THICKNESS / 2, 0));
+    meshStore.appendRange(roomBox, buildBoxMesh(meshStore, {width, height, WALL_THICKNESS},
+                                                moved(0, height / 2, -(depth + WALL_THICKNESS) / 2)));
+    roomBox.textureId = TEXTURE_WALL_BACK;
+    if (!objectBlocks) {
+        return;
+    }
+    roomBoxBlock = objectBlocks->append();
+    auto &block = objectBlocks->block<ObjectBlock>(roomBoxBlock);
+    block.modelMatrix = QMatrix4x4();
+    block.wireColour = {0.5f, 0.5f, 0.5f};
+    block.triangles = {roomBox.indexCount, 0, roomBox.indexOffset};
+    block.edges = {roomBox.edgeCount, 0, roomBox.edgeOffset};
+}
+
+void RoomRenderer::prepareItem(const RenderObject &item, TextureStore &textureStore,
+                               MediaServerPreviews &mediaPreviews)
+{
+    if (!objectBlocks || !beamBlocks || item.id == 0 || item.id > LAST_ITEM_ID) {
+        return;
+    }
+    if (item.id >= batches.size()) {
+        batches.resize(item.id + 1);
+    }
+    auto &batch = batches[item.id];
+    if (renderData.renderOptions & NoUserModels && item.renderKind() == RENDER_MODEL) {
+        batch = createHiddenModelBatch(item, *objectBlocks);
+    } else {
+        batch = createRenderBatch(item, meshStore, fixtureMeshes, bodyMeshes, *objectBlocks);
+    }
+    if (batch) {
+        batch->imageTexture(textureStore, mediaPreviews);
+    }
+
+    constexpr int32_t WITHOUT_BEAMS = 5; // in the low byte of an item's type
+    if (!item.hasElements() || (item.typeCode() & 0xff) == WITHOUT_BEAMS) {
+        return;
+    }
+    for (uint32_t i = 0; i < item.registrationCount(); i++) {
+        beams[item.id].emplace_back(*beamBlocks);
+    }
+}
+
+// The first one is the open beam's: the image lies as it is.
+void RoomRenderer::resetCrossSections()
+{
+    if (crossSections) {
+        crossSections->bytes.clear();
+        crossSections->block<CrossSectionBlock>(crossSections->append()).mvpMatrix = QMatrix4x4();
+    }
+}
+
+void RoomRenderer::updateBatchMatrices()
+{
+    for (const auto &batch : batches) {
+        if (batch) {
+            batch->updateMatrices(*objectBlocks, renderData.cameraChanged, renderData.viewMatrix,
+                                  renderData.vpMatrix);
+        }
+    }
+}
+
+} // namespace Vis

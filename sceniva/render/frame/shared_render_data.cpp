@@ -1,0 +1,222 @@
+#include "sceniva/render/frame/shared_render_data.h"
+
+#include "sceniva/render/cross_section.h"
+#include "sceniva/render/frame/gl_textures.h"
+#include "sceniva/render/mesh/mesh_store.h"
+#include "sceniva/render/render_config.h"
+#include "sceniva/render/uniform_blocks.h"
+
+#include <QOpenGLFunctions_3_3_Core>
+#include <algorithm>
+#include <cstdlib>
+#include <numeric>
+
+using Gl = QOpenGLFunctions_3_3_Core;
+
+namespace
+{
+
+constexpr TextureFormat BYTES{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
+constexpr TextureFormat DEPTHS{GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
+constexpr TextureFormat LIGHT{GL_RGBA16F, GL_RGBA, GL_FLOAT};
+
+QSize scaled(QSize size, double factor)
+{
+    return {int(size.width() * factor + 0.5), int(size.height() * factor + 0.5)};
+}
+
+} // namespace
+
+SharedRenderDataGL3::SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures)
+    : previewStore(previews), textureStore(textures),
+      lensArray(LENS_LAYERS, {LENS_IMAGE_SIZE, LENS_IMAGE_SIZE}), reducedBlur(GL_RGBA8), fullBlur(GL_RGBA16F)
+{
+    frameTimer.start();
+    animationTimer.start();
+}
+
+void SharedRenderDataGL3::initialise(Gl *gl, uint32_t textureFormat)
+{
+    gl->glGenBuffers(FRAME_BUFFER_COUNT, uniformBuffers);
+    gl->glBindBuffer(GL_UNIFORM_BUFFER, uniformBuffers[BUFFER_STATIC_BEAM]);
+    gl->glBufferData(GL_UNIFORM_BUFFER, sizeof(StaticBeamBlock), nullptr, GL_DYNAMIC_DRAW);
+    gl->glBindBuffer(GL_UNIFORM_BUFFER, uniformBuffers[BUFFER_STATIC_OBJECT]);
+    gl->glBufferData(GL_UNIFORM_BUFFER, sizeof(StaticObjectBlock), nullptr, GL_DYNAMIC_DRAW);
+    gl->glBindBufferBase(GL_UNIFORM_BUFFER, BINDING_STATIC_BEAM, uniformBuffers[BUFFER_STATIC_BEAM]);
+    gl->glBindBufferBase(GL_UNIFORM_BUFFER, BINDING_STATIC_OBJECT, uniformBuffers[BUFFER_STATIC_OBJECT]);
+    gl->glBindBuffer(GL_UNIFORM_BUFFER, 0);
+
+    fullBlur.create(gl);
+    reducedBlur.create(gl);
+    createTextures(gl);
+    resize(gl, {8, 8}, highQuality);
+    lensArray.create(gl, textureFormat);
+    loadBeamTextureLayers(gl, lensArray);
+    createNoiseTexture(gl);
+    initialised = true;
+    gl->glFinish();
+}
+
+void SharedRenderDataGL3::createTextures(Gl *gl)
+{
+    gl->glActiveTexture(GL_TEXTURE0);
+    for (int i = 0; i < FRAME_TEXTURE_COUNT; i++) {
+        const bool smooth = i == FRAME_LENSES || i == FRAME_SELECT_GLOW || i == FRAME_CROSS_SECTION_A ||
+                            i == FRAME_CROSS_SECTION_B;
+        if (i == FRAME_NOISE) {
+            gl->glGenTextures(1, &frameTextures[i]);
+        } else {
+            frameTextures[i] = createTexture2D(gl, smooth ? GL_LINEAR : GL_NEAREST);
+        }
+    }
+    gl->glBindTexture(GL_TEXTURE_2D, frameTextures[FRAME_DEPTH]);
+    gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
+    gl->glBindTexture(GL_TEXTURE_2D, frameTextures[FRAME_SHADOW_MAP]);
+    gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_COMPARE_REF_TO_TEXTURE);
+    gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_FUNC, GL_LESS);
+    gl->glBindTexture(GL_TEXTURE_2D, 0);
+}
+
+// Half of the noise is nothing, since the bytes count as signed; the other half lies anywhere between 0
+// and 1.
+void SharedRenderDataGL3::createNoiseTexture(Gl *gl)
+{
+    constexpr int SIDE = 128, DEPTH = 8;
+    std::vector<uint8_t> noise(size_t(SIDE) * SIDE * DEPTH * 4);
+    std::generate(noise.begin(), noise.end(), [] { return uint8_t(std::rand() / 8421504); });
+
+    gl->glActiveTexture(GL_TEXTURE5);
+    gl->glBindTexture(GL_TEXTURE_3D, frameTextures[FRAME_NOISE]);
+    gl->glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_S, GL_REPEAT);
+    gl->glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_T, GL_REPEAT);
+    gl->glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_WRAP_R, GL_MIRRORED_REPEAT);
+    gl->glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+    gl->glTexParameteri(GL_TEXTURE_3D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    // Not compressed: not every driver takes S3TC for 3D textures.
+    gl->glTexImage3D(GL_TEXTURE_3D, 0, GL_RGBA8, SIDE, SIDE, DEPTH, 0, GL_RGBA, GL_BYTE, noise.data());
+    gl->glBindTexture(GL_TEXTURE_3D, 0);
+    gl->glActiveTexture(GL_TEXTURE0);
+}
+
+void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
+{
+    if (newSize == size && highQualityBeams == highQuality) {
+        return;
+    }
+    size = newSize;
+    highQuality = highQualityBeams;
+    fullBlur.resize(gl, size);
+    reducedBlur.resize(gl, scaled(size, 1 / 2.2));
+    const int side = int(std::max(size.width(), size.height()) * 0.5);
+    shadowSize = {side, side};
+
+    const struct {
+        FrameTexture texture;
+        TextureFormat format;
+        QSize size;
+    } targets[] = {
+        {FRAME_DEPTH, DEPTHS, size},
+        {FRAME_LENSES, BYTES, size},
+        {FRAME_SCENE, {GL_RGB16F, GL_RGB, GL_FLOAT}, size},
+        {FRAME_OBJECT_COLOUR, BYTES, size},
+        {FRAME_POSITIONS, {GL_RGB16F, GL_RGB, GL_FLOAT}, size},
+        {FRAME_NORMALS, {GL_RG16F, GL_RG, GL_FLOAT}, size},
+        {FRAME_SELECT_GLOW, BYTES, reducedBlur.size},
+        {FRAME_SHADOW_MAP, DEPTHS, shadowSize},
+        {FRAME_SMOOTHED, BYTES, size},
+        {FRAME_CROSS_SECTION_A, BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE}},
+        {FRAME_CROSS_SECTION_B, BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE}},
+    };
+    for (const auto &target : targets) {
+        allocateTexture2D(gl, frameTextures[target.texture], target.format, target.size);
+    }
+    resizeBeamTexture(gl);
+}
+
+void SharedRenderDataGL3::resizeBeamTexture(Gl *gl)
+{
+    const float scale =
+        highQuality ? 1 : Vis::RenderConfig::currentValue(Vis::ConfigFloat::BeamTextureSizeScale);
+    beamSize = scaled(size, double(scale)).expandedTo({1, 1});
+    allocateTexture2D(gl, frameTextures[FRAME_BEAMS], LIGHT, beamSize);
+}
+
+uint32_t SharedRenderDataGL3::blurReduced(Gl *gl, uint32_t source, QSize sourceSize, const MeshRange &quad,
+                                          int iterations)
+{
+    return blur(gl, reducedBlur, source, sourceSize, quad, iterations);
+}
+
+uint32_t SharedRenderDataGL3::blurFullSize(Gl *gl, uint32_t source, QSize sourceSize, const MeshRange &quad,
+                                           int iterations)
+{
+    return blur(gl, fullBlur, source, sourceSize, quad, iterations);
+}
+
+uint32_t SharedRenderDataGL3::blur(Gl *gl, BlurData &targets, uint32_t source, QSize sourceSize,
+                                   const MeshRange &quad, int iterations)
+{
+    gl->glViewport(0, 0, targets.size.width(), targets.size.height());
+    useProgram(gl, PROGRAM_BLUR);
+    gl->glActiveTexture(GL_TEXTURE0);
+    QSize texels = sourceSize;
+    for (int pass = 0; pass < 2 * iterations; pass++) {
+        gl->glUniform2f(blurTexOffset, 1 / float(texels.width()), 1 / float(texels.height()));
+        gl->glUniform1i(blurHorizontal, pass % 2);
+        gl->glBindFramebuffer(GL_FRAMEBUFFER, targets.framebuffers[pass % 2]);
+        gl->glBindTexture(GL_TEXTURE_2D, pass == 0 ? source : targets.textures[(pass + 1) % 2]);
+        gl->glDrawElements(GL_TRIANGLE_STRIP, GLsizei(quad.indexCount), GL_UNSIGNED_INT,
+                           reinterpret_cast<const void *>(quad.indexOffset));
+        texels = targets.size;
+    }
+    gl->glViewport(0, 0, size.width(), size.height());
+    return targets.textures[1];
+}
+
+void SharedRenderDataGL3::upload(Gl *gl, FrameBuffer which, const std::vector<uint8_t> &bytes)
+{
+    gl->glBindBuffer(GL_UNIFORM_BUFFER, uniformBuffers[which]);
+    gl->glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(bytes.size()), bytes.data(), GL_STATIC_DRAW);
+}
+
+void SharedRenderDataGL3::uploadObjectData(Gl *gl, const std::vector<uint8_t> &bytes)
+{
+    upload(gl, BUFFER_OBJECT, bytes);
+}
+
+void SharedRenderDataGL3::uploadBeamData(Gl *gl, const std::vector<uint8_t> &bytes)
+{
+    upload(gl, BUFFER_BEAM, bytes);
+}
+
+void SharedRenderDataGL3::uploadCrossSectionData(Gl *gl, const std::vector<uint8_t> &bytes)
+{
+    upload(gl, BUFFER_CROSS_SECTION, bytes);
+}
+
+void SharedRenderDataGL3::countFrame()
+{
+    const int interval = int(frameTimer.restart());
+    if (frameIntervals.size() < COUNTED_FRAMES) {
+        frameIntervals.push_back(interval);
+    } else {
+        frameIntervals[nextInterval] = interval;
+        nextInterval = (nextInterval + 1) % COUNTED_FRAMES;
+    }
+    const int total = std::accumulate(frameIntervals.begin(), frameIntervals.end(), 0);
+    fps = 1000 * float(frameIntervals.size()) / float(std::max(total, 1));
+}
+
+void SharedRenderDataGL3::destroy(Gl *gl)
+{
+    lensArray.destroy(gl);
+    deletePrograms(gl);
+    reducedBlur.destroy(gl);
+    fullBlur.destroy(gl);
+    gl->glDeleteTextures(FRAME_TEXTURE_COUNT, frameTextures);
+    gl->glDeleteBuffers(FRAME_BUFFER_COUNT, uniformBuffers);
+    std::fill(std::begin(frameTextures), std::end(frameTextures), 0);
+    std::fill(std::begin(uniformBuffers), std::end(uniformBuffers), 0);
+    gl->glFinish();
+    size = shadowSize = beamSize = {0, 0};
+}

@@ -1,0 +1,117 @@
+// The OpenGL objects that the room renderers of one render worker use in turn: programs, uniform buffers and
+// the textures that a frame is drawn into on its way to the renderer's own output.
+//
+// All but the constructor belongs to the render thread with its context current.
+#pragma once
+
+#include "sceniva/render/frame/blur_data.h"
+#include "sceniva/render/shaders/shader_programs.h"
+#include "sceniva/render/textures/texture_array.h"
+
+#include <QElapsedTimer>
+#include <QMetaType>
+#include <QSize>
+#include <cstdint>
+#include <vector>
+
+class MediaServerPreviews;
+class TextureStore;
+struct MeshRange;
+
+enum FrameTexture {
+    FRAME_BEAMS = 0, // light in the haze, at its own size
+    FRAME_DEPTH = 1,
+    FRAME_LENSES = 2,
+    FRAME_NOISE = 3, // 3D
+    FRAME_SCENE = 4, // the lit room
+    FRAME_OBJECT_COLOUR = 5,
+    FRAME_POSITIONS = 6, // of surfaces in the room
+    FRAME_NORMALS = 7,   // x and y, seen from the camera
+    FRAME_SELECT_GLOW = 8,
+    FRAME_SHADOW_MAP = 9,
+    FRAME_SMOOTHED = 10,
+    FRAME_CROSS_SECTION_A = 11, // of a beam
+    FRAME_CROSS_SECTION_B = 12,
+    FRAME_TEXTURE_COUNT = 13,
+};
+
+enum FrameBuffer {
+    BUFFER_BEAM = 0,
+    BUFFER_STATIC_BEAM = 1,
+    BUFFER_CROSS_SECTION = 2,
+    BUFFER_OBJECT = 3,
+    BUFFER_STATIC_OBJECT = 4,
+    FRAME_BUFFER_COUNT = 5,
+};
+
+class SharedRenderDataGL3 : public ShaderPrograms
+{
+public:
+    // Both stay the caller's. They are only kept here: they may still be under construction.
+    SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures);
+
+    void initialise(QOpenGLFunctions_3_3_Core *gl, uint32_t textureFormat); // then buildPrograms
+    void destroy(QOpenGLFunctions_3_3_Core *gl);
+    bool isInitialised() const { return initialised; }
+
+    // Do nothing when nothing changed.
+    void resize(QOpenGLFunctions_3_3_Core *gl, QSize newSize, bool highQualityBeams);
+    void resizeBeamTexture(QOpenGLFunctions_3_3_Core *gl); // follows the render configuration
+
+    // Give the texture with the result. `quad` is drawn over the whole target; its vertex array has to be
+    // bound.
+    uint32_t blurReduced(QOpenGLFunctions_3_3_Core *gl, uint32_t source, QSize sourceSize,
+                         const MeshRange &quad, int iterations);
+    uint32_t blurFullSize(QOpenGLFunctions_3_3_Core *gl, uint32_t source, QSize sourceSize,
+                          const MeshRange &quad, int iterations);
+
+    // Replace a whole buffer.
+    void uploadObjectData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
+    void uploadBeamData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
+    void uploadCrossSectionData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
+
+    float noisePosition() const { return float(animationTimer.elapsed()) / 16000; }
+    float focusLineOffset() const { return float(animationTimer.elapsed()) / 70; }
+
+    void countFrame(); // at the end of each
+    float framesPerSecond() const { return fps; }
+
+    MediaServerPreviews &previews() { return *previewStore; }
+    TextureStore &textures() { return *textureStore; }
+    uint32_t texture(FrameTexture which) const { return frameTextures[which]; }
+    uint32_t buffer(FrameBuffer which) const { return uniformBuffers[which]; }
+    uint32_t lensTextures() const { return lensArray.texture(); }
+    QSize frameSize() const { return size; }
+    QSize reducedSize() const { return reducedBlur.size; }
+    QSize shadowMapSize() const { return shadowSize; }
+    QSize beamTextureSize() const { return beamSize; }
+
+private:
+    static constexpr size_t COUNTED_FRAMES = 100;
+
+    void createTextures(QOpenGLFunctions_3_3_Core *gl);
+    void createNoiseTexture(QOpenGLFunctions_3_3_Core *gl);
+    void upload(QOpenGLFunctions_3_3_Core *gl, FrameBuffer which, const std::vector<uint8_t> &bytes);
+    uint32_t blur(QOpenGLFunctions_3_3_Core *gl, BlurData &targets, uint32_t source, QSize sourceSize,
+                  const MeshRange &quad, int iterations);
+
+    QElapsedTimer frameTimer;
+    float fps = 0;
+    std::vector<int> frameIntervals{1}; // milliseconds
+    size_t nextInterval = 0;            // to overwrite, once there are COUNTED_FRAMES
+
+    bool initialised = false;
+    MediaServerPreviews *previewStore;
+    TextureStore *textureStore;
+    uint32_t frameTextures[FRAME_TEXTURE_COUNT] = {};
+    uint32_t uniformBuffers[FRAME_BUFFER_COUNT] = {};
+    TextureArray lensArray;
+    QSize size{0, 0};
+    BlurData reducedBlur, fullBlur;
+    bool highQuality = false;
+    QElapsedTimer animationTimer;
+    QSize shadowSize{0, 0};
+    QSize beamSize{4, 4};
+};
+
+Q_DECLARE_METATYPE(SharedRenderDataGL3 *)

@@ -1,0 +1,307 @@
+#include "sceniva/render/workers/render_worker.h"
+
+#include "engine/foundation/host/host.h"
+#include "engine/personality/icons/icons.h"
+
+#include <QIcon>
+#include <QOpenGLFramebufferObject>
+#include <QOpenGLFunctions_3_3_Core>
+#include <QPixmap>
+#include <QThread>
+
+using Gl = QOpenGLFunctions_3_3_Core;
+
+namespace Vis
+{
+
+RenderWorker::RenderWorker(QObject *parent) : QObject(parent), sharedData(&mediaPreviews, &textureStore)
+{
+    qRegisterMetaType<SnapshotData>("SnapshotData");
+    mediaPreviews.setStreaming(true);
+    if (RenderConfig *config = RenderConfig::instance()) {
+        connect(config, &RenderConfig::floatValueChanged, this, &RenderWorker::updateRenderConfigFloat,
+                Qt::QueuedConnection);
+        connect(config, &RenderConfig::boolValueChanged, this, &RenderWorker::updateRenderConfigBool,
+                Qt::QueuedConnection);
+    }
+}
+
+RenderWorker::~RenderWorker()
+{
+    if (context) {
+        host_log_error(35, 0, 0, "Render context has not been destroyed before deleting Render Worker.");
+    }
+    if (surface) {
+        host_log_error(35, 0, 0, "Render surface has not been deleted before deleteing Render Worker.");
+    }
+}
+
+// ---- Surface and context ---------------------------------------------------------------------------------
+
+void RenderWorker::initialiseSurface()
+{
+    if (!surface) {
+        surface = std::make_unique<QOffscreenSurface>();
+    }
+    if (surface->isValid()) {
+        host_log_error(35, 0, 0, "Render surface already initialised.");
+    }
+    if (context) {
+        surface->setFormat(context->format());
+    } else {
+        host_log_error(35, 0, 0, "Could not set Render surface format without context.");
+    }
+    surface->create();
+    if (!surface->isValid()) {
+        host_log_error(35, 0, 0, "Render surface is not valid.");
+    }
+    surface->moveToThread(thread());
+}
+
+void RenderWorker::deleteSurface()
+{
+    surface.reset();
+}
+
+bool RenderWorker::makeCurrent()
+{
+    return context && context->makeCurrent(surface.get());
+}
+
+Gl *RenderWorker::functions()
+{
+    Gl *gl = context ? context->versionFunctions<Gl>() : nullptr;
+    return gl && gl->initializeOpenGLFunctions() ? gl : nullptr;
+}
+
+void RenderWorker::deleteContext(QThread *guiThread)
+{
+    if (context) {
+        if (makeCurrent() && sharedData.isInitialised()) {
+            if (Gl *gl = functions()) {
+                resetTextures(gl);
+            }
+        }
+        context->doneCurrent();
+        context.reset();
+    }
+    if (surface) {
+        surface->moveToThread(guiThread);
+    }
+}
+
+void RenderWorker::initialiseLogger()
+{
+    if (!context) {
+        host_log_error(35, 0, 0, "Can not initialise OpenGL logger with no render context");
+    } else if (!surface || !surface->isValid()) {
+        host_log_error(35, 0, 0, "Can not initialise OpenGL logger with no render surface");
+    } else {
+        makeCurrent();
+        context->doneCurrent();
+    }
+}
+
+// ---- What the renderers share ----------------------------------------------------------------------------
+
+uint32_t RenderWorker::chooseTextureFormat() const
+{
+    constexpr uint32_t BPTC = 0x8E8C, S3TC_DXT5 = 0x83F3;
+    const char *name = "RGBA";
+    uint32_t format = GL_RGBA;
+    if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
+        name = "BPTC";
+        format = BPTC;
+    } else if (context->hasExtension("GL_EXT_texture_compression_s3tc")) {
+        name = "S3TC/DXT5";
+        format = S3TC_DXT5;
+    }
+    host_log_error(35, 0, 0, "Using %s texture format", name);
+    return format;
+}
+
+void RenderWorker::initialiseSharedDataGL3()
+{
+    if (!context) {
+        host_log_error(35, 0, 0, "Can not initialise shared data without context.");
+        return;
+    }
+    if (makeCurrent()) {
+        const uint32_t format = chooseTextureFormat();
+        textureStore.setTextureFormat(format);
+        mediaPreviews.setPlaceholderFormat(format);
+        if (Gl *gl = functions()) {
+            sharedData.initialise(gl, format);
+            sharedData.buildPrograms(gl);
+        } else {
+            host_log_error(35, 0, 0, "Failed to initialise context version functions.");
+        }
+        context->doneCurrent();
+    }
+    emit doneInitialiseSharedData();
+}
+
+void RenderWorker::deleteSharedDataGL3()
+{
+    if (!context) {
+        return;
+    }
+    makeCurrent();
+    if (Gl *gl = functions()) {
+        sharedData.destroy(gl);
+    }
+    context->doneCurrent();
+}
+
+// The numbers that batches keep stay good; the images come back with the next frame.
+void RenderWorker::resetTextures(Gl *gl)
+{
+    textureStore.destroyTextures(gl);
+    mediaPreviews.releaseAll(gl);
+}
+
+void RenderWorker::rebuildPrograms(Gl *gl)
+{
+    sharedData.deletePrograms(gl);
+    sharedData.buildPrograms(gl);
+}
+
+void RenderWorker::updateRenderConfigFloat(ConfigFloat configFloat)
+{
+    if (!makeCurrent()) {
+        return;
+    }
+    if (Gl *gl = sharedData.isInitialised() ? functions() : nullptr) {
+        if (configFloat == ConfigFloat::BeamTextureSizeScale) {
+            sharedData.resizeBeamTexture(gl);
+        } else if (configRow(configFloat).defineName) {
+            rebuildPrograms(gl);
+        }
+    }
+    context->doneCurrent();
+}
+
+void RenderWorker::updateRenderConfigBool(ConfigBool)
+{
+    // No switch is written into the programs.
+}
+
+// ---- Renderers and frames --------------------------------------------------------------------------------
+
+void RenderWorker::initialiseRendererGL3(RoomRenderer *room)
+{
+    if (!makeCurrent()) {
+        return;
+    }
+    Gl *gl = functions();
+    if (gl && room && sharedData.isInitialised()) {
+        room->initialise(gl, sharedData);
+    }
+    context->doneCurrent();
+}
+
+void RenderWorker::shutdownRendererGL3(RoomRenderer *room)
+{
+    if (!context) {
+        return;
+    }
+    makeCurrent();
+    Gl *gl = functions();
+    if (gl && room) {
+        room->shutdown(gl);
+    }
+    context->doneCurrent();
+}
+
+void RenderWorker::doRenderGL3(RoomRenderer *room, bool resetFirst)
+{
+    if (stopped) {
+        return;
+    }
+    if (context && room && sharedData.isInitialised()) {
+        emit beginningRender(room->rendererId);
+        if (makeCurrent()) {
+            drawFrame(*room, resetFirst);
+            context->doneCurrent();
+        }
+        emit doneRendering(room->rendererId);
+        reportFrameRate();
+    }
+    if (room) {
+        emit selectTextureChanged(room->selectTexture, room->renderData.viewSize);
+    }
+}
+
+void RenderWorker::drawFrame(RoomRenderer &room, bool resetFirst)
+{
+    Gl *gl = functions();
+    if (!gl) {
+        return;
+    }
+    if (resetFirst) {
+        resetTextures(gl);
+    }
+    if (room.renderData.wireframeAlt) {
+        room.renderWireframe(gl, sharedData);
+    } else {
+        room.renderFrame(gl, sharedData);
+    }
+}
+
+void RenderWorker::reportFrameRate()
+{
+    const int fps = int(sharedData.framesPerSecond());
+    if (fps != lastFps) {
+        lastFps = fps;
+        emit fpsChanged(fps);
+    }
+}
+
+// ---- Snapshots -------------------------------------------------------------------------------------------
+
+void RenderWorker::initialiseSnapshotGL3(std::shared_ptr<RoomRenderer> room, RenderData *renderData,
+                                         bool hasRoomReset, SnapshotData snapshotData)
+{
+    initialiseRendererGL3(room.get());
+    emit requestPrepareSnapshotGL3(room, renderData, hasRoomReset, snapshotData);
+}
+
+void RenderWorker::doSnapshotGL3(std::shared_ptr<RoomRenderer> room, bool resetFirst,
+                                 SnapshotData snapshotData)
+{
+    if (context && room && sharedData.isInitialised()) {
+        emit beginningSnapshot();
+        makeCurrent();
+        if (Gl *gl = functions()) {
+            if (resetFirst) {
+                resetTextures(gl);
+            }
+            saveSnapshot(gl, *room, snapshotData.iconId);
+        }
+        context->doneCurrent();
+        emit snapshotComplete(snapshotData.iconId);
+    }
+    shutdownRendererGL3(room.get());
+}
+
+void RenderWorker::saveSnapshot(Gl *gl, RoomRenderer &room, uint32_t iconId)
+{
+    constexpr int ICON_SIDE = 64;
+    QOpenGLFramebufferObject picture(room.renderData.viewSize);
+    if (!picture.isValid() || !picture.bind()) {
+        host_log_error(35, 0, 0, "Could not bind FrameBuffer for snapshot %i", int(iconId));
+        return;
+    }
+    room.renderFrame(gl, sharedData, picture.handle());
+    // The alpha holds the strength of the beams.
+    const QImage image = picture.toImage().convertToFormat(QImage::Format_RGB32);
+    picture.release();
+
+    IconCacheEntry icon;
+    icon.id = iconId;
+    icon.image.addPixmap(QPixmap::fromImage(
+        image.scaled(ICON_SIDE, ICON_SIDE, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
+    icon_save_file(&icon, QString());
+}
+
+} // namespace Vis

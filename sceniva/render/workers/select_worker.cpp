@@ -1,0 +1,129 @@
+#include "sceniva/render/workers/select_worker.h"
+
+#include "engine/foundation/host/host.h"
+
+#include <QOpenGLFunctions_3_3_Core>
+#include <QRect>
+#include <QThread>
+
+using Gl = QOpenGLFunctions_3_3_Core;
+
+namespace Vis
+{
+
+SelectWorker::~SelectWorker()
+{
+    if (surface) {
+        host_log_error(35, 0, 0, "Select surface has not been deleted.");
+    }
+    if (framebuffer) {
+        host_log_error(35, 0, 0, "Selection object was not shut down properly");
+    }
+}
+
+void SelectWorker::initialiseSurface()
+{
+    if (!surface) {
+        surface = std::make_unique<QOffscreenSurface>();
+    }
+    if (surface->isValid()) {
+        host_log_error(35, 0, 0, "Select surface already initialised.");
+    }
+    if (context) {
+        surface->setFormat(context->format());
+    } else {
+        host_log_error(35, 0, 0, "Could not set Select surface format without context.");
+    }
+    surface->create();
+    if (!surface->isValid()) {
+        host_log_error(35, 0, 0, "Select surface is not valid.");
+    }
+    surface->moveToThread(thread());
+}
+
+void SelectWorker::deleteSurface()
+{
+    surface.reset();
+}
+
+Gl *SelectWorker::functions()
+{
+    Gl *gl = context->versionFunctions<Gl>();
+    return gl && gl->initializeOpenGLFunctions() ? gl : nullptr;
+}
+
+void SelectWorker::initialiseGL()
+{
+    if (!context || !context->makeCurrent(surface.get())) {
+        host_log_error(35, 0, 0, "Failed to initialise Select Worker.");
+        context.reset();
+        return;
+    }
+    if (Gl *gl = functions()) {
+        gl->glGenFramebuffers(1, &framebuffer);
+        gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+        gl->glReadBuffer(GL_COLOR_ATTACHMENT0);
+    } else {
+        host_log_error(35, 0, 0, "Could not initialise Select Worker GL functions.");
+    }
+    context->doneCurrent();
+}
+
+void SelectWorker::setSelectTexture(GLuint tex, QSize size)
+{
+    if (size != selectSize) {
+        attachedTexture = 0; // a framebuffer learns of a new size only when the texture is attached again
+    }
+    selectTexture = tex;
+    selectSize = size;
+}
+
+void SelectWorker::selectTargetAtPos(QPoint pos)
+{
+    const Target target = readSelectPixel(pos);
+    if (target.item) {
+        emit targetSelected(target.item, target.element);
+    }
+}
+
+SelectWorker::Target SelectWorker::readSelectPixel(QPoint pos)
+{
+    if (!framebuffer || !selectTexture || !QRect({0, 0}, selectSize).contains(pos) ||
+        !context->makeCurrent(surface.get())) {
+        return {};
+    }
+    Target target;
+    if (Gl *gl = functions()) {
+        gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
+        if (attachedTexture != selectTexture) {
+            gl->glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
+                                       selectTexture, 0);
+            attachedTexture = selectTexture;
+        }
+        uint8_t pixel[4] = {};
+        gl->glReadPixels(pos.x(), selectSize.height() - 1 - pos.y(), 1, 1, GL_RGBA_INTEGER, GL_UNSIGNED_BYTE,
+                         pixel);
+        gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, context->defaultFramebufferObject());
+        target = {uint32_t(pixel[0]) << 8 | pixel[1], pixel[2]};
+    }
+    context->doneCurrent();
+    return target;
+}
+
+void SelectWorker::deleteContext(QThread *guiThread)
+{
+    if (context && context->makeCurrent(surface.get())) {
+        if (Gl *gl = functions()) {
+            gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, context->defaultFramebufferObject());
+            gl->glDeleteFramebuffers(1, &framebuffer);
+            framebuffer = attachedTexture = 0;
+        }
+        context->doneCurrent();
+    }
+    context.reset();
+    if (surface) {
+        surface->moveToThread(guiThread);
+    }
+}
+
+} // namespace Vis
