@@ -118,6 +118,17 @@ CameraParams fitCameraToRoom(const RenderData &data)
     return camera;
 }
 
+CameraParams cameraLookingAt(const QVector3D &eye, const QVector3D &target, float roomHeight, float zoom)
+{
+    const QVector3D way = target - eye;
+    CameraParams camera;
+    camera.position = QVector3D(0, roomHeight / 2, 0) - eye;
+    camera.yaw = qRadiansToDegrees(std::atan2(way.x(), -way.z()));
+    camera.pitch = qRadiansToDegrees(std::atan2(-way.y(), std::hypot(way.x(), way.z())));
+    camera.zoom = zoom;
+    return camera;
+}
+
 CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &position, float roomHeight,
                             float angle)
 {
@@ -126,7 +137,7 @@ CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &pos
     camera.position = -(position - QVector3D(0, roomHeight / 2, 0));
     const float sine = turn(1, 2);
     float pitch, yaw, roll = 0;
-    if (std::fabs(sine) > 0.9999999998f) { // it looks straight up or down: yaw and roll are one
+    if (std::fabs(double(sine)) > 0.9999999998) { // it looks straight up or down: yaw and roll are one
         pitch = sine > 0 ? -float(M_PI_2) : float(M_PI_2);
         yaw = std::atan2(-turn(0, 1) * (sine > 0 ? 1.0f : -1.0f), turn(0, 0));
     } else {

@@ -26,6 +26,9 @@ DepthRange depthRangeAlong(const SceneBounds &bounds, const QVector3D &eye, cons
 // Looks at the room from the front so that it just fills the view.
 CameraParams fitCameraToRoom(const RenderData &data);
 
+// Stands somewhere in the room and looks at a point of it.
+CameraParams cameraLookingAt(const QVector3D &eye, const QVector3D &target, float roomHeight, float zoom);
+
 // Sees what an object in the room would see. `angle`: the field of view.
 CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &position, float roomHeight,
                             float angle);

@@ -1,0 +1,148 @@
+#include <gtest/gtest.h>
+
+#include "tests/sceniva/render/frame/hand_room.h"
+#include "tests/support/gl_context.h"
+#include "tests/support/log_capture.h"
+
+namespace
+{
+
+int brightness(const QImage &picture, QPoint pixel)
+{
+    const QColor colour = picture.pixelColor(pixel);
+    return colour.red() + colour.green() + colour.blue();
+}
+
+} // namespace
+
+TEST(RoomFrame, EveryKindOfFrameDrawsWithoutAnError)
+{
+    LogCapture log;
+    GlContext gl;
+    HandRoom room(gl);
+    room.addTruss({0, 4, 0}, 3);
+    room.addHead({-1, 5, 0}, {0, 0, 0});
+    room.renderer.datum = {0.5f, 0, 0};
+    room.renderer.gizmos = {{QMatrix4x4(), "a", false}, {QMatrix4x4(), "b", true}};
+    Vis::TrackerZone zone;
+    zone.outerSize = {2, 2, 2};
+    zone.innerSize = {1, 1, 1};
+    for (const int shape : {0x502, 0x503, 0x10501, 0x504}) {
+        zone.shapeCode = shape;
+        room.renderer.trackerZones.push_back(zone);
+    }
+    Vis::RenderData &data = room.renderer.renderData;
+    data.focusLine.active = data.calibrationRectangle.active = true;
+
+    const Vis::RenderOptions options[] = {{},
+                                          Vis::NoShadows,
+                                          Vis::NoSmoothShadows | Vis::FixturesCastShadows,
+                                          Vis::NoBlurEdges | Vis::HighQualityBeams,
+                                          Vis::HideAllBeams,
+                                          Vis::HideAllBeams | Vis::HideProjIfNoBeam};
+    for (const Vis::RenderOptions option : options) {
+        data.renderOptions = option;
+        room.renderer.selectionGlow = option & Vis::NoShadows;
+        room.renderer.splitDrawsA = !option;
+        room.draw();
+        EXPECT_EQ(gl.messages.join('\n'), "") << int(option);
+    }
+    data.viewSize = data.logicalSize = {200, 100};
+    for (const bool orthographic : {true, false}) {
+        data.wireframeAlt = true;
+        data.orthographic = orthographic;
+        room.draw();
+        EXPECT_EQ(gl.messages.join('\n'), "") << "wires";
+    }
+    EXPECT_EQ(room.renderer.outputSize, QSize(200, 100));
+    EXPECT_EQ(log.lines(), QStringList("Renderer target sync not set")); // of the very first frame
+}
+
+TEST(RoomFrame, ABeamHangsInTheAirAndLightsTheFloorButNotBehindThings)
+{
+    GlContext gl;
+    const QVector3D floor(0, 0, 2), air(0, 3.5f, 2), beside(3, 0, 2);
+    for (const bool roof : {false, true}) {
+        HandRoom room(gl);
+        if (roof)
+            room.addBox({2, 0.1f, 2}, {0, 2.5f, 2});
+        room.renderer.renderData.roomBrightness = 0;
+        const QImage dark = room.draw();
+        MovingHeadRenderObject &head = room.addHead({0, 5.8f, 2}, floor);
+        const auto light = [&](const QVector3D &point) {
+            return brightness(room.draw(), room.pixelOf(point)) - brightness(dark, room.pixelOf(point));
+        };
+        EXPECT_GT(light(air), 20);
+        EXPECT_LT(light(beside), 20);
+        if (roof) {
+            EXPECT_LT(light(floor), 20);
+            room.renderer.renderData.renderOptions = Vis::NoShadows;
+        }
+        EXPECT_GT(light(floor), 200);
+
+        ElementState closed;
+        closed.shutterOpen = false;
+        HandRoom::show(head, closed);
+        EXPECT_LT(light(floor), 5);
+    }
+}
+
+TEST(RoomFrame, SelectIdsNameTheItemUnderAPixel)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.addHead({0, 4, 0}, {0, 0, 0});
+    room.addBox({2, 2, 2}, {0, 1, 0}); // item 101
+    for (const bool wires : {false, true}) {
+        room.renderer.renderData.wireframeAlt = wires;
+        room.draw();
+        const QImage ids = room.read(room.renderer.selectTexture, GL_RGBA_INTEGER);
+        const QPoint box = room.pixelOf({0, 1, 1}), wall = room.pixelOf({4, 4, -4});
+        EXPECT_EQ(ids.pixelColor(box).green(), 101) << wires;
+        EXPECT_EQ(ids.pixelColor(wall).green(), 0) << wires;
+    }
+}
+
+TEST(RoomFrame, WaitsForTheViewAndForNoLongerThanHalfASecond)
+{
+    LogCapture log;
+    GlContext gl;
+    HandRoom room(gl, {16, 16});
+    room.draw();
+    room.renderer.presenting = true;
+    QElapsedTimer timer;
+    timer.start();
+    room.renderer.renderFrame(gl, room.shared);
+    EXPECT_GE(timer.elapsed(), 499);
+    EXPECT_EQ(log.lines().last(), "waitForGUI() has waited for >400ms");
+}
+
+TEST(RoomRenderer, ComplainsWhenItWasNotShutDown)
+{
+    LogCapture log;
+    GlContext gl;
+    HandRoom room(gl, {16, 16});
+    {
+        Vis::RoomRenderer kept, left;
+        kept.initialise(gl, room.shared);
+        left.initialise(gl, room.shared);
+        left.shutdown(gl);
+        left.shutdown(gl);
+        EXPECT_EQ(left.selectTexture, 0u);
+        EXPECT_FALSE(left.initialised);
+    }
+    EXPECT_EQ(log.lines(), QStringList("Room Renderer was not shut down properly (FBOs)"));
+}
+
+TEST(SharedRenderData, SizesFollowTheView)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.shared.resize(gl, {1000, 700}, false);
+    EXPECT_EQ(room.shared.reducedSize(), QSize(455, 318));
+    EXPECT_EQ(room.shared.shadowMapSize(), QSize(500, 500));
+    EXPECT_EQ(room.shared.beamTextureSize(), QSize(750, 525));
+    room.shared.resize(gl, {1000, 700}, true);
+    EXPECT_EQ(room.shared.beamTextureSize(), QSize(1000, 700));
+    EXPECT_EQ(gl.messages.join('\n'), "");
+}
