@@ -10,6 +10,8 @@ add_library(sceniva_enginebuild OBJECT ${ENGINEBUILD_SOURCES})
 target_link_libraries(sceniva_enginebuild PUBLIC engine)
 add_library(sceniva_parts OBJECT ${SCENIVA_SOURCES} ${SCENIVA_RESOURCES})
 target_link_libraries(sceniva_parts PUBLIC engine Qt5::OpenGL Qt5::PrintSupport Qt5::Svg OpenGL::GL)
+# Else moc doesn't look at a new header before an old one changes.
+set_target_properties(sceniva_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${SCENIVA_SOURCES}")
 add_executable(sceniva sceniva/shell/main.cpp)
 target_link_libraries(sceniva PRIVATE sceniva_parts sceniva_enginebuild)
 
@@ -19,5 +21,6 @@ file(GLOB VENDREL_RESOURCES CONFIGURE_DEPENDS resources/vendrel*.qrc)
 
 add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
+set_target_properties(vendrel_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${VENDREL_SOURCES}")
 add_executable(vendrel media/src/shell/main.cpp)
 target_link_libraries(vendrel PRIVATE vendrel_parts engine_variants)
