@@ -4,6 +4,7 @@
 
 #include <cstdint>
 
+class QString;
 struct StageItem;
 struct Scene;
 struct CueStack;
@@ -101,3 +102,6 @@ int comms_send_head_select_all(int head, int operation);
 // The visualiser's focus line; flag 1: a point.
 int comms_send_type44_all(uint32_t active, uint16_t flags, float x, float y, float z, float y_rotation,
                           float z_rotation, float length);
+
+// Gets a file of another console. Waits for it, on any thread. 0 when there is none; then the target stays.
+int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target);

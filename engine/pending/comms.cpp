@@ -137,3 +137,8 @@ int sync_settings_changed()
 {
     return 0;
 }
+
+int kftp_get_file(const QString &, uint32_t, const QString &)
+{
+    return 0;
+}

@@ -1,0 +1,27 @@
+#include "sceniva/scene/fetch_file.h"
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/showfile/data_dir.h"
+
+#include <algorithm>
+
+// ".." in a name must not lead out of the folders that another console may write to.
+static bool may_be_fetched(const QString &path)
+{
+    QStringList folders{datadir_file_path("show/bitmaps"), datadir_show_file("models")};
+    for (const QString &folder : datadir_search_paths())
+        folders += folder + "/models";
+    const QString file = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
+    return std::any_of(folders.begin(), folders.end(), [&file](const QString &folder) {
+        return file.startsWith(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()) + '/');
+    });
+}
+
+bool vis_fetch_file(const QString &path)
+{
+    if (show_data_sync_ip && !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path))
+        kftp_get_file(path, show_data_sync_ip, path);
+    return path_exists_or_resource(path);
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+class QString;
+
+// Whether a file is there, after getting it from the console that this system follows, if any. Only pictures
+// and models of the show and the data directory are fetched; the name may come from outside. Blocks.
+bool vis_fetch_file(const QString &path);

@@ -1,0 +1,92 @@
+#include "sceniva/scene/models/model_loader.h"
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/host/host.h"
+#include "engine/showfile/data_dir.h"
+#include "sceniva/scene/fetch_file.h"
+#include "sceniva/scene/models/model_file.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+#include <QThread>
+
+static QPointer<Vis::ModelLoader> shared_loader;
+static int shared_loader_uses;
+
+QPointer<Vis::ModelLoader> acquireModelLoader()
+{
+    if (!shared_loader) {
+        shared_loader = new Vis::ModelLoader;
+        shared_loader_uses = 0;
+    }
+    ++shared_loader_uses;
+    return shared_loader;
+}
+
+void releaseModelLoader()
+{
+    if (shared_loader_uses == 0 || --shared_loader_uses > 0 || !shared_loader)
+        return;
+    shared_loader->deleteLater();
+    shared_loader.clear();
+}
+
+QByteArray fileSha1(const QString &path)
+{
+    QFile file(path);
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+}
+
+// Models of the show go before those of the data directory. One that is nowhere belongs to the show, whose
+// console may have it.
+static QString find_model(const QString &requested)
+{
+    if (requested.startsWith(":/"))
+        return requested;
+    const QString name = "models/" + requested;
+    for (const QString &folder : QStringList(datadir_show_file({})) + datadir_search_paths())
+        if (QFileInfo(folder + '/' + name).isFile())
+            return folder + '/' + name;
+    return QFileInfo(requested).isFile() ? requested : datadir_show_file(name);
+}
+
+Vis::ModelLoader::ModelLoader()
+{
+    qRegisterMetaType<ModelDataPtr>("ModelDataPtr");
+    auto *thread = new QThread;
+    thread->setObjectName("ModelLoad");
+    connect(this, &QObject::destroyed, thread, &QThread::quit);
+    connect(thread, &QThread::finished, thread, &QObject::deleteLater);
+    thread->start();
+    moveToThread(thread);
+}
+
+void Vis::ModelLoader::requestModel(uint id, const QString &path)
+{
+    if (const ModelDataPtr model = load(path))
+        emit modelReceived(id, model);
+}
+
+void Vis::ModelLoader::reset()
+{
+    cache.clear();
+}
+
+ModelDataPtr Vis::ModelLoader::load(const QString &requestedPath)
+{
+    const QString path = find_model(requestedPath);
+    if (cache.contains(requestedPath)) {
+        const QByteArray hash = fileSha1(path);
+        if (!hash.isEmpty() && hash == hashes[requestedPath])
+            return cache[requestedPath];
+    }
+    if (!vis_fetch_file(path))
+        host_log_error(35, 0, 0, "Failed to load file: %s", qPrintable(path));
+    const ModelDataPtr model = loadModel(path);
+    if (model) {
+        cache[requestedPath] = model;
+        hashes[requestedPath] = fileSha1(path);
+    }
+    return model;
+}
