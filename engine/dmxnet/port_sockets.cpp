@@ -84,12 +84,19 @@ void deal_unicast(const PortSockets &set, const PortKind &kind)
 }
 
 // Lets socket `index` keep its share of the packets that all sockets get, and whatever came to it alone.
-void keep_share(const PortSockets &set, int index, const PortKind &kind)
+void keep_share(const PortSockets &set, int index, const PortKind &kind, Groups groups)
 {
     constexpr uint32_t PACKET_TYPE = uint32_t(SKF_AD_OFF + SKF_AD_PKTTYPE);
-    constexpr uint32_t LAST_OCTET = uint32_t(SKF_NET_OFF + 19); // of the destination
+    constexpr uint32_t FIRST_OCTET = uint32_t(SKF_NET_OFF + 16); // of the destination
+    constexpr uint32_t LAST_OCTET = uint32_t(SKF_NET_OFF + 19);
+    // Multicast groups are 224.x to 239.x; no octet reaches 256.
+    const uint32_t own_groups = groups == Groups::own ? 224 : 256;
     const uint32_t without_universe = index ? 0 : WHOLE_PACKET;
     sock_filter code[] = {
+        BPF_STMT(BPF_LD | BPF_B | BPF_ABS, FIRST_OCTET),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, own_groups, 0, 2),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, 240, 1, 0),
+        BPF_STMT(BPF_RET | BPF_K, WHOLE_PACKET),
         // The loopback interface calls its broadcasts unicast, so the address is looked at too.
         BPF_STMT(BPF_LD | BPF_W | BPF_ABS, PACKET_TYPE),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, 0, 0, 2),
@@ -166,10 +173,10 @@ void port_sockets_close(PortSockets *set)
     set->count = 0;
 }
 
-void port_sockets_share(const PortSockets &set, const PortKind &kind)
+void port_sockets_share(const PortSockets &set, const PortKind &kind, Groups groups)
 {
     for (int i = 0; i < set.count && set.count > 1; ++i)
-        keep_share(set, i, kind);
+        keep_share(set, i, kind, groups);
 }
 
 bool port_socket_join(int fd, uint32_t group, uint32_t iface)

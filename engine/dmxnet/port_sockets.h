@@ -43,8 +43,9 @@ bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32
 void port_sockets_close(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of
-// them.
-void port_sockets_share(const PortSockets &set, const PortKind &kind);
+// them. Where every socket has joined groups of its own, those aren't dealt out again.
+enum class Groups { common, own };
+void port_sockets_share(const PortSockets &set, const PortKind &kind, Groups groups = Groups::common);
 
 // Joins on the interface with address `iface`.
 bool port_socket_join(int fd, uint32_t group, uint32_t iface);

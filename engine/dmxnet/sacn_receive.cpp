@@ -284,9 +284,9 @@ bool sacn_open_socket()
         close_sockets();
         return false;
     }
-    if (option_sacn_type & SACN_NO_JOIN)
-        port_sockets_share(sockets, SACN_KIND);
-    else
+    const bool join = !(option_sacn_type & SACN_NO_JOIN);
+    port_sockets_share(sockets, SACN_KIND, join ? Groups::own : Groups::common);
+    if (join)
         join_groups(universes);
     host_log_debug("sACN socket opened ok %s", port_socket_address(sacn_socket));
     return true;

@@ -61,7 +61,7 @@ TEST(PortSockets, AllUniversesArriveBySacn)
     TwoHosts hosts;
     Input input(UNIVERSES, UF_SACN_IN);
     ASSERT_TRUE(sacn_open_socket());
-    for (const char *to : {static_cast<const char *>(nullptr), "10.77.0.1"})
+    for (const char *to : {static_cast<const char *>(nullptr), "10.77.0.1", "10.77.0.255"})
         expect_all_arrive(hosts, to, SACN_PORT, sacn_packet, sacn_poll_input, &input);
 }
 
