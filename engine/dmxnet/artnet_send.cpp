@@ -78,8 +78,8 @@ void send_visualiser_copy(int u, const uint8_t *out_buffer, bool sequenced)
     if (!(universe_nets[u] & UN_VISUALISER) || !option_visualiser_ip)
         return;
     const bool missed =
-        universe_flags[u] & UF_ARTNET_OUT &&
-        (!(universe_flags[u] & UF_ENABLED) || uni_unicast_ip[u] || option_artnet_type & ARTNET_V4_UNICAST);
+        universe_flags[u] & UF_ARTNET_OUT && (!(universe_flags[u] & UF_ENABLED) || universe_is_unicast(u) ||
+                                              option_artnet_type & ARTNET_V4_UNICAST);
     if ((option_visualiser_type & VIS_KIND) != VIS_ARTNET &&
         !(option_visualiser_type == VIS_AS_OUTPUT && missed))
         return;
@@ -122,7 +122,6 @@ int send_to_listeners(const Output &output)
 int send_everywhere(const Output &output, bool refresh_broadcast)
 {
     const int u = output.universe;
-    const bool unicast = uni_unicast_ip[u] || uni_unicast_ip2[u];
     const bool v4 = option_artnet_type & ARTNET_V4_UNICAST;
     int result = 1;
     for (uint32_t ip : {uni_unicast_ip[u], uni_unicast_ip2[u]})
@@ -130,7 +129,7 @@ int send_everywhere(const Output &output, bool refresh_broadcast)
             result = output.send(ip);
     if (v4)
         result = send_to_listeners(output);
-    if (unicast || v4 ? refresh_broadcast : true)
+    if (universe_is_unicast(u) || v4 ? refresh_broadcast : true)
         result = output.send(broadcast_address(u));
     return result;
 }

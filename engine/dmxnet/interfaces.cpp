@@ -50,7 +50,7 @@ bool carries_dmx(int index, const DmxKind &kind)
     if (iface.flags & NIF_SWITCH_PORT)
         return used && (index == NET_IFACE_PRIMARY || iface.link);
     if (iface.flags & NIF_CONTROL)
-        return kind.control_option ? option_net_host & kind.control_option : used;
+        return used || option_net_host & kind.control_option;
     return iface.flags & NIF_USED_DMX && used;
 }
 

@@ -77,6 +77,11 @@ void report_waiting_inputs(uint32_t in_flag, const uint8_t *in_buffer)
         report_waiting_input(u, in_flag, in_buffer);
 }
 
+bool universe_is_unicast(int universe)
+{
+    return uni_unicast_ip[universe] || uni_unicast_ip2[universe];
+}
+
 int visualiser_address(int universe)
 {
     int address = option_visualiser_type & VIS_SEQUENTIAL ? universe : universe_out_address(universe);

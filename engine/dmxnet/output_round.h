@@ -37,6 +37,7 @@ enum VisualiserType : uint32_t {
     VIS_KIND = 0xF,
     VIS_SEQUENTIAL = 0x10,
 };
+bool universe_is_unicast(int universe);                      // then a visualiser doesn't hear it by itself
 int visualiser_address(int universe);                        // port address of a universe's copy
 uint32_t visualiser_ip(int universe);                        // network byte order
 const uint8_t *visualiser_levels(const uint8_t *out_buffer); // a session's master sends its own levels

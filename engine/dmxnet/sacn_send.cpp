@@ -56,7 +56,7 @@ void send_visualiser_copy(int u, const uint8_t *out_buffer)
     const uint32_t kind = option_visualiser_type & VIS_KIND;
     // An enabled multicast universe reaches the visualiser as it is.
     const bool missed =
-        universe_flags[u] & UF_SACN_OUT && (!(universe_flags[u] & UF_ENABLED) || uni_unicast_ip[u]);
+        universe_flags[u] & UF_SACN_OUT && (!(universe_flags[u] & UF_ENABLED) || universe_is_unicast(u));
     if (kind != VIS_SACN && !(option_visualiser_type == VIS_AS_OUTPUT && missed))
         return;
     if (!universe_send_due(u))
@@ -76,7 +76,7 @@ void send_data(int u, const uint8_t *out_buffer)
         dmx_count_sent(send_to(uni_unicast_ip[u], packet, length));
     if (uni_unicast_ip2[u])
         dmx_count_sent(send_to(uni_unicast_ip2[u], packet, length));
-    if (!uni_unicast_ip[u] && !uni_unicast_ip2[u]) {
+    if (!universe_is_unicast(u)) {
         int iface =
             net_host_flags & NET_HOST_SACN_ON_CONTROL ? NET_IFACE_CONTROL : sacn_iface_for_universe(u);
         dmx_count_sent(send_to_group(address + 1, packet, length, iface));

@@ -9,6 +9,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/dmxnet/input.h"
+#include "tests/support/two_hosts.h"
 
 namespace
 {
@@ -130,6 +131,28 @@ TEST(SacnReceive, OwnPacketsOnlyWithLoopback)
     net_host_flags = NET_HOST_LOOPBACK;
     sacn_receive_packet(packet, sizeof packet, 9, input.buffer());
     EXPECT_EQ(input.at(0, 1), 77);
+}
+
+TEST(SacnSend, AVisualiserGetsWhatGoesToOthersAlone)
+{
+    TwoHosts hosts;
+    Input input(1, UF_SACN_OUT);
+    universe_nets[0] = UN_VISUALISER;
+    option_visualiser_ip = address("10.77.0.3");
+    ASSERT_TRUE(sacn_open_socket());
+    const int node = hosts.socketThere("10.77.0.2", SACN_PORT);
+    const int visualiser = hosts.socketThere("10.77.0.3", SACN_PORT);
+    const std::vector<uint8_t> levels(512, 7);
+    uint8_t packet[1000];
+
+    // A multicast universe reaches it anyway, so it gets no copy of its own.
+    EXPECT_EQ(sacn_send_universe_checked(0, levels.data(), input.buffer(), 0), 1);
+    uni_unicast_ip2[0] = address("10.77.0.2");
+    EXPECT_EQ(sacn_send_universe_checked(0, levels.data(), input.buffer(), 0), 1);
+    ASSERT_EQ(TwoHosts::receive(visualiser, packet, sizeof packet), SACN_DATA_SIZE);
+    EXPECT_EQ(packet[111], 1); // the first packet was the multicast
+    ASSERT_EQ(TwoHosts::receive(node, packet, sizeof packet), SACN_DATA_SIZE);
+    EXPECT_EQ(packet[111], 2);
 }
 
 TEST(SacnPacket, LongLengthsTakeThreeBytes)

@@ -90,4 +90,8 @@ TEST(Interfaces, EachKindOfTrafficHasItsInterfaces)
     net_iface_usage_update();
     EXPECT_TRUE(control.usage & NIU_PATHPORT);
     EXPECT_EQ(net_iface_list(NET_PATHPORT).size(), 2u);
+    EXPECT_EQ(net_iface_list(NET_SACN).size(), 1u);
+    uni_setup_flags[1] = UF_SACN_OUT;
+    net_iface_usage_update();
+    EXPECT_EQ(net_iface_list(NET_SACN).size(), 2u) << "what we send there is our own";
 }
