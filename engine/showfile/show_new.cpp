@@ -15,6 +15,7 @@
 #include "engine/palettes/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/curves.h"
+#include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/macros.h"
@@ -61,6 +62,14 @@ void free_grids()
     }
 }
 
+// Without heads the fixture types go fast. The records themselves are reset later.
+void forget_heads()
+{
+    for (HeadRecord *head = patched_channels; head; head = head->next_patched)
+        head->personality = nullptr;
+    patched_channels = nullptr;
+}
+
 void free_objects()
 {
     free_table(stack_table, free_stack);
@@ -71,6 +80,7 @@ void free_objects()
         delete set;
         set = nullptr;
     }
+    forget_heads();
     pers_unload_all();
     for (auto &table : palette_tables)
         free_table(table, free_palette);
