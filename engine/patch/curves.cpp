@@ -114,7 +114,7 @@ void dimmer_curve_names()
         else
             snprintf(name, sizeof user_wave_choices[0], "User %hhu", uint8_t(slot));
         if (slot <= user_dimmer_curves)
-            snprintf(dimmer_curve_choices[CURVE_USER_1 + slot - 1], sizeof dimmer_curve_choices[0], "%s",
+            snprintf(dimmer_curve_choices[CURVE_USER_1 + slot - 1], sizeof dimmer_curve_choices[0], "%.15s",
                      name);
     }
 }

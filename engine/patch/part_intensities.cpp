@@ -8,6 +8,13 @@ bool attribute_mixes_colour(int attribute)
            attribute == ATTRIB_UVLIME;
 }
 
+bool person_is_dimmer(const Personality &personality)
+{
+    return personality.channel_count &&
+           std::all_of(personality.channels, personality.channels + personality.channel_count,
+                       [](const PersonChannel &channel) { return channel.attribute == ATTRIB_INTENSITY; });
+}
+
 PartIntensities::PartIntensities(std::span<const HeadRecord> records)
 {
     for (const HeadRecord &record : records) {

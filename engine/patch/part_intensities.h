@@ -28,5 +28,9 @@ private:
     bool any = false;
 };
 
+// True for a fixture type of nothing but intensities. Under the number of another head it becomes its virtual
+// dimmer.
+bool person_is_dimmer(const Personality &personality);
+
 // True for the attributes that mix colours.
 bool attribute_mixes_colour(int attribute);

@@ -7,6 +7,7 @@
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
+#include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
@@ -148,6 +149,8 @@ int patch_place_head(int start, Personality *personality, int head_number)
 {
     if (!patch_place_head_checked(start, head_number, personality, 0))
         return 0;
+    if (person_is_dimmer(*personality))
+        vdim_make_way(head_number);
 
     const int count = pers_channel_count(personality);
     const bool is_virtual = personality->options & HEAD_OPTIONS_VIRTUAL_CHANS;

@@ -142,16 +142,10 @@ void build_orders(const Heads &heads, Marks &marks)
 
 // ---- Virtual dimmers: a head of intensities only that shares its number with one fixture ----
 
-bool only_intensities(const Personality &personality)
-{
-    return std::all_of(personality.channels, personality.channels + personality.channel_count,
-                       [](const PersonChannel &channel) { return channel.attribute == ATTRIB_INTENSITY; });
-}
-
 void note_fixtures(const Heads &heads, std::vector<NumberUse> &numbers)
 {
     for (const HeadSortEntry &head : heads)
-        if (!only_intensities(*head_table[head.first].personality))
+        if (!person_is_dimmer(*head_table[head.first].personality))
             numbers[head.number].fixture = head.first;
 }
 
@@ -219,7 +213,7 @@ Links link_dimmers(const Heads &heads, const std::vector<NumberUse> &numbers)
     for (const HeadSortEntry &head : heads) {
         const NumberUse &use = numbers[head.number];
         if (use.heads == 2 && use.fixture && use.fixture != head.first &&
-            only_intensities(*head_table[head.first].personality))
+            person_is_dimmer(*head_table[head.first].personality))
             link_dimmer(head_records(int(head.first)), head_records(int(use.fixture)), links);
     }
     return links;

@@ -25,6 +25,8 @@ extern bool vdim_links_changed;
 int addVirtualDimmer(int index);
 int patch_add_vdim(int index, int rebuild);
 int patch_remove_vdims(int index);
+// Takes the virtual dimmer away that a head got by itself: somebody gives it one of their own.
+void vdim_make_way(int head_number);
 Personality *vdim_personality_name(int elements);
 
 void lamps_personality_check();

@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <cstring>
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/host.h"
@@ -38,6 +39,28 @@ const char *refusal(std::span<const HeadRecord> head, const PartIntensities &par
     if (!parts.element_colours())
         return "Head has intensity channel and no RGB elements";
     return parts.dimmable_elements() ? nullptr : "Head has intensity and RGB elements inside";
+}
+
+// The head that had a number at the last rebuild, unless it has left it.
+const HeadRecord *head_of_number(uint32_t number)
+{
+    const HeadRecord *head =
+        head_patched_record(head_number_index[std::min<uint32_t>(number, HEAD_NUMBER_MAX)]);
+    return head && head->head_offset == 0 && head->head_number == number ? head : nullptr;
+}
+
+// A dimmer that waits under the number of a fixture. The next rebuild links the two.
+bool dimmer_waits(const HeadRecord &fixture)
+{
+    const HeadRecord *head = head_of_number(fixture.head_number);
+    return !(fixture.chan_type & CHAN_MULTI_HEAD) && head && !(head->state & STATE_SHARED_NUMBER) &&
+           person_is_dimmer(*head->personality);
+}
+
+bool came_by_itself(const HeadRecord &dimmer)
+{
+    return (dimmer.chan_type & CHAN_UNPATCHED) &&
+           (!strcmp(dimmer.name, "VDIM") || !strncmp(dimmer.personality->file_stem, "generic_vdim_", 13));
 }
 
 // Places the dimmer in free slots from `from` on. Gives its first channel.
@@ -136,6 +159,10 @@ int addVirtualDimmer(int index)
         cmd_report(reason, 1);
         return 0;
     }
+    if (dimmer_waits(*main)) {
+        vdim_links_changed = true;
+        return 1;
+    }
 
     const bool independent = std::any_of(head.begin(), head.end(), [](const HeadRecord &record) {
         return record.element >= 2 && (record.chan_type & CHAN_INDEPENDENT);
@@ -182,4 +209,12 @@ int patch_remove_vdims(int index)
     }
     patch_mark_ignored(index);
     return 1;
+}
+
+void vdim_make_way(int head_number)
+{
+    const HeadRecord *fixture = head_of_number(uint32_t(head_number));
+    const HeadRecord *dimmer = fixture ? head_vdim_source(int(fixture->index)).vdim : nullptr;
+    if (dimmer && came_by_itself(*dimmer))
+        patch_unpatch_head(int(dimmer->index), 0);
 }

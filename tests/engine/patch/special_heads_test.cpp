@@ -82,6 +82,25 @@ TEST_F(SpecialHeads, ColourFixtureGetsADimmerOfItsOwn)
     EXPECT_EQ(head_vdim_channel(2), 4);
 }
 
+TEST_F(SpecialHeads, ADimmerOfTheUsersOwnReplacesTheAutomaticOne)
+{
+    Personality *par = load("Generic_LED Par_RGB 3ch");
+    Personality *dimmer = load("Generic_Dimmer");
+    const auto place = [](int start, Personality *type, int number) {
+        EXPECT_TRUE(patch_place_head(start, type, number));
+        rebuildDmxMap();
+    };
+    place(1, par, 5);
+    EXPECT_EQ(head_vdim_channel(1), 4);
+    place(100, dimmer, 5);
+    EXPECT_EQ(head_vdim_channel(1), 100);
+
+    place(200, dimmer, 6);
+    place(210, par, 6);
+    EXPECT_EQ(head_vdim_channel(210), 200);
+    EXPECT_THAT(heads(), ElementsAre("5 LED Par @1", "5 Dimmer @100", "6 Dimmer @200", "6 LED Par @210"));
+}
+
 TEST_F(SpecialHeads, CellsGetAChannelOfADimmerEach)
 {
     Personality *bar = make_personality("Acme", "Bar", rgb_cells(17), HEAD_OPTIONS_RGB | HEAD_OPTIONS_DUP);
