@@ -1,8 +1,7 @@
 #include "sceniva/render/mesh/primitives.h"
+#include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
 
-#include <QOffscreenSurface>
-#include <QOpenGLContext>
 #include <gtest/gtest.h>
 
 namespace
@@ -37,25 +36,6 @@ MeshRange add_box(MeshStore &store)
 {
     return buildBoxMesh(store, {1, 1, 1}, QMatrix4x4());
 }
-
-class RenderContext
-{
-public:
-    RenderContext()
-    {
-        QSurfaceFormat format;
-        format.setVersion(3, 3);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        context.setFormat(format);
-        surface.setFormat(format);
-        surface.create();
-        current = context.create() && context.makeCurrent(&surface);
-    }
-
-    QOpenGLContext context;
-    QOffscreenSurface surface;
-    bool current = false;
-};
 
 } // namespace
 
@@ -167,8 +147,7 @@ TEST(MeshStore, MirrorsItselfOnTheGpu)
     EXPECT_TRUE(store.uploaded);
     EXPECT_EQ(log.lines(), (QStringList{"VBO not bound.", "VIBO not bound."}));
 
-    RenderContext render;
-    ASSERT_TRUE(render.current);
+    GlContext render;
     store.createBuffers(true);
     store.createBuffers(false);
     EXPECT_FALSE(store.uploaded);
@@ -183,4 +162,5 @@ TEST(MeshStore, MirrorsItselfOnTheGpu)
     store.destroyBuffers();
     EXPECT_FALSE(store.vertexBuffer || store.indexBuffer || store.uploaded);
     EXPECT_EQ(log.lines().size(), 2);
+    EXPECT_EQ(render.messages, QStringList());
 }
