@@ -32,6 +32,8 @@ constexpr uint64_t SOURCE_TICKS = 67; // two seconds without a packet and a sour
 constexpr uint16_t DEBUG_MERGE_SOURCES = 0x100;
 
 PortSockets sockets;
+std::vector<int> joined;   // sACN universes
+unsigned changes_seen;     // of the universes' settings
 uint64_t stats_reset_tick; // 0 = never
 
 bool socket_needed()
@@ -78,18 +80,26 @@ std::vector<int> wanted_universes()
     return wanted;
 }
 
+// Programs give a universe another address without opening the socket anew.
+bool listens_elsewhere()
+{
+    if (changes_seen == universe_index_changes())
+        return false;
+    changes_seen = universe_index_changes();
+    return joined != wanted_universes();
+}
+
 // Each socket joins its part of the groups and hears no others.
-void join_groups(const std::vector<int> &universes)
+void join_groups()
 {
     for (int i = 0; i < sockets.count && sockets.count > 1; ++i) {
         int off = 0;
         setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
     }
-    for (size_t i = 0; i < universes.size(); ++i) {
+    for (size_t i = 0; i < joined.size(); ++i) {
         int fd = sockets.fds[i / GROUPS_PER_SOCKET % size_t(sockets.count)];
-        if (!port_socket_join(fd, htonl(sacn_group(universes[i])),
-                              net_iface_table[NET_IFACE_PRIMARY].address))
-            host_log_debug("sACN - couldn't open requested multicast uni %i", universes[i]);
+        if (!port_socket_join(fd, htonl(sacn_group(joined[i])), net_iface_table[NET_IFACE_PRIMARY].address))
+            host_log_debug("sACN - couldn't open requested multicast uni %i", joined[i]);
     }
 }
 
@@ -275,9 +285,8 @@ bool sacn_open_socket()
     if (!net_console_ip)
         return false;
 
-    const std::vector<int> universes = wanted_universes();
-    if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(universes.size())),
-                           bind_address()))
+    joined = wanted_universes();
+    if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(joined.size())), bind_address()))
         return false;
     sacn_socket = sockets.fds[0];
     if (!prepare_multicast_output()) {
@@ -287,7 +296,7 @@ bool sacn_open_socket()
     const bool join = !(option_sacn_type & SACN_NO_JOIN);
     port_sockets_share(sockets, SACN_KIND, join ? Groups::own : Groups::common);
     if (join)
-        join_groups(universes);
+        join_groups();
     host_log_debug("sACN socket opened ok %s", port_socket_address(sacn_socket));
     return true;
 }
@@ -302,9 +311,9 @@ int sacn_poll_input(uint8_t *buffer)
 
 int sacn_receive(uint8_t *buffer)
 {
-    if (!sacn_socket && !sacn_open_socket())
-        return 0;
     universe_index_refresh();
+    if ((!sacn_socket || listens_elsewhere()) && !sacn_open_socket())
+        return 0;
     port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;
 }

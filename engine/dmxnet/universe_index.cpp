@@ -32,6 +32,8 @@ struct AddressChains {
 AddressChains inputs;
 AddressChains outputs;
 
+unsigned changes;
+
 // The words as they were when the chains were made.
 int known_count;
 uint32_t known_flags[MAX_UNIVERSES];
@@ -47,6 +49,7 @@ void universe_index_refresh()
         !memcmp(known_subnets, universe_subnets, bytes) && !memcmp(known_nets, universe_nets, bytes))
         return;
 
+    ++changes;
     inputs.clear(known_count);
     outputs.clear(known_count);
     known_count = count;
@@ -55,6 +58,11 @@ void universe_index_refresh()
     memcpy(known_nets, universe_nets, bytes);
     inputs.fill(count, universe_in_address);
     outputs.fill(count, universe_out_address);
+}
+
+unsigned universe_index_changes()
+{
+    return changes;
 }
 
 int universe_first_in(int address)

@@ -10,6 +10,7 @@
 
 // The universe words are plain globals that anyone may write, so their changes are found here.
 void universe_index_refresh();
+unsigned universe_index_changes(); // how many it found so far
 
 int universe_first_in(int address); // -1 = none
 int universe_next_in(int universe);

@@ -133,6 +133,21 @@ TEST(SacnReceive, OwnPacketsOnlyWithLoopback)
     EXPECT_EQ(input.at(0, 1), 77);
 }
 
+TEST(SacnReceive, AUniverseIsHeardAtItsNewAddress)
+{
+    TwoHosts hosts;
+    Input input(1, UF_SACN_IN);
+    ASSERT_TRUE(sacn_open_socket());
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    universe_set_in_address(0, 9);
+    sacn_poll_input(input.buffer());
+    Packet packet(1, 100, 33);
+    put_be16(packet.bytes.data() + 113, 10);
+    TwoHosts::send(peer, "239.255.0.10", SACN_PORT, packet.bytes.data(), SACN_DATA_SIZE);
+    sacn_poll_input(input.buffer());
+    EXPECT_EQ(input.at(0, 1), 33);
+}
+
 TEST(SacnSend, AVisualiserGetsWhatGoesToOthersAlone)
 {
     TwoHosts hosts;
