@@ -188,13 +188,13 @@ int main(int argc, char **argv)
     if (arguments.options)
         setup_load_mask = SETUP_ALL;
     bool sound = show_load_file(arguments.show, 0);
+    if (arguments.copy && last_loaded_show[0])
+        sound &= show_save_file(arguments.copy, 0) != 0;
     print_counts();
     print_heads();
     print_items();
     if (arguments.options)
         print_options();
-    if (arguments.copy)
-        sound &= show_save_file(arguments.copy, 0) != 0;
     Logger::remove();
     print_file(empty.filePath("log"));
     return !sound;
