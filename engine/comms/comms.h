@@ -27,9 +27,14 @@ extern uint16_t net_sync_stopped;  // 1 = no links, no sync
 extern uint16_t net_tx_inhibit;
 extern uint16_t multi_console_mode;
 extern uint32_t patch_change_count;
-extern uint32_t vis_view_flags;  // 0x1 a visualiser is up
+extern uint32_t vis_view_flags;  // VIS_VIEW_*
+extern uint32_t vis_projection;  // what the visualiser's views show: a Vis::ProjectionType ...
+extern uint16_t vis_source;      // ... of a Vis::Source
 extern bool sync_values_changed; // some heads have SYNC_VALUE
 extern bool sync_applying;       // a received record is being applied: nothing is sent back
+
+constexpr uint32_t VIS_VIEW_UP = 0x1;    // a visualiser is up
+constexpr uint32_t VIS_VIEW_SPLIT = 0x8; // live and preview side by side
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
@@ -62,6 +67,15 @@ int comms_send_console_info();
 void comms_age_console_table();
 uint32_t comms_find_console_ip();
 int comms_console_label(uint32_t address, char *buffer);
+
+// Every tick: the links, then the show of the console that is followed. Neither blocks.
+void comms_service();
+void comms_sync_request_poll();
+int comms_has_non_master_link(); // to a console that isn't a visualiser itself
+
+// Files for other consoles, on a thread of its own.
+int kftp_start();
+void kftp_stop();
 
 void ms_apply_state();
 void ms_set_state(int state);
@@ -99,6 +113,11 @@ void sync_head_programmer_changed(int index);
 
 // To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
 int comms_send_head_select_all(int head, int operation);
+// To all links. An item's move or turn, by metres or degrees; 1 when one was sent.
+int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
+                             float z);
+int comms_send_file_changed_all(uint32_t icon_id); // a snapshot is there to be fetched
+int comms_send_view_state();                       // vis_projection, vis_source and vis_view_flags
 // The visualiser's focus line; flag 1: a point.
 int comms_send_type44_all(uint32_t active, uint16_t flags, float x, float y, float z, float y_rotation,
                           float z_rotation, float length);

@@ -5,6 +5,11 @@
 #include "engine/patch/heads.h"
 
 uint32_t ms_state;
+uint32_t comms_target_ip;
+uint32_t vis_view_flags;
+uint32_t vis_projection;
+uint16_t vis_source;
+ConsoleInfo console_info[CONSOLE_INFO_COUNT];
 uint32_t comms_state_flags;
 uint32_t patch_change_count = 1;
 uint16_t net_tx_inhibit;
@@ -114,6 +119,54 @@ void sync_programmer_changed() {}
 void sync_head_programmer_changed(int) {}
 
 int comms_send_head_select_all(int, int)
+{
+    return 0;
+}
+
+// ---- No console is found and none is linked ----
+
+void comms_init() {}
+
+void comms_announce(int) {}
+
+void comms_service() {}
+
+void comms_sync_request_poll() {}
+
+int comms_has_non_master_link()
+{
+    return 0;
+}
+
+uint32_t comms_find_console_ip()
+{
+    return 0;
+}
+
+int comms_console_label(uint32_t, char *buffer)
+{
+    buffer[0] = 0;
+    return 0;
+}
+
+int kftp_start()
+{
+    return 0;
+}
+
+void kftp_stop() {}
+
+int comms_send_item_move_all(uint32_t, int, int, int, float, float, float)
+{
+    return 0;
+}
+
+int comms_send_file_changed_all(uint32_t)
+{
+    return 0;
+}
+
+int comms_send_view_state()
 {
     return 0;
 }

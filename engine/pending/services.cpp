@@ -1,5 +1,6 @@
 // The harmless least of calls to services that aren't built yet.
 
+#include "engine/citp/media_thread.h"
 #include "engine/services/audio.h"
 #include "engine/services/chauvet.h"
 #include "engine/services/console_hardware.h"
@@ -71,3 +72,9 @@ void media_servers_reset()
     for (MediaServerEntry &server : media_servers)
         server = {};
 }
+
+// No thread is ever started.
+
+void media_task_tick() {}
+
+void media_thread_stop(bool) {}

@@ -38,3 +38,5 @@ const PersonRange *media_value_label(int index, int *count, int request, int val
 void media_mark_heads();
 
 void media_servers_reset(); // forgets them all
+
+void media_task_tick(); // every tick: the talk with the servers, on the "Media" thread

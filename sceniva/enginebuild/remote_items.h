@@ -1,0 +1,12 @@
+#pragma once
+// The console owns the show: moves and turns of stage items are sent to it, and its answer moves them here.
+// `frame` is an ItemFrame. 1 when something was sent.
+
+struct StageItem;
+
+int item_send_move(const StageItem *item, int with_children, int second_flag, float dx, float dy, float dz);
+int item_send_rotate(const StageItem *item, int with_children, int unused, float ax, float ay, float az);
+int item_move_relative(const StageItem *item, int frame, int with_children, int second_flag, float dx,
+                       float dy, float dz);
+int item_rotate_relative(const StageItem *item, int frame, int with_children, int limit, float ax, float ay,
+                         float az);

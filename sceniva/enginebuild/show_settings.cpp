@@ -1,0 +1,8 @@
+// What Sceniva does when the show's settings change.
+#include "engine/foundation/host/host.h"
+#include "sceniva/scene/engine/settings.h"
+
+int host_show_settings_changed(int)
+{
+    return vis_settings_reset();
+}

@@ -1,0 +1,157 @@
+#include "sceniva/scene/engine/lifecycle.h"
+
+#include <cstdlib>
+
+#include <QFileInfo>
+#include <QMessageBox>
+
+#include "engine/citp/media_thread.h"
+#include "engine/colour/controllers/head_controllers.h"
+#include "engine/colour/gamut_worker.h"
+#include "engine/colour/gels.h"
+#include "engine/comms/comms.h"
+#include "engine/dmxnet/program_settings.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/startup.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/icons/icons.h"
+#include "engine/personality/index/index.h"
+#include "engine/services/media_servers.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/item_record.h"
+#include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/engine/worker_threads.h"
+#include "sceniva/scene/room/room.h"
+#include "sceniva/shell/console_levels.h"
+#include "sceniva/shell/log.h"
+
+namespace
+{
+
+constexpr int UNIVERSES = 400;
+constexpr int OLDEST_ITEM_VERSION = 49; // older shows have their items in another form
+constexpr unsigned GAMUT_STOP_MS = 2000;
+
+constexpr uint32_t ANNOUNCE_VISUALISER = 0x20;
+
+unsigned patched_universes()
+{
+    return unsigned(patch_last_channel() - 1) / 512 + 1;
+}
+
+void require_installation()
+{
+    if (checkInstallation())
+        return;
+    QMessageBox::critical(nullptr, QMessageBox::tr("Sceniva Installation Check"),
+                          QMessageBox::tr("The Ardova installation appears to be corrupted, please reinstall "
+                                          "Ardova and try running Sceniva again"),
+                          QMessageBox::Abort);
+    exit(1);
+}
+
+void size_engine()
+{
+    dmxnet_program = DMXNET_SCENIVA;
+    status_file_name = "show/scstatus.dat";
+    item_record_oldest_version = OLDEST_ITEM_VERSION;
+    engine_set_universes(UNIVERSES);
+    engine_tick = 0;
+    comms_init();
+    prog_memory_init();
+}
+
+void load_libraries()
+{
+    gel_catalogue_rebuild();
+    user_gels_load();
+    headidx_generate(0);
+}
+
+void load_icons()
+{
+    icon_user_ids_clear();
+    icons_build_index(datadir_file_path_c("show/icons"));
+}
+
+// What the console of the last session had: its set-up, and the name of its show.
+void load_last_show()
+{
+    char name[PATH_FIELD_SIZE] = "";
+    status_read_file(name, nullptr);
+    setup_universe_count = UNIVERSES;
+    comms_target_ip = show_data_sync_ip;
+    show_data_sync_ip = 0;
+    setup_load_mask = 0;
+
+    load_icons();
+    media_servers_reset();
+    // A show that opened with faults is still the one to open next time.
+    if (*name && (show_load_file(name, 0) || show_file_has_version(name)))
+        snprintf(show_file_name, sizeof show_file_name, "%s", name);
+}
+
+} // namespace
+
+int vis_start_engine()
+{
+    const bool extended_logging = QFileInfo::exists(datadir_file_path("extendedlogging"));
+    require_installation();
+    size_engine();
+    load_libraries();
+    show_set_defaults();
+    load_last_show();
+    if (extended_logging)
+        log_options = 1;
+
+    vis_init_engine_buffers();
+    head_controllers_create();
+    vis_setup_input_universes(patched_universes(), 0);
+    comms_announce(ANNOUNCE_VISUALISER);
+    return 1;
+}
+
+int vis_tick()
+{
+    vis_poll_inputs();
+    vis_poll_rooms();
+    comms_service();
+    comms_sync_request_poll();
+    media_task_tick();
+    citp_poll_peers();
+    kftp_start();
+    ++engine_tick;
+    return 1;
+}
+
+void vis_shutdown()
+{
+    kftp_stop();
+    media_thread_stop(true);
+    vis_worker_threads_stop();
+    gamut_thread_stop_wait(GAMUT_STOP_MS);
+    status_write_file(show_file_name, nullptr);
+    logger_stop();
+}
+
+int vis_load_show_single()
+{
+    show_load_named(SETUP_UNIVERSES | SETUP_MEDIA_SERVERS);
+    vis_setup_input_universes(patched_universes(), 0);
+    return 1;
+}
+
+int vis_load_show_multi_console(int consoles)
+{
+    show_load_named(SETUP_MEDIA_SERVERS);
+    vis_setup_input_universes(unsigned(consoles) * patched_universes(), 1);
+    return 1;
+}

@@ -1,0 +1,69 @@
+#include "sceniva/scene/engine/worker_threads.h"
+
+#include <QThread>
+
+#include "engine/foundation/host/host.h"
+
+namespace
+{
+
+constexpr unsigned long STOP_MS = 1000;
+
+QThread prepare_thread, render_thread;
+int open_views;
+
+QThread *running(QThread &thread, const char *name)
+{
+    if (!thread.isRunning()) {
+        thread.setObjectName(name);
+        thread.start();
+    }
+    return &thread;
+}
+
+void stop(std::initializer_list<QThread *> threads)
+{
+    for (QThread *thread : threads)
+        thread->quit();
+    for (QThread *thread : threads)
+        if (!thread->wait(STOP_MS))
+            host_log_error(35, 0, 0, "%s timed out",
+                           qPrintable(thread->objectName().replace("Thread", " thread")));
+}
+
+} // namespace
+
+QThread *vis_prepare_thread()
+{
+    return running(prepare_thread, "PrepareThread");
+}
+
+QThread *vis_render_thread()
+{
+    return running(render_thread, "RenderThread");
+}
+
+void vis_view_opened()
+{
+    ++open_views;
+}
+
+void vis_view_closed()
+{
+    if (open_views == 0)
+        host_log_error(35, 0, 0, "View count is already 0.");
+    else
+        --open_views;
+    if (!open_views)
+        stop({&prepare_thread, &render_thread});
+}
+
+bool vis_views_open()
+{
+    return open_views > 0;
+}
+
+void vis_worker_threads_stop()
+{
+    stop({&prepare_thread, &render_thread});
+}

@@ -1,0 +1,14 @@
+#pragma once
+// The threads that all 3D views share. They run while a view is open. GUI thread.
+
+class QThread;
+
+// Each starts its thread when that doesn't run.
+QThread *vis_prepare_thread();
+QThread *vis_render_thread();
+
+void vis_view_opened();
+void vis_view_closed(); // the last one stops both threads of the views, and waits up to a second for each
+bool vis_views_open();
+
+void vis_worker_threads_stop(); // for the end of the program
