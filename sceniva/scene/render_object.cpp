@@ -9,12 +9,20 @@
 
 // ---- Placement -------------------------------------------------------------------------------------------
 
-// The centring needs the rotation.
 RenderObject::RenderObject(uint32_t id, const RoomObjectSpec &spec, bool centred)
     : id(id), name(spec.name), size(spec.size), centred(centred)
 {
     setRotation(spec.rotation);
     setPosition(spec.position);
+    placeOrigin();
+}
+
+void RenderObject::placeOrigin()
+{
+    origin = placementPosition;
+    if (centred)
+        origin += rotation.mapVector({size.x() / 2, -size.y() / 2, 0});
+    position = origin;
 }
 
 void RenderObject::update(const HeadItemSpec &spec)
@@ -34,6 +42,8 @@ bool RenderObject::setRotation(const QVector3D &degrees)
     rotationAngles = degrees;
     rotation = item_rotation(degrees);
     orientation = rotation;
+    if (centred)
+        placeOrigin();
     ++version;
     return true;
 }
@@ -43,10 +53,7 @@ bool RenderObject::setPosition(const QVector3D &wanted)
     if (wanted == placementPosition)
         return false;
     placementPosition = wanted;
-    origin = wanted;
-    if (centred)
-        origin += rotation.mapVector({size.x() / 2, -size.y() / 2, 0});
-    position = origin;
+    placeOrigin();
     ++version;
     return true;
 }

@@ -152,4 +152,7 @@ protected:
     // Two ways in which the plot turns the symbols of fixtures.
     PlotPlacement symbolAngleByUpAxis(const QMatrix4x4 &view) const;
     PlotPlacement symbolAngleByLongAxis(const QMatrix4x4 &view) const;
+
+private:
+    void placeOrigin();
 };

@@ -10,9 +10,8 @@
 #include "engine/personality/index/index.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/fixture/fixture_templates.h"
-#include "sceniva/scene/fixture/moving_head_render_object.h"
-#include "sceniva/scene/fixture/multi_tilt_render_object.h"
 #include "tools/fixture_levels.h"
+#include "tools/sceniva/fixture_state.h"
 
 namespace
 {
@@ -61,55 +60,6 @@ void print_channels(const std::vector<DecoderSet> &sets)
     }
 }
 
-void print_element(const FixtureElement &element)
-{
-    const auto hex = [](float part) { return unsigned(std::lround(qBound(0.0f, part, 1.0f) * 255)); };
-    printf("%3.0f %% #%02x%02x%02x, %.1f degrees", double(element.intensity()) * 100, hex(element.red),
-           hex(element.green), hex(element.blue), double(element.beamAngle));
-    if (!element.shutterPhase)
-        printf(", dark");
-    for (int slot : {1, 2})
-        if (const ElementImage image = element.selectIds(slot); image.id)
-            printf(", image %x at %.0f", image.id, double(image.angle));
-    if (element.prismSlot)
-        printf(", prism %x at %.0f", unsigned(element.prismSlot), double(element.prismAngle));
-    if (element.effectSlot)
-        printf(", effect %x at %.0f", unsigned(element.effectSlot), double(element.effectAngle));
-    if (element.iris < 1)
-        printf(", iris %.2f", double(element.iris));
-    if (element.frost > 0)
-        printf(", frost %.2f", double(element.frost));
-    for (int blade = 0; blade < 4; ++blade)
-        if (element.framing[blade].current < 1)
-            printf(", blade %d in %.2f at %.0f", blade + 1, double(1 - element.framing[blade].current) / 2,
-                   double(element.framing[4 + blade].current));
-    printf("\n");
-}
-
-void print_state(FixtureRenderObject &fixture)
-{
-    if (const auto *head = dynamic_cast<MovingHeadRenderObject *>(&fixture))
-        printf("pan %.1f, tilt %.1f degrees\n", double(head->pan.current), double(head->tilt.current));
-    if (const auto *bar = dynamic_cast<MultiTiltRenderObject *>(&fixture))
-        printf("pan %.1f degrees\n", double(bar->pan.current));
-    for (size_t i = 0; i < fixture.lenses.size(); ++i) {
-        const FixtureElement &lens = fixture.lenses[i];
-        printf("lens %2zu at", i + 1);
-        for (const QVector3D &place : lens.cellPositions) {
-            const QVector3D inHead = fixture.firstElementOffset + place;
-            printf(" (%.3f, %.3f, %.3f)", double(inHead.x()), double(inHead.y()), double(inHead.z()));
-        }
-        if (const auto *bar = dynamic_cast<MultiTiltRenderObject *>(&fixture))
-            printf(" tilted %.1f", double(bar->tilts[i].tilt.current));
-        printf(": ");
-        print_element(lens);
-    }
-    for (size_t i = 0; i < fixture.beams.size(); ++i) {
-        printf("beam %2zu: ", i + 1);
-        print_element(fixture.beams[i]);
-    }
-}
-
 int refuse(const char *reason, const QString &text)
 {
     fprintf(stderr, "%s: %s\n", qPrintable(text), reason);
@@ -144,7 +94,7 @@ int show_fixture(const QString &name, const QStringList &settings)
     print_channels(sets);
     showFixtureDmx(*fixture, sets, levels, true);
     fixture->advance(60000); // heads that tilt on their own take their time
-    print_state(*fixture);
+    print_state(stdout, *fixture);
     return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include <QDir>
 #include <QRegularExpression>
 #include <QtMath>
 
@@ -183,6 +184,18 @@ QPointF StandingObject::plotPosition(const QMatrix4x4 &toPlot) const
     return toPlot.map(middle).toPointF();
 }
 
+// Empty when there is no such picture. Names come with the show and must not lead to other files.
+static QString picture_path(const QString &name)
+{
+    const QString folder = QDir::cleanPath(datadir_file_path("show/bitmaps")) + '/';
+    const QString path = QDir::cleanPath(folder + name);
+    if (!path.startsWith(folder)) {
+        host_log_error(35, 0, 0, "Not a picture of the show: %s", qPrintable(name));
+        return {};
+    }
+    return vis_fetch_file(path) ? path : QString();
+}
+
 FormObject::FormObject(uint32_t id, const RoomObjectSpec &spec)
     : StandingObject(id, spec, false), formTypeCode(spec.typeCode)
 {
@@ -195,9 +208,7 @@ FormObject::FormObject(uint32_t id, const RoomObjectSpec &spec)
         mediaOutput = match.captured(1).toUInt(); // 0 when it is too large
         return;
     }
-    picturePath = datadir_file_path("show/bitmaps/" + spec.resourceName);
-    if (!vis_fetch_file(picturePath))
-        picturePath.clear();
+    picturePath = picture_path(spec.resourceName);
 }
 
 std::unique_ptr<RenderObject> FormObject::clone() const

@@ -29,7 +29,7 @@ QString Room::group(uint32_t id) const
 // Each item stands where the first of its heads stands in the group.
 static std::vector<uint32_t> members_of(const Group &group, const Room::ItemMap &items)
 {
-    std::vector<uint32_t> places(size_t(channel_count)); // from 1, by head
+    std::vector<uint32_t> places(static_cast<size_t>(channel_count)); // from 1, by head
     for (uint32_t i = 0; i < group.head_count; ++i)
         if (chan_valid(group.heads[i]))
             places[group.heads[i]] = i + 1;

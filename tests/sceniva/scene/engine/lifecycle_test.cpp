@@ -1,0 +1,125 @@
+#include "sceniva/scene/engine/lifecycle.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QThread>
+#include <gtest/gtest.h>
+
+#include "engine/colour/gamut_worker.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/items/items.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/engine/worker_threads.h"
+#include "sceniva/scene/room/room.h"
+#include "tests/support/two_hosts.h"
+#include "tests/support/data_directory.h"
+
+// An installation, and a data directory whose last show was the demo.
+class LifecycleTest : public testing::Test
+{
+protected:
+    LifecycleTest()
+    {
+        datadir_copy_tree(data.path(), TEST_SOURCE_DIR "/data/user", false, false);
+        QDir(data.path()).mkpath("user/firmware");
+        QDir::setCurrent(data.path());
+        show_set_defaults();
+        status_file_name = "show/scstatus.dat";
+        status_write_file(show.toUtf8(), nullptr);
+    }
+
+    DataDirectory data;
+    const QString show = data.path("show/Demo.shw");
+};
+
+static QByteArray art_dmx(int port_address, const QByteArray &levels)
+{
+    QByteArray packet("Art-Net\0\0\x50\0\x0e\0\0", 14);
+    packet += char(port_address);
+    packet += char(port_address >> 8);
+    packet += char(levels.size() >> 8);
+    packet += char(levels.size());
+    return packet + levels;
+}
+
+TEST_F(LifecycleTest, RunsTheLastShowOnLiveDmx)
+{
+    const TwoHosts hosts;
+    ASSERT_EQ(vis_start_engine(), 1);
+    EXPECT_EQ(channel_count, 204801);
+    EXPECT_EQ(QString(show_file_name), show);
+    EXPECT_TRUE(item_find_by_name("Front truss"));
+
+    const int console = hosts.socketThere("10.77.0.2", 6454);
+    const QByteArray packet = art_dmx(2, {10, char(77)});
+    hosts.send(console, "10.77.0.1", 6454, packet.constData(), int(packet.size()));
+    const uint64_t before = engine_tick;
+    for (int i = 0; i < 10; ++i) {
+        vis_tick();
+        QThread::msleep(10);
+    }
+    EXPECT_EQ(engine_tick, before + 10);
+    EXPECT_EQ(vis_dmx_buffer()[2 * 512 + 9], 77);
+
+    vis_prepare_thread();
+    vis_shutdown();
+    char name[160];
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_EQ(QString(name), show);
+}
+
+TEST_F(LifecycleTest, TheTimerTicksUntilTheEnd)
+{
+    vis_start_engine();
+    QObject::connect(QCoreApplication::instance(), &QCoreApplication::aboutToQuit, vis_shutdown);
+    const auto settings = vis_settings();
+    const auto room = vis_room(0);
+    int updates = 0;
+    QObject::connect(room.get(), &Vis::Room::roomHasBeenUpdated, [&updates] {
+        if (++updates == 5)
+            QCoreApplication::quit();
+    });
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_GE(room->items.size(), 50u);
+}
+
+TEST_F(LifecycleTest, ListensWhereTheConsoleSends)
+{
+    vis_start_engine();
+    const uint32_t art_net = UF_ENABLED | UF_ARTNET_IN, sacn = UF_ENABLED | UF_SACN_IN;
+    uni_setup_flags[0] = UF_ARTNET_OUT | UF_SACN_OUT;
+    uni_setup_flags[1] = UF_SACN_OUT;
+    uni_setup_flags[2] = 0;
+    univ_set_out_address(1, 0x123);
+    vis_setup_input_universes(3, 0);
+    EXPECT_EQ(universe_flags[0] & ~0xffu, art_net);
+    EXPECT_EQ(universe_flags[1] & ~0xffu, sacn);
+    EXPECT_EQ(universe_in_address(1), 0x123);
+    EXPECT_EQ(universe_flags[2], 0u);
+
+    vis_setup_input_universes(9999, 1);
+    EXPECT_EQ(universe_flags[399] & ~0xffu, art_net);
+    EXPECT_EQ(universe_in_address(399), 399 % 256);
+}
+
+TEST(WorkerThreads, StopWithTheLastView)
+{
+    vis_view_opened();
+    vis_view_opened();
+    QThread *thread = vis_prepare_thread();
+    vis_view_closed();
+    EXPECT_TRUE(thread->isRunning());
+    vis_view_closed();
+    EXPECT_FALSE(thread->isRunning());
+    vis_view_closed(); // one too many
+    EXPECT_FALSE(vis_views_open());
+    EXPECT_TRUE(vis_prepare_thread()->isRunning());
+    vis_worker_threads_stop();
+}

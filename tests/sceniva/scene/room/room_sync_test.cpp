@@ -1,0 +1,246 @@
+#include <QMutexLocker>
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/palettes/groups.h"
+#include "engine/patch/heads.h"
+#include "engine/patch/items/catalogue.h"
+#include "engine/patch/items/items.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/calibration_rectangle_data.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/hooks.h"
+#include "sceniva/scene/room/room.h"
+#include "tests/support/log_capture.h"
+#include "tests/support/sample_show.h"
+
+using Vis::Room;
+
+// Counts a signal of a room.
+struct Heard {
+    int count = 0;
+
+    template <typename Signal> Heard(const std::shared_ptr<Room> &room, Signal signal)
+    {
+        QObject::connect(room.get(), signal, room.get(), [this] { ++count; });
+    }
+};
+
+// The sample show, in a room that follows it.
+class RoomTest : public testing::Test
+{
+protected:
+    RoomTest() : dmx(size_t(channel_count))
+    {
+        vis_set_dmx_buffer(dmx.data());
+        room = vis_room(0);
+        vis_poll_rooms();
+    }
+
+    const FixtureRenderObject &fixture(uint32_t channel, int slot = 0) const
+    {
+        return static_cast<FixtureRenderObject &>(*vis_room(slot)->findItem(item_find_for_head(channel)->id));
+    }
+
+    static StageItem &add(int category, uint32_t code, const char *name)
+    {
+        StageItem *item = item_find(item_add_object(category, code, name));
+        item->code = code;
+        return *item;
+    }
+
+    const SampleShow show;
+    std::vector<uint8_t> dmx;
+    std::shared_ptr<Room> room;
+};
+
+TEST_F(RoomTest, HoldsWhatTheShowHolds)
+{
+    EXPECT_EQ(room->items.size(), 1u + 12 + 6 + 8 + 2);
+    const FixtureRenderObject &par = fixture(518);
+    EXPECT_EQ(par.headNumber, 202u);
+    EXPECT_EQ(par.dmxUniverse, 2u);
+    EXPECT_EQ(par.dmxChannel, 6u);
+    EXPECT_EQ(room->groupMembers(1),
+              (std::vector<uint32_t>{item_find_for_head(101)->id, item_find_for_head(132)->id,
+                                     item_find_for_head(163)->id}));
+    EXPECT_TRUE(room->groupMembers(77).empty());
+}
+
+TEST_F(RoomTest, RebuildsOnceForEachChange)
+{
+    Heard built(room, &Room::roomHasBeenCreated), moved(room, &Room::objectMoved);
+    for (int i = 0; i < 3; ++i)
+        vis_poll_rooms();
+    EXPECT_EQ(built.count, 0);
+
+    add(ITEM_FURNITURE, ITEM_CODE_DRUMKIT, "Drums");
+    for (int i = 0; i < 3; ++i)
+        vis_poll_rooms();
+    EXPECT_EQ(built.count, 1);
+
+    StageItem *head = item_find_for_head(101);
+    head->x += 2;
+    engine_refresh_flags |= REFRESH_MOVED;
+    for (int i = 0; i < 3; ++i)
+        vis_poll_rooms();
+    EXPECT_EQ(built.count, 1);
+    EXPECT_EQ(moved.count, 1);
+    EXPECT_EQ(fixture(101).position.x(), head->x);
+}
+
+TEST_F(RoomTest, MovedItemsStandAsRebuiltOnes)
+{
+    StageItem &pipe = add(ITEM_PIPE, ITEM_CODE_PIPE, "Pipe");
+    pipe.length = 4;
+    vis_poll_rooms();
+    pipe.yaw = 90;
+    engine_refresh_flags |= REFRESH_MOVED;
+    vis_poll_rooms();
+    const QVector3D moved = room->findItem(pipe.id)->position;
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_EQ(room->findItem(pipe.id)->position, moved);
+}
+
+TEST_F(RoomTest, ABusyRoomDelaysOnlyItself)
+{
+    Heard built(room, &Room::roomHasBeenCreated), ticks(room, &Room::mainThreadTick);
+    std::atomic<int> state = 0;
+    std::thread frame([&] {
+        const QMutexLocker lock(&room->mutex);
+        state = 1;
+        while (state == 1)
+            std::this_thread::yield();
+    });
+    while (!state)
+        std::this_thread::yield();
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_EQ(ticks.count, 1);
+    EXPECT_EQ(built.count, 0);
+    state = 2;
+    frame.join();
+    vis_poll_rooms();
+    EXPECT_EQ(built.count, 1);
+}
+
+TEST_F(RoomTest, ClonesFollowWithTheirOwnChannels)
+{
+    const auto settings = vis_settings();
+    settings->setQuadNumChans(1024);
+    const auto second = vis_room(2);
+    EXPECT_EQ(second->items.size(), room->items.size());
+    add(ITEM_FURNITURE, ITEM_CODE_DRUMKIT, "Drums");
+    dmx[0] = 255;
+    dmx[1] = 0;
+    vis_poll_rooms();
+    EXPECT_EQ(second->items.size(), room->items.size());
+    EXPECT_EQ(fixture(1).lenses[0].intensity(), 1);
+    EXPECT_EQ(fixture(1, 2).lenses[0].intensity(), 0) << "channel 2049 is the third console's first";
+    EXPECT_FALSE(vis_room_exists(1));
+}
+
+TEST_F(RoomTest, ShowsLevels)
+{
+    const uint8_t levels[] = {255, 0, 128, 0, 255}; // whatever the par does with them, it has to change
+    vis_poll_rooms();
+    const auto look = [this] {
+        const FixtureElement &lens = fixture(513).lenses[0];
+        return std::tuple(lens.intensity(), lens.red, lens.green, lens.blue);
+    };
+    const auto dark = look();
+    std::copy(std::begin(levels), std::end(levels), dmx.begin() + 512);
+    vis_poll_rooms();
+    EXPECT_NE(look(), dark);
+}
+
+TEST_F(RoomTest, TheRoomItselfAndTheRectangleAreNoItems)
+{
+    const size_t before = room->items.size();
+    StageItem &hall = add(ITEM_ROOM, 0, "Hall");
+    hall.width = 30, hall.height = 12, hall.length = 40;
+    hall.x = 1;
+    StageItem &markers = add(ITEM_CAL_MARKERS, 0, "Markers");
+    markers.length = 4, markers.width = 3;
+    StageItem &camera = add(ITEM_CAMERA, 0, "Camera");
+    vis_poll_rooms();
+    EXPECT_EQ(room->items.size(), before + 1);
+    EXPECT_EQ(room->cameraIds, std::vector<uint32_t>{camera.id});
+    EXPECT_EQ(room->dimensions, QVector3D(30, 12, 40));
+    EXPECT_EQ(room->datum.x(), 1);
+    EXPECT_TRUE(vis_calibration_rectangle_data()->isActive());
+    EXPECT_EQ(vis_calibration_rectangle_data()->width(), 3);
+}
+
+TEST_F(RoomTest, LeavesOutWhatCannotBe)
+{
+    const LogCapture log;
+    const size_t before = room->items.size();
+    item_append(4000000000u)->kind = ITEM_OBJECT;
+    for (uint32_t channel : {0u, 4000000000u, uint32_t(channel_count)}) {
+        StageItem *item = item_append(item_next_free_id());
+        item->kind = ITEM_HEAD;
+        item->head_index = channel;
+        item->parent_id = -5;
+    }
+    StageItem *unpatched = item_append(item_next_free_id());
+    unpatched->kind = ITEM_HEAD;
+    unpatched->head_index = 400;
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_EQ(room->items.size(), before);
+    EXPECT_EQ(log.lines().filter("Could not find template for personality 0.").size(), 1);
+
+    // Reading beyond the buffer would end the test here.
+    const auto settings = vis_settings();
+    const auto second = vis_room(1);
+    for (uint32_t offset : {1000u, 2000u, 2047u, 4000000000u}) {
+        settings->setQuadNumChans(offset);
+        vis_poll_rooms();
+    }
+}
+
+TEST_F(RoomTest, TellsTheConsoleSelection)
+{
+    Heard any(room, &Room::hasConsoleSelectionChanged);
+    sel_add_head(513);
+    vis_poll_rooms();
+    ASSERT_EQ(any.count, 1);
+    EXPECT_TRUE(room->hasConsoleSelection);
+    EXPECT_TRUE(fixture(513).isSelected());
+    sel_clear_all();
+    vis_poll_rooms();
+    EXPECT_FALSE(room->hasConsoleSelection);
+}
+
+TEST_F(RoomTest, GroupsFollow)
+{
+    Heard changed(room, &Room::groupChanged);
+    snprintf(group_table[1]->name, sizeof group_table[1]->name, "Spots");
+    vis_group_changed(1);
+    EXPECT_EQ(room->group(1), "Spots");
+    vis_group_removed(1);
+    EXPECT_TRUE(room->groupIds().empty());
+    EXPECT_EQ(changed.count, 2);
+}
+
+TEST(RoomSlots, LiveAsLongAsTheirHolders)
+{
+    const EmptyPatch patch;
+    EXPECT_EQ(vis_poll_rooms(), 0);
+    {
+        const auto clone = vis_room(PREVIEW_ROOM);
+        EXPECT_TRUE(vis_preview_room_active());
+        EXPECT_FALSE(vis_room_exists(0)) << "only the clone's making needed it";
+        EXPECT_EQ(clone->dimensions, QVector3D(28, 20, 20));
+    }
+    EXPECT_FALSE(vis_preview_room_active());
+    EXPECT_EQ(vis_room(5), nullptr);
+}
