@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sceniva/render/focus_lines.h"
+#include "sceniva/scene/engine/view_options.h"
 
 #include <QMatrix4x4>
 #include <QMetaType>
@@ -15,26 +16,7 @@ class QMutex;
 namespace Vis
 {
 
-enum RenderOption : uint32_t {
-    HideAllBeams = 0x1,
-    HideMultiElementBeams = 0x4,
-    HideStaticColourMixBeams = 0x8,
-    HideStaticBeams = 0x10,
-    HideProjIfNoBeam = 0x100, // a beam that is hidden in the haze lights no surface either
-    NoBlurEdges = 0x800,
-    NoShadows = 0x1000,
-    FixturesCastShadows = 0x2000,
-    HighQualityBeams = 0x4000,
-    NoSelectionHighlight = 0x8000,
-    NoUserModels = 0x20000,
-    NoSmoothShadows = 0x40000,
-};
-using RenderOptions = uint32_t; // of RenderOption
-
 constexpr float DEFAULT_ZOOM = 7.8823524f; // degrees
-
-// Values of CameraParams::projection that the renderer and the room share with the views.
-enum CameraProjection : int32_t { DMX_CAMERA_PERSPECTIVE = 17, DMX_CAMERA_ORTHOGRAPHIC = 18 };
 
 struct CameraParams {
     QVector3D position; // added to the world: the negated place of the eye, from half the room's height
@@ -42,7 +24,7 @@ struct CameraParams {
     float yaw = 0;      // round y
     float roll = 0;     // round z
     float zoom = DEFAULT_ZOOM; // the field of view from top to bottom, degrees
-    int32_t projection = 4;    // ProjectionType
+    uint32_t projection = PROJECTION_FREE;
     bool objectCamera = false; // its angles are those of an object in the room: turned the other way round
 
     bool operator==(const CameraParams &) const = default;
@@ -55,7 +37,7 @@ struct RenderData {
     float roomSizeLength = 0;
     float roomBrightness = 1;
     QVector3D roomSize; // width, height, depth
-    RenderOptions renderOptions = 0;
+    RenderOptions renderOptions;
     FocusLine focusLine;
     CalibrationRectangle calibrationRectangle;
     float devicePixelRatio = 1;

@@ -196,7 +196,7 @@ void placeBeam(const FixtureElement &element, const BeamPlace &place, const Beam
     }
     placeCamera(placing, beam, block);
     placeGobos(element, placing.crossSections, beam);
-    beam.drawBeam = (element.stateFlags & placing.frame.renderOptions & 0xff) == 0;
+    beam.drawBeam = (element.stateFlags & uint32_t(placing.frame.renderOptions) & 0xff) == 0;
 
     // Many beams of one fixture share its light.
     const float brightness =

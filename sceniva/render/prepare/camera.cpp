@@ -114,7 +114,7 @@ CameraParams fitCameraToRoom(const RenderData &data)
     const float shown = width > aspect * height ? (width + MARGIN) / aspect : height + MARGIN;
     CameraParams camera;
     camera.position = {0, 0, -(shown / DEFAULT_SPAN + data.roomSize.z() / 2)};
-    camera.projection = 0;
+    camera.projection = PROJECTION_PERSPECTIVE;
     return camera;
 }
 
@@ -149,7 +149,7 @@ CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &pos
     camera.yaw = qRadiansToDegrees(yaw);
     camera.roll = qRadiansToDegrees(roll);
     camera.zoom = angle;
-    camera.projection = DMX_CAMERA_PERSPECTIVE;
+    camera.projection = PROJECTION_DMX_PERSPECTIVE;
     camera.objectCamera = true;
     return camera;
 }
