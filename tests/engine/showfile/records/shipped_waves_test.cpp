@@ -28,3 +28,20 @@ TEST(ShippedWaves, AreReadUnderTheNamesOfTheirFiles)
         }
     }
 }
+
+TEST(ShippedWaves, AreDescribedWithoutBeingLoaded)
+{
+    char summary[200];
+    uint32_t options = 1;
+    Wave wave = {};
+    EXPECT_EQ(fx_file_summary(TEST_SOURCE_DIR "/data/user/show/fx/circle.wve", summary, &options, &wave),
+              0x9000);
+    EXPECT_STREQ(summary, "1 heads 2 channels 32 steps: Pan Tilt ");
+    EXPECT_EQ(options, 0x03000007u);
+    EXPECT_STREQ(wave.name, "circle");
+    EXPECT_EQ(wave.cells, nullptr);
+    EXPECT_EQ(wave_list, nullptr);
+
+    EXPECT_EQ(fx_file_summary("/no/such.wve", summary, &options, &wave), 0);
+    EXPECT_STREQ(summary, "");
+}
