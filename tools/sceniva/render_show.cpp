@@ -1,39 +1,55 @@
-// Draws a stage off screen, to look at what the renderer makes of it:
-//   tools/stage build/dev/bin/render_show FOLDER [WIDTHxHEIGHT]
-// writes the pictures, and names what the renderer logs and OpenGL complains about.
+// Draws a show off screen, to look at what the renderer makes of it:
+//
+//   tools/stage build/dev/bin/render_show -d data/user data/user/show/Demo.shw -l 21-28:Intensity=255
+//
+// Without a show it draws a small stage made by hand. It names what OpenGL complains about.
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/patch/heads.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/personality/library/queries.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/lifecycle.h"
+#include "sceniva/scene/engine/settings.h"
 #include "tests/sceniva/render/frame/hand_room.h"
+#include "tests/sceniva/render/workers/offscreen_view.h"
 #include "tests/support/gl_context.h"
 
+#include <QApplication>
+#include <QCommandLineParser>
 #include <QElapsedTimer>
-#include <QGuiApplication>
+#include <QFileInfo>
+#include <QTemporaryDir>
 #include <cstdio>
 
 namespace
 {
 
+struct Camera {
+    float eye[3] = {0, 5, 17};
+    float target[3] = {0, 2.4f, 0};
+    float zoom = 26;
+};
+
+QVector3D vector(const float *values)
+{
+    return {values[0], values[1], values[2]};
+}
+
+bool save(const QString &path, const QImage &picture, const QStringList &messages)
+{
+    const bool saved = picture.save(path);
+    std::printf("%s %s\n", saved ? "wrote" : "could not write", qPrintable(path));
+    for (const QString &message : messages) {
+        std::printf("%s\n", qPrintable(message));
+    }
+    return saved && messages.isEmpty();
+}
+
+// ---- The stage by hand -----------------------------------------------------------------------------------
+
 constexpr uint32_t GOBO = icon_id_of(0x0D, 2);
-
-void save(const QString &folder, const char *name, HandRoom &room)
-{
-    QElapsedTimer timer;
-    timer.start();
-    const QImage picture = room.draw();
-    const QString path = QStringLiteral("%1/%2.png").arg(folder, name);
-    std::printf("%s %s, %lld ms\n", picture.save(path) ? "wrote" : "could not write", qPrintable(path),
-                static_cast<long long>(timer.elapsed()));
-}
-
-// Stands at `eye` and looks at `target`.
-void look(Vis::RenderData &data, const QVector3D &eye, const QVector3D &target, float zoom)
-{
-    const QVector3D way = target - eye;
-    data.camera = {};
-    data.camera.position = QVector3D(0, data.roomSize.y() / 2, 0) - eye;
-    data.camera.yaw = qRadiansToDegrees(std::atan2(way.x(), -way.z()));
-    data.camera.pitch = qRadiansToDegrees(std::atan2(-way.y(), std::hypot(way.x(), way.z())));
-    data.camera.zoom = zoom;
-}
 
 void buildStage(HandRoom &room)
 {
@@ -63,38 +79,188 @@ void buildStage(HandRoom &room)
     }
 }
 
+bool drawStage(const QString &path, QSize size, const Camera &camera, Vis::RenderOptions options)
+{
+    GlContext gl;
+    HandRoom room(gl, size);
+    buildStage(room);
+    icon_get(GOBO);
+    Vis::RenderData &data = room.renderer.renderData;
+    data.roomBrightness = 0.25f;
+    data.renderOptions = options;
+    data.camera =
+        Vis::cameraLookingAt(vector(camera.eye), vector(camera.target), data.roomSize.y(), camera.zoom);
+    return save(path, room.draw(), gl.messages);
+}
+
+// ---- A show ----------------------------------------------------------------------------------------------
+
+uint8_t *levelsOf(const FixtureRenderObject &head)
+{
+    return dmx_input_buffer + (head.dmxUniverse - 1) * 512 + head.dmxChannel - 1;
+}
+
+Personality *personalityOf(const FixtureRenderObject &head)
+{
+    return head_table[(head.dmxUniverse - 1) * 512 + head.dmxChannel].personality;
+}
+
+std::vector<FixtureRenderObject *> headsOf(const Vis::Room &room, uint32_t first, uint32_t last)
+{
+    std::vector<FixtureRenderObject *> heads;
+    for (const auto &[id, item] : room.items) {
+        auto *head = dynamic_cast<FixtureRenderObject *>(item.get());
+        if (head && head->headNumber >= first && head->headNumber <= last && head->dmxUniverse &&
+            personalityOf(*head)) {
+            heads.push_back(head);
+        }
+    }
+    return heads;
+}
+
+// "21-28:Pan=170": the heads, the start of a channel's name, its level.
+bool setLevel(const Vis::Room &room, const QString &text)
+{
+    unsigned first = 0, last = 0;
+    char name[64];
+    int level = 0;
+    const QByteArray line = text.toUtf8();
+    if (std::sscanf(line, "%u-%u:%63[^=]=%d", &first, &last, name, &level) != 4) {
+        if (std::sscanf(line, "%u:%63[^=]=%d", &first, name, &level) != 3) {
+            return false;
+        }
+        last = first;
+    }
+    QStringList others;
+    bool found = false;
+    for (const FixtureRenderObject *head : headsOf(room, first, last)) {
+        const Personality *type = personalityOf(*head);
+        others.clear();
+        for (int i = 0; i < pers_channel_count(type); i++) {
+            PersonChannelInfo channel;
+            pers_channel_info(type, i, &channel);
+            others.append(channel.name);
+            if (!channel.fine && QString(channel.name).startsWith(name, Qt::CaseInsensitive)) {
+                levelsOf(*head)[i] = uint8_t(level);
+                found = true;
+            }
+        }
+    }
+    if (!found) {
+        std::fprintf(stderr, "channels: %s\n", qPrintable(others.join(", ")));
+    }
+    return found;
+}
+
+void setDefaultLevels(const Vis::Room &room)
+{
+    for (const FixtureRenderObject *head : headsOf(room, 0, UINT32_MAX)) {
+        const Personality *type = personalityOf(*head);
+        for (int i = 0; i < pers_channel_count(type); i++) {
+            PersonChannelInfo channel;
+            pers_channel_info(type, i, &channel);
+            levelsOf(*head)[i] = uint8_t(channel.default_value);
+        }
+    }
+}
+
+// The engine writes into its data directory, so it works in a copy.
+void makeInstallation(const QTemporaryDir &folder, const QString &data)
+{
+    for (const char *name : {"user/firmware", "data/log", "data/show/heads"}) {
+        QDir(folder.path()).mkpath(name);
+    }
+    if (!data.isEmpty()) {
+        datadir_copy_tree(folder.filePath("data"), data, false, false);
+    }
+    QDir::setCurrent(folder.path());
+    datadir_set(folder.filePath("data"));
+}
+
+// Models come from a thread of their own, and heads need time to get where they look.
+void wait(Vis::Room &room, int milliseconds)
+{
+    QElapsedTimer timer;
+    timer.start();
+    while (timer.elapsed() < milliseconds) {
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+        QThread::msleep(20);
+        const QMutexLocker lock(&room.mutex);
+        room.updateItems();
+    }
+}
+
+bool drawShow(const QString &path, QSize size, const Camera &camera, Vis::RenderOptions options,
+              const QStringList &levels)
+{
+    const auto settings = vis_settings();
+    const auto room = vis_room(0);
+    vis_tick();
+    setDefaultLevels(*room);
+    for (const QString &text : levels) {
+        if (!setLevel(*room, text)) {
+            std::fprintf(stderr, "not a level: %s\n", qPrintable(text));
+            return false;
+        }
+    }
+    wait(*room, 4000);
+    OffscreenView view(room, size);
+    view.data.renderOptions = options;
+    view.data.roomBrightness = settings->roomBrightness();
+    view.data.beamBrightness = settings->beamBrightness();
+    view.data.camera =
+        Vis::cameraLookingAt(vector(camera.eye), vector(camera.target), view.data.roomSize.y(), camera.zoom);
+    QElapsedTimer timer;
+    view.draw();
+    timer.start();
+    const QImage picture = view.draw();
+    std::printf("a frame takes %lld ms\n", static_cast<long long>(timer.elapsed()));
+    return save(path, picture, view.messages);
+}
+
 } // namespace
 
 int main(int argc, char **argv)
 {
-    QGuiApplication app(argc, argv);
-    const QString folder = argc > 1 ? QString::fromLocal8Bit(argv[1]) : QStringLiteral(".");
-    int width = 1280, height = 720;
-    if (argc > 2) {
-        std::sscanf(argv[2], "%dx%d", &width, &height);
-    }
-    GlContext gl;
-    HandRoom room(gl, {width, height});
-    buildStage(room);
-    icon_get(GOBO);
+    QApplication app(argc, argv);
+    QApplication::setApplicationName("render_show");
+    QCommandLineParser parser;
+    parser.addPositionalArgument("show", "The show file.", "[show]");
+    parser.addOptions(
+        {{"d", "The data directory that its fixtures come from.", "folder"},
+         {"o", "The picture.", "file", "show.png"},
+         {"l", "A level, such as 21-28:Pan=170. All others have their defaults. Can be repeated.", "level"},
+         {"size", "Of the picture.", "size", "1280x720"},
+         {"camera", "Where it stands, what it looks at, and its field of view: x,y,z,x,y,z,degrees",
+          "camera"},
+         {"options", "Render options, in hexadecimal.", "options", "0"}});
+    parser.addHelpOption();
+    parser.process(app);
 
-    Vis::RenderData &data = room.renderer.renderData;
-    data.roomBrightness = 0.25f;
-    look(data, {0, 5, 17}, {0, 2.4f, 0}, 26);
-    save(folder, "stage", room);
-    data.renderOptions = Vis::NoShadows;
-    save(folder, "without_shadows", room);
-    data.renderOptions = 0;
-    look(data, {9, 6.5f, 13}, {0, 2.2f, 0}, 26);
-    save(folder, "from_the_side", room);
-    look(data, {0, 1.7f, 3.9f}, {0, 3.4f, 0}, 60);
-    save(folder, "on_the_stage", room);
-    data.camera = Vis::fitCameraToRoom(data);
-    data.wireframeAlt = data.orthographic = true;
-    save(folder, "wires", room);
-
-    for (const QString &message : qAsConst(gl.messages)) {
-        std::printf("%s\n", qPrintable(message));
+    int width = 0, height = 0;
+    Camera camera;
+    const bool sized = std::sscanf(parser.value("size").toUtf8(), "%dx%d", &width, &height) == 2;
+    const bool aimed = !parser.isSet("camera") ||
+                       std::sscanf(parser.value("camera").toUtf8(), "%f,%f,%f,%f,%f,%f,%f", &camera.eye[0],
+                                   &camera.eye[1], &camera.eye[2], &camera.target[0], &camera.target[1],
+                                   &camera.target[2], &camera.zoom) == 7;
+    if (!sized || !aimed || width < 1 || height < 1) {
+        parser.showHelp(2);
     }
-    return gl.messages.isEmpty() ? 0 : 1;
+    const Vis::RenderOptions options(int(parser.value("options").toUInt(nullptr, 16)));
+    const QString picture = QFileInfo(parser.value("o")).absoluteFilePath();
+    if (parser.positionalArguments().isEmpty()) {
+        return drawStage(picture, {width, height}, camera, options) ? 0 : 1;
+    }
+
+    const QByteArray show = QFileInfo(parser.positionalArguments()[0]).absoluteFilePath().toUtf8();
+    const QString data = parser.isSet("d") ? QDir(parser.value("d")).absolutePath() : QString();
+    const QTemporaryDir folder;
+    makeInstallation(folder, data);
+    vis_start_engine();
+    std::snprintf(show_load_path, sizeof show_load_path, "%s", show.constData());
+    vis_load_show_single();
+    const bool drawn = drawShow(picture, {width, height}, camera, options, parser.values("l"));
+    vis_shutdown();
+    return drawn ? 0 : 1;
 }

@@ -5,6 +5,7 @@
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/render/frame/shared_render_data.h"
 #include "sceniva/render/textures/texture_store.h"
+#include "sceniva/scene/objects/room_objects.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <QElapsedTimer>
@@ -152,14 +153,25 @@ void RoomRenderer::drawGizmos(const Frame &frame) const
     }
 }
 
+const MeshRange *RoomRenderer::zoneMesh(const TrackerZoneShape &zone) const
+{
+    switch (zone.typeCode) {
+    case FORM_SPHERE:
+        return &meshStore.wireSphere;
+    case FORM_CYLINDER:
+        return &meshStore.wireCylinder;
+    case FORM_BOX:
+        return &meshStore.wireBox;
+    default:
+        return nullptr;
+    }
+}
+
 // With PROGRAM_TRACKER_ZONE.
 void RoomRenderer::drawTrackerZones(const Frame &frame) const
 {
-    for (const TrackerZone &zone : trackerZones) {
-        const MeshRange *shape = zone.shapeCode == 0x502     ? &meshStore.wireSphere
-                                 : zone.shapeCode == 0x503   ? &meshStore.wireCylinder
-                                 : zone.shapeCode == 0x10501 ? &meshStore.wireBox
-                                                             : nullptr;
+    for (const TrackerZoneShape &zone : trackerZones) {
+        const MeshRange *shape = zoneMesh(zone);
         if (!shape) {
             continue;
         }
@@ -169,8 +181,8 @@ void RoomRenderer::drawTrackerZones(const Frame &frame) const
         place.rotate(zone.rotation.x(), 1, 0, 0);
         place.rotate(zone.rotation.z(), 0, 0, 1);
         QMatrix4x4 inner = place, outer = place;
-        inner.scale(zone.innerSize);
-        outer.scale(zone.outerSize);
+        inner.scale(zone.size * zone.innerScale);
+        outer.scale(zone.size);
         frame.gl->glLineWidth(1);
         frame.gl->glUniformMatrix4fv(frame.shared.uniform(UNIFORM_TRACKER_ZONE_INNER), 1, GL_FALSE,
                                      inner.constData());

@@ -11,7 +11,7 @@
 #include <QVector3D>
 #include <cstdint>
 
-class QMutex;
+class QRecursiveMutex;
 
 namespace Vis
 {
@@ -31,8 +31,8 @@ struct CameraParams {
 };
 
 struct RenderData {
-    int32_t generation = 0;  // counts every change
-    QMutex *mutex = nullptr; // guards the record where two threads share it
+    int32_t generation = 0;           // counts every change
+    QRecursiveMutex *mutex = nullptr; // guards the record where two threads share it
     float beamBrightness = 0.5f;
     float roomSizeLength = 0;
     float roomBrightness = 1;

@@ -16,6 +16,7 @@
 #include "sceniva/render/frame/render_data.h"
 #include "sceniva/render/mesh/mesh_store.h"
 #include "sceniva/render/uniform_blocks.h"
+#include "sceniva/scene/objects/tracker_zone.h"
 
 #include <QMetaType>
 #include <QSize>
@@ -52,15 +53,6 @@ enum Framebuffer {
     FBO_COUNT = 13,
 };
 
-// The place of a zone in which a tracker follows people: a shell between two sizes.
-struct TrackerZone {
-    QVector3D position;
-    QVector3D rotation; // degrees round x, y and z
-    QVector3D innerSize;
-    QVector3D outerSize;
-    int32_t shapeCode = 0; // 0x502 sphere, 0x503 cylinder, 0x10501 box
-};
-
 // A cross that marks a tracked position.
 struct Gizmo {
     QMatrix4x4 mvpMatrix;
@@ -86,7 +78,7 @@ public:
     bool selectionGlow = false;
     uint32_t roomVersion = 0; // that the scene was built for
     std::vector<Gizmo> gizmos;
-    std::vector<TrackerZone> trackerZones;
+    std::vector<TrackerZoneShape> trackerZones;
     std::vector<std::unique_ptr<RenderBatch>> batches;                         // by item id; some are empty
     std::map<uint32_t, std::vector<BeamRecord>> beams;                         // by item id
     std::optional<ObjectUniformBlock> objectBlocks, beamBlocks, crossSections; // there from initialise on
@@ -152,6 +144,7 @@ private:
                   const QMatrix4x4 &mvpMatrix) const;
     void drawDatum(const Frame &frame) const;
     void drawGizmos(const Frame &frame) const;
+    const MeshRange *zoneMesh(const TrackerZoneShape &zone) const; // null: it has no shape
     void drawTrackerZones(const Frame &frame) const;
     FocusLineSetup focusLineSetup(const Frame &frame) const;
     BatchDrawing batchDrawing(const Frame &frame) const;

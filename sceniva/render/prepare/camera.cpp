@@ -1,5 +1,7 @@
 #include "sceniva/render/prepare/camera.h"
 
+#include "sceniva/scene/room/room.h"
+
 #include <QtMath>
 #include <algorithm>
 #include <cmath>
@@ -152,6 +154,21 @@ CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &pos
     camera.projection = PROJECTION_DMX_PERSPECTIVE;
     camera.objectCamera = true;
     return camera;
+}
+
+CameraParams dmxCameraView(const Room &room)
+{
+    const int index = room.dmxCameraIndex;
+    const RenderObject *camera = index >= 1 && size_t(index) <= room.cameraIds.size()
+                                     ? room.findItem(room.cameraIds[index - 1])
+                                     : nullptr;
+    if (!camera) {
+        CameraParams none;
+        none.zoom = -1;
+        none.projection = 0;
+        return none;
+    }
+    return cameraOfObject(camera->worldMatrix, camera->position, room.dimensions.y(), room.dmxCameraAngle);
 }
 
 } // namespace Vis

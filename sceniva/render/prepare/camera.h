@@ -6,6 +6,8 @@
 namespace Vis
 {
 
+class Room;
+
 // A box round everything that may be seen.
 struct SceneBounds {
     QVector3D min, max;
@@ -32,5 +34,9 @@ CameraParams cameraLookingAt(const QVector3D &eye, const QVector3D &target, floa
 // Sees what an object in the room would see. `angle`: the field of view.
 CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &position, float roomHeight,
                             float angle);
+
+// What the camera sees that a head's channel picked. Its zoom is -1 when there is none. Under the room's
+// mutex.
+CameraParams dmxCameraView(const Room &room);
 
 } // namespace Vis

@@ -24,11 +24,11 @@ TEST(RoomFrame, EveryKindOfFrameDrawsWithoutAnError)
     room.addHead({-1, 5, 0}, {0, 0, 0});
     room.renderer.datum = {0.5f, 0, 0};
     room.renderer.gizmos = {{QMatrix4x4(), "a", false}, {QMatrix4x4(), "b", true}};
-    Vis::TrackerZone zone;
-    zone.outerSize = {2, 2, 2};
-    zone.innerSize = {1, 1, 1};
+    TrackerZoneShape zone;
+    zone.size = {2, 2, 2};
+    zone.innerScale = {0.5f, 0.5f, 0.5f};
     for (const int shape : {0x502, 0x503, 0x10501, 0x504}) {
-        zone.shapeCode = shape;
+        zone.typeCode = shape;
         room.renderer.trackerZones.push_back(zone);
     }
     Vis::RenderData &data = room.renderer.renderData;

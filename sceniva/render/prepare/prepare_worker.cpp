@@ -1,0 +1,203 @@
+#include "sceniva/render/prepare/prepare_worker.h"
+
+#include "engine/foundation/host/host.h"
+#include "engine/showfile/data_dir.h"
+#include "sceniva/render/prepare/beam_area.h"
+#include "sceniva/scene/room/room.h"
+
+#include <QDateTime>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QMutexLocker>
+#include <QRecursiveMutex>
+#include <QTimerEvent>
+#include <cstdlib>
+
+namespace Vis
+{
+
+namespace
+{
+
+constexpr int WATCHDOG_PERIOD = 20, LATE_GUI_TICK = 55; // milliseconds
+
+bool differ(const QMatrix4x4 &a, const QMatrix4x4 &b)
+{
+    // Written so that what is not a number differs too.
+    return !std::equal(a.constData(), a.constData() + 16, b.constData());
+}
+
+} // namespace
+
+PrepareWorker::PrepareWorker(MediaServerPreviews *mediaPreviews, TextureStore *textureStore, QObject *parent)
+    : QObject(parent), mediaPreviews(mediaPreviews), textureStore(textureStore),
+      lastGuiTick(QDateTime::currentMSecsSinceEpoch())
+{
+    readMaxBeamArea();
+    timerId = startTimer(WATCHDOG_PERIOD, Qt::CoarseTimer);
+}
+
+// A negative number also asks for the times to be logged.
+void PrepareWorker::readMaxBeamArea()
+{
+    QFile file(datadir_file_path("visarea"));
+    if (!file.open(QIODevice::ReadOnly)) {
+        return;
+    }
+    bool ok = false;
+    const int area = file.readAll().trimmed().toInt(&ok);
+    if (!ok || area == INT32_MIN) {
+        host_log_error(35, 0, 0, "Failed to parse visarea file");
+        return;
+    }
+    timeBudgetCheck = area < 0;
+    maxBeamArea = std::abs(area);
+    host_log_error(35, 0, 0, "Set maximum beam area to %i", maxBeamArea);
+}
+
+void PrepareWorker::mainThreadTick()
+{
+    lastGuiTick = QDateTime::currentMSecsSinceEpoch();
+}
+
+void PrepareWorker::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() == timerId && QDateTime::currentMSecsSinceEpoch() - lastGuiTick > LATE_GUI_TICK) {
+        emit requestSlowGUIThread();
+    }
+}
+
+void PrepareWorker::prepareForRenderGL3(RoomRenderer *renderer, RenderData *renderData, bool hasRoomReset)
+{
+    if (renderer && renderData) {
+        prepare(*renderer, *renderData);
+    }
+    emit donePreparingForRenderGL3(renderer, hasRoomReset);
+}
+
+void PrepareWorker::prepareForSnapshotGL3(std::shared_ptr<RoomRenderer> renderer, RenderData *renderData,
+                                          bool hasRoomReset, SnapshotData snapshotData)
+{
+    if (renderer && renderData) {
+        prepare(*renderer, *renderData);
+    }
+    emit donePreparingForSnapshotGL3(renderer, hasRoomReset, snapshotData);
+}
+
+// Never holds two locks at once.
+void PrepareWorker::prepare(RoomRenderer &renderer, RenderData &renderData)
+{
+    const std::shared_ptr<Room> shown = room.lock();
+    if (!shown || !renderer.initialised) {
+        return;
+    }
+    const bool roomChanged = updateSceneBounds(*shown);
+    const bool optionsChanged = copyRenderData(renderer, renderData, roomChanged);
+    {
+        QMutexLocker lock(&shown->mutex);
+        if (shown->version != renderer.roomVersion || optionsChanged) {
+            rebuildBatches(renderer, *shown);
+        }
+    }
+    renderer.resetCrossSections();
+    {
+        QMutexLocker lock(&shown->mutex);
+        updateItems(renderer, *shown);
+    }
+    renderer.updateBatchMatrices();
+}
+
+// True when the room or something in it is elsewhere.
+bool PrepareWorker::updateSceneBounds(Room &shown)
+{
+    QMutexLocker lock(&shown.mutex);
+    if (!shown.changedSinceTick && shown.geometrySerial == seenGeometry) {
+        return false;
+    }
+    seenGeometry = shown.geometrySerial;
+    bounds = SceneBounds::ofRoom(shown.dimensions, shown.datum);
+    for (const auto &[id, item] : shown.items) {
+        for (const QVector3D &corner : item->worldCorners) {
+            bounds.include(corner);
+        }
+    }
+    return true;
+}
+
+// True when the render options are new to the renderer.
+bool PrepareWorker::copyRenderData(RoomRenderer &renderer, RenderData &renderData, bool roomChanged) const
+{
+    if (!renderData.mutex) {
+        host_log_error(35, 0, 0, "withMutex() called with null mutex");
+        return false;
+    }
+    QMutexLocker lock(renderData.mutex);
+    if (roomChanged || renderData.recompute) {
+        updateCamera(renderData, bounds);
+        renderData.recompute = false;
+        renderData.generation++;
+    }
+    const bool optionsChanged = renderer.renderData.renderOptions != renderData.renderOptions;
+    if (renderer.renderData.generation != renderData.generation) {
+        const QMatrix4x4 before = renderer.renderData.vpMatrix;
+        renderer.renderData = renderData;
+        renderer.renderData.cameraChanged = differ(renderer.renderData.vpMatrix, before);
+    }
+    return optionsChanged;
+}
+
+void PrepareWorker::rebuildBatches(RoomRenderer &renderer, Room &shown) const
+{
+    renderer.clear();
+    renderer.roomVersion = shown.version;
+    renderer.roomSize = shown.dimensions;
+    renderer.buildRoomGeometry();
+    for (const auto &[id, item] : shown.items) {
+        renderer.prepareItem(*item, *textureStore, *mediaPreviews);
+    }
+}
+
+void PrepareWorker::updateItems(RoomRenderer &renderer, Room &shown) const
+{
+    renderer.datum = shown.datum;
+    renderer.selectionGlow =
+        shown.hasConsoleSelection && !(renderer.renderData.renderOptions & NoSelectionHighlight);
+    shown.updateItems();
+
+    renderer.gizmos.clear();
+    for (const auto &mark : shown.trackedPositions) {
+        if (mark.active) {
+            QMatrix4x4 place = renderer.renderData.vpMatrix;
+            place.translate(mark.position);
+            renderer.gizmos.push_back({place, mark.name, mark.stale});
+        }
+    }
+    renderer.trackerZones.clear();
+    for (const auto &[id, zone] : shown.trackerZones) {
+        renderer.trackerZones.push_back(zone);
+    }
+
+    for (const auto &[id, item] : shown.items) {
+        item->recomputeTransforms();
+        if (id >= renderer.batches.size() || !renderer.batches[id]) {
+            continue;
+        }
+        RenderBatch &batch = *renderer.batches[id];
+        batch.updateFrame(*renderer.objectBlocks, *item);
+        batch.placeBeams(*item, {*renderer.beamBlocks, *renderer.crossSections, renderer.beams[id],
+                                 renderer.renderData, renderer.datum});
+    }
+}
+
+bool PrepareWorker::isRenderTimeTooBig(const RoomRenderer &renderer) const
+{
+    QElapsedTimer timer;
+    timer.start();
+    const bool tooBig = beamsCoverTooMuch(renderer, maxBeamArea);
+    if (timeBudgetCheck) {
+        host_log_debug("Timed scope - isRenderTimeTooBig %lldms", static_cast<long long>(timer.elapsed()));
+    }
+    return tooBig;
+}
+
+} // namespace Vis

@@ -1,0 +1,125 @@
+// A 3D view without a window: the three workers on one thread, one renderer, and a way to see what it drew.
+#pragma once
+
+#include "sceniva/render/prepare/prepare_worker.h"
+#include "sceniva/render/workers/render_worker.h"
+#include "sceniva/render/workers/select_worker.h"
+#include "sceniva/scene/room/room.h"
+
+#include <QImage>
+#include <QMutexLocker>
+#include <QOpenGLDebugLogger>
+#include <QOpenGLFunctions_3_3_Core>
+#include <QRecursiveMutex>
+#include <QStringList>
+#include <QThread>
+#include <memory>
+
+class OffscreenView
+{
+public:
+    OffscreenView(const std::shared_ptr<Vis::Room> &room, QSize size)
+        : prepare(&worker.mediaPreviews, &worker.textureStore), room(room)
+    {
+        makeContexts();
+        worker.initialiseSurface();
+        worker.initialiseSharedDataGL3();
+        worker.initialiseRendererGL3(&renderer);
+        select.initialiseSurface();
+        select.initialiseGL();
+        prepare.room = room;
+        QObject::connect(&prepare, &Vis::PrepareWorker::donePreparingForRenderGL3, &worker,
+                         &Vis::RenderWorker::doRenderGL3);
+        QObject::connect(&worker, &Vis::RenderWorker::selectTextureChanged, &select,
+                         &Vis::SelectWorker::setSelectTexture);
+
+        data.mutex = &dataMutex;
+        data.viewSize = data.logicalSize = size;
+        data.roomSize = room->dimensions;
+        data.camera = Vis::fitCameraToRoom(data);
+    }
+    ~OffscreenView()
+    {
+        worker.context->makeCurrent(&surface);
+        logger.stopLogging();
+        worker.shutdownRendererGL3(&renderer);
+        worker.deleteSharedDataGL3();
+        select.deleteContext(QThread::currentThread());
+        worker.deleteContext(QThread::currentThread());
+        select.deleteSurface();
+        worker.deleteSurface();
+    }
+
+    Vis::RenderWorker worker;
+    Vis::PrepareWorker prepare;
+    Vis::SelectWorker select;
+    Vis::RoomRenderer renderer;
+    Vis::RenderData data;
+    QStringList messages; // OpenGL's errors and warnings
+
+    QImage draw()
+    {
+        data.recompute = true;
+        const bool first = frames == 0;
+        prepare.prepareForRenderGL3(&renderer, &data, first);
+        if (frames++ == 0) { // it leaves the output alone
+            prepare.prepareForRenderGL3(&renderer, &data, false);
+        }
+        return read(renderer.outputTexture);
+    }
+
+private:
+    void makeContexts()
+    {
+        // Without a GPU the processor would compress every texture, for half a minute.
+        qputenv("MESA_EXTENSION_OVERRIDE",
+                "-GL_ARB_texture_compression_bptc -GL_EXT_texture_compression_s3tc");
+        QSurfaceFormat format;
+        format.setVersion(3, 3);
+        format.setProfile(QSurfaceFormat::CoreProfile);
+        format.setOption(QSurfaceFormat::DebugContext);
+        reader.setFormat(format);
+        reader.create();
+        surface.setFormat(reader.format());
+        surface.create();
+        for (auto *context : {&worker.context, &select.context}) {
+            *context = std::make_unique<QOpenGLContext>();
+            (*context)->setFormat(format);
+            (*context)->setShareContext(&reader);
+            (*context)->create();
+        }
+        worker.context->makeCurrent(&surface);
+        logger.initialize();
+        QObject::connect(&logger, &QOpenGLDebugLogger::messageLogged,
+                         [this](const QOpenGLDebugMessage &message) {
+                             if (message.severity() != QOpenGLDebugMessage::NotificationSeverity) {
+                                 messages.append(message.message());
+                             }
+                         });
+        logger.startLogging(QOpenGLDebugLogger::SynchronousLogging);
+        worker.context->doneCurrent();
+    }
+
+    QImage read(uint32_t texture)
+    {
+        reader.makeCurrent(&surface);
+        auto *gl = reader.versionFunctions<QOpenGLFunctions_3_3_Core>();
+        gl->initializeOpenGLFunctions();
+        uint32_t framebuffer = 0;
+        gl->glGenFramebuffers(1, &framebuffer);
+        gl->glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);
+        gl->glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, texture, 0);
+        QImage image(data.viewSize, QImage::Format_RGBX8888);
+        gl->glReadPixels(0, 0, image.width(), image.height(), GL_RGBA, GL_UNSIGNED_BYTE, image.bits());
+        gl->glDeleteFramebuffers(1, &framebuffer);
+        reader.doneCurrent();
+        return image.mirrored().convertToFormat(QImage::Format_RGB32);
+    }
+
+    QOpenGLContext reader;
+    QOffscreenSurface surface;
+    QOpenGLDebugLogger logger;
+    QRecursiveMutex dataMutex;
+    std::shared_ptr<Vis::Room> room;
+    int frames = 0;
+};
