@@ -62,6 +62,16 @@ int status_read_setup(const char *path, char *show_name)
     return has_version && has_setup;
 }
 
+// The name in a status file that came with the installation is relative to the data directory.
+static int read_own_setup(const QString &file, char *show_name)
+{
+    if (!status_read_setup(file.toUtf8(), show_name))
+        return 0;
+    if (*show_name)
+        datadir_make_absolute(show_name);
+    return 1;
+}
+
 int status_read_file(char *show_name, const char *profile_path)
 {
     show_name[0] = 0;
@@ -74,13 +84,13 @@ int status_read_file(char *show_name, const char *profile_path)
 
     const QString file = datadir_file_path(status_file_name);
     const QString last = datadir_file_path(last_status_file);
-    if (status_read_setup(file.toUtf8(), show_name)) {
+    if (read_own_setup(file, show_name)) {
         host_log_debug("Status show file %s", show_name);
         fs_copy_file(file, last);
         return 1;
     }
     host_log_debug("Unable to read status file");
-    if (status_read_setup(last.toUtf8(), show_name)) {
+    if (read_own_setup(last, show_name)) {
         host_log_debug("Loaded status last file");
         return 1;
     }

@@ -8,10 +8,8 @@
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
-#include <arpa/inet.h>
 #include <chrono>
 #include <cstdio>
-#include <ifaddrs.h>
 #include <string>
 #include <thread>
 #include <vector>
@@ -19,13 +17,13 @@
 #include "engine/dmxnet/artnet.h"
 #include "engine/dmxnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/pathport.h"
 #include "engine/dmxnet/sacn.h"
 #include "engine/dmxnet/shownet.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "tools/dmx_network.h"
 
 namespace
 {
@@ -53,39 +51,6 @@ std::string ip_text(uint32_t ip)
 {
     char text[16];
     return ip_to_text(ntohl(ip), text);
-}
-
-// The first address that isn't this machine's own loopback.
-NetAddress local_address()
-{
-    NetAddress found = {0, htonl(INADDR_LOOPBACK), htonl(0xFF000000)};
-    ifaddrs *list = nullptr;
-    if (getifaddrs(&list))
-        return found;
-    for (const ifaddrs *entry = list; entry; entry = entry->ifa_next) {
-        if (!entry->ifa_addr || !entry->ifa_netmask || entry->ifa_addr->sa_family != AF_INET)
-            continue;
-        uint32_t ip = reinterpret_cast<const sockaddr_in *>(entry->ifa_addr)->sin_addr.s_addr;
-        if (ip == htonl(INADDR_LOOPBACK))
-            continue;
-        found = {0, ip, reinterpret_cast<const sockaddr_in *>(entry->ifa_netmask)->sin_addr.s_addr};
-        break;
-    }
-    freeifaddrs(list);
-    return found;
-}
-
-void open_network()
-{
-    const NetAddress own = local_address();
-    net_console_ip = own.address;
-    net_console_mask = own.mask;
-    net_iface_table[NET_IFACE_PRIMARY].address = own.address;
-    net_iface_table[NET_IFACE_PRIMARY].mask = own.mask;
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
 }
 
 bool add_universes(const QString &protocol, int first, int last, bool send)

@@ -36,7 +36,7 @@ protected:
     }
 
     DataDirectory data;
-    const QString show = data.path("show/Demo.shw");
+    const QString show = data.path("show/demo.shw");
 };
 
 static QByteArray art_dmx(int port_address, const QByteArray &levels)

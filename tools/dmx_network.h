@@ -1,0 +1,45 @@
+// For tools that send or receive DMX: opens every protocol on this machine's network.
+#pragma once
+
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+
+#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/pathport.h"
+#include "engine/dmxnet/sacn.h"
+#include "engine/dmxnet/shownet.h"
+#include "engine/dmxnet/universes.h"
+
+// The first address that isn't this machine's own loopback.
+inline NetAddress local_address()
+{
+    NetAddress found = {0, htonl(INADDR_LOOPBACK), htonl(0xFF000000)};
+    ifaddrs *list = nullptr;
+    if (getifaddrs(&list))
+        return found;
+    for (const ifaddrs *entry = list; entry; entry = entry->ifa_next) {
+        if (!entry->ifa_addr || !entry->ifa_netmask || entry->ifa_addr->sa_family != AF_INET)
+            continue;
+        uint32_t ip = reinterpret_cast<const sockaddr_in *>(entry->ifa_addr)->sin_addr.s_addr;
+        if (ip == htonl(INADDR_LOOPBACK))
+            continue;
+        found = {0, ip, reinterpret_cast<const sockaddr_in *>(entry->ifa_netmask)->sin_addr.s_addr};
+        break;
+    }
+    freeifaddrs(list);
+    return found;
+}
+
+inline void open_network()
+{
+    const NetAddress own = local_address();
+    net_console_ip = own.address;
+    net_console_mask = own.mask;
+    net_iface_table[NET_IFACE_PRIMARY].address = own.address;
+    net_iface_table[NET_IFACE_PRIMARY].mask = own.mask;
+    artnet_open_socket();
+    pathport_open_socket();
+    shownet_open_socket();
+    sacn_open_socket();
+}

@@ -1,0 +1,128 @@
+// Sends a look of a show as a console would, so that a visualiser shows the stage lit.
+//
+//   play_look data/user/show/demo.shw                          lists its cues
+//   play_look data/user/show/demo.shw "Blue fan"               sends one until it is stopped
+//   play_look data/user/show/demo.shw 3 --seconds 10           by its number
+//
+// Heads that the cue doesn't hold stand at their defaults. Each universe goes out by the protocols and to the
+// address that the show gives it. It broadcasts, so try it inside tools/stage.
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <chrono>
+#include <cstdio>
+#include <strings.h>
+#include <thread>
+#include <vector>
+
+#include "engine/cues/cues.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
+#include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
+#include "tools/dmx_network.h"
+
+namespace
+{
+
+bool load_show(const QString &name)
+{
+    const QByteArray path = QFileInfo(name).absoluteFilePath().toUtf8();
+    // A load leaves files in the data directory, which is the present folder.
+    static const QTemporaryDir folder;
+    QDir::setCurrent(folder.path());
+    QDir().mkpath("show");
+    console_files_folder = "show";
+    engine_set_universes(MAX_UNIVERSES);
+    prog_memory_init();
+    show_set_defaults();
+    setup_load_mask = SETUP_UNIVERSES;
+    return show_load_file(path, 1);
+}
+
+int list_cues()
+{
+    for (const Scene *cue : cue_table)
+        if (cue)
+            printf("%5u  %s\n", cue->id, cue->name);
+    return 0;
+}
+
+int find_cue(const QString &name)
+{
+    const int number = name.toInt();
+    if (number >= 1 && number <= CUE_MAX && cue_table[number])
+        return number;
+    for (const Scene *cue : cue_table)
+        if (cue && !strcasecmp(cue->name, name.toUtf8()))
+            return cue->id;
+    return 0;
+}
+
+std::vector<uint8_t> levels_of(const Scene &cue)
+{
+    std::vector<uint8_t> levels(static_cast<size_t>(channel_count));
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        levels[record->index - 1] = uint8_t(record->default_value);
+    for (uint32_t i = 0; i < cue.channel_count; ++i)
+        if (chan_valid(cue.channels[i].channel))
+            levels[cue.channels[i].channel - 1] = cue.channels[i].value;
+    return levels;
+}
+
+void send(const std::vector<uint8_t> &levels, uint64_t ticks)
+{
+    std::vector<uint8_t> heard(levels.size());
+    for (int u = 0; u < MAX_UNIVERSES; ++u) {
+        universe_flags[u] = uni_setup_flags[u] & ~UF_ALL_INPUTS;
+        universe_nets[u] = uni_setup_nets[u];
+        universe_subnets[u] = uni_setup_subnets[u];
+    }
+    open_network();
+    auto next = std::chrono::steady_clock::now();
+    for (const uint64_t end = engine_tick + ticks; !ticks || engine_tick < end; ++engine_tick) {
+        sacn_send_all(levels.data(), heard.data(), 0);
+        artnet_send_all(levels.data(), heard.data(), 0);
+        pathport_send_all(levels.data(), heard.data());
+        shownet_send_all(levels.data(), heard.data());
+        next += std::chrono::milliseconds(30);
+        std::this_thread::sleep_until(next);
+    }
+}
+
+} // namespace
+
+int main(int argc, char **argv)
+{
+    const QCoreApplication application(argc, argv);
+    QCommandLineParser options;
+    options.addHelpOption();
+    options.addPositionalArgument("show", "a show file", "SHOW");
+    options.addPositionalArgument("cue", "the name or number of a cue; without it they are listed", "[CUE]");
+    options.addOption({"seconds", "Stop after so long", "count", "0"});
+    options.process(application);
+    const QStringList arguments = options.positionalArguments();
+    if (arguments.isEmpty())
+        options.showHelp(2);
+    if (!load_show(arguments[0])) {
+        fprintf(stderr, "%s can't be loaded\n", qPrintable(arguments[0]));
+        return 1;
+    }
+    if (arguments.size() < 2)
+        return list_cues();
+    const int cue = find_cue(arguments[1]);
+    if (!cue) {
+        fprintf(stderr, "%s: no such cue\n", qPrintable(arguments[1]));
+        return 1;
+    }
+    printf("Sending %s\n", cue_table[cue]->name);
+    fflush(stdout);
+    send(levels_of(*cue_table[cue]), uint64_t(options.value("seconds").toInt() * TICKS_PER_SECOND));
+    return 0;
+}
