@@ -27,8 +27,8 @@ int file_probe_writable(const char *path)
     const QString file = datadir_file_path(QString::fromUtf8(path));
     if (!fs_make_parent_dir(file))
         return 0;
-    fs_remove_file(file);
-    return file_recreate_empty(QFile::encodeName(file)) && QFile::exists(file) && fs_remove_file(file);
+    // Both programs may start at once and take each other's probe away, which proves as much.
+    return file_recreate_empty(QFile::encodeName(file)) && (fs_remove_file(file) || !QFile::exists(file));
 }
 
 int file_remove(const char *path)

@@ -32,7 +32,7 @@ const struct {
 
 bool lists(const char *extensions, const char *extension)
 {
-    return QByteArray(extensions).split(' ').contains(QByteArray(extension).toLower());
+    return extension[0] && QByteArray(extensions).split(' ').contains(QByteArray(extension).toLower());
 }
 
 } // namespace
