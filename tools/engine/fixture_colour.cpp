@@ -203,7 +203,8 @@ int main(int argc, char **argv)
         options.showHelp(2);
 
     // Mistakes in the fixture's description.
-    auto *log = new Logger("/dev/stderr");
+    auto *log = new Logger;
+    log->file.open(stderr, QIODevice::WriteOnly);
     log->setLevelEnabled(LEVEL_DEBUG, true);
     Logger::install(log);
 

@@ -17,6 +17,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <clocale>
 #include <cstdio>
 
 static const char folder[] = "show/heads";
@@ -51,6 +52,7 @@ static int count_faulty(const FixtureList &fixtures)
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
+    setlocale(LC_ALL, "C"); // record files hold numbers with a point
     if (argc != 2 || !QDir::setCurrent(QString(argv[1]) + "/data/user") || !QDir().mkpath(folder)) {
         fprintf(stderr, "make_fixtures SOURCE_FOLDER\n");
         return 2;

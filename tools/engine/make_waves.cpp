@@ -12,6 +12,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <algorithm>
+#include <clocale>
 #include <cmath>
 #include <cstdio>
 #include <functional>
@@ -103,6 +104,7 @@ bool write_wave(const NewWave &from, int id)
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
+    setlocale(LC_ALL, "C"); // record files hold numbers with a point
     if (argc != 2 || !QDir::setCurrent(QString(argv[1]) + "/data/user") || !QDir().mkpath("show/fx")) {
         fprintf(stderr, "make_waves SOURCE_FOLDER\n");
         return 2;

@@ -70,7 +70,8 @@ int main(int argc, char **argv)
             fputs("record_dump [--text] FILE [TYPE...]\n", stderr);
         return 1;
     }
-    auto *log = new Logger("/dev/stderr");
+    auto *log = new Logger;
+    log->file.open(stderr, QIODevice::WriteOnly);
     log->setLevelEnabled(LEVEL_DEBUG, true);
     Logger::install(log);
 

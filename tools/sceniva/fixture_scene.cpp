@@ -121,7 +121,8 @@ int main(int argc, char **argv)
     headidx_generate_default();
 
     // Mistakes in the fixture's description.
-    auto *log = new Logger("/dev/stderr");
+    auto *log = new Logger;
+    log->file.open(stderr, QIODevice::WriteOnly);
     log->setLevelEnabled(LEVEL_DEBUG, true);
     Logger::install(log);
 
