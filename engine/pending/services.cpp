@@ -43,6 +43,11 @@ const PersonRange *media_value_label(int, int *count, int, int)
     return nullptr;
 }
 
+QImage media_entry_update(int, int, int)
+{
+    return {};
+}
+
 void media_mark_heads() {}
 
 void ReportingAPI::initNetwork() {}

@@ -1,6 +1,7 @@
 // The media servers that the console knows, and what they call the values of their layers' channels.
 #pragma once
 
+#include <QImage>
 #include <cstdint>
 
 struct PersonRange;
@@ -33,6 +34,10 @@ extern MediaServerEntry media_servers[MEDIA_SERVERS];
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
 // of a media server. With `request` the server is asked for their pictures.
 const PersonRange *media_value_label(int index, int *count, int request, int value);
+
+// Asks a server (from 0) for a picture: that of a layer, or of its output for layer 0xffff. Gives the one that
+// came last, or a null image. Any thread may call it.
+QImage media_entry_update(int server, int layer, int value);
 
 // Marks the heads that are layers of a media server.
 void media_mark_heads();

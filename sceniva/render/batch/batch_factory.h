@@ -7,15 +7,16 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <optional>
 #include <vector>
 
+// What the fixtures of one personality share. Each part is built for the first fixture that needs it.
 struct FixtureMeshes {
+    std::optional<FixtureBodyMeshes> head; // none while all of them chose a body of another type
     MeshRange baseRange;
     std::vector<MeshRange> yokeRanges;
     MeshRange yokeRange; // all of them
-    MeshRange bodyRange;
-    std::vector<MeshRange> lensRanges; // one for each lens
-    MeshRange lensRange;
+    MeshRange mirrorRange;
 };
 
 struct FixtureMeshCache {

@@ -17,19 +17,20 @@ class QOpenGLFunctions_3_3_Core;
 class MediaServerPreviews
 {
 public:
-    static constexpr uint32_t LAST_SERVER = 50;
-
     MediaServerPreviews();
     ~MediaServerPreviews(); // complains about textures that were not released
 
     void setStreaming(bool on) { streaming = on; } // off: names only
     void setPlaceholderFormat(uint32_t internalFormat) { placeholderFormat = internalFormat; }
 
-    void request(uint32_t server); // prepare thread
+    void request(uint32_t server); // from 1; prepare thread
 
     // Once a frame, in this order.
     void createRequested();
     void refresh(QOpenGLFunctions_3_3_Core *gl);
+
+    // What refresh does for one server: shows the picture, or the server's name when there is none.
+    void updateEntry(QOpenGLFunctions_3_3_Core *gl, uint32_t server, const QImage &picture);
 
     uint32_t texture(uint32_t server); // the GL name; 0: nothing to draw
     void releaseAll(QOpenGLFunctions_3_3_Core *gl);
@@ -37,24 +38,24 @@ public:
 private:
     struct PreviewEntry {
         QSize size{128, 128};
-        uint32_t texture = 0;
+        uint32_t texture = 0; // may be the placeholder
         uint32_t placeholderTexture = 0;
-        QImage placeholderImage;
         bool receiving = false;
-        int32_t idleMs = 0;
-        bool active = true;
+        int64_t idleMs = 0;
+        bool active = true; // false: it has sent nothing for so long that it isn't shown
     };
 
-    void updateEntry(QOpenGLFunctions_3_3_Core *gl, uint32_t server, const uint8_t *pixels, QSize size);
-    void makePlaceholder(QOpenGLFunctions_3_3_Core *gl, uint32_t server, PreviewEntry &entry);
+    static void countIdleTime(PreviewEntry &entry, int64_t elapsedMs);
+    static void showPicture(QOpenGLFunctions_3_3_Core *gl, PreviewEntry &entry, const QImage &picture);
+    void showPlaceholder(QOpenGLFunctions_3_3_Core *gl, uint32_t server, PreviewEntry &entry) const;
+    uint32_t makePlaceholder(QOpenGLFunctions_3_3_Core *gl, uint32_t server) const;
 
-    QSize placeholderSize{512, 512};
     uint32_t placeholderFormat;
     bool streaming = false;
     QElapsedTimer frameTimer;
 
     QMutex requestMutex; // taken before entryMutex
     std::vector<uint32_t> requests;
-    QMutex entryMutex;
+    QRecursiveMutex entryMutex;
     std::map<uint32_t, PreviewEntry> entries;
 };

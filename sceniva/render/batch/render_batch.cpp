@@ -38,6 +38,27 @@ uint32_t RenderBatch::appendRecord(ObjectUniformBlock &blocks, uint32_t itemId, 
     return index;
 }
 
+void RenderBatch::setRange(ObjectUniformBlock &blocks, const MeshRange &mesh)
+{
+    range = mesh;
+    writeRange(blocks, recordIndex, mesh);
+}
+
+void RenderBatch::moveTo(const QMatrix4x4 &place)
+{
+    if (place != model) {
+        model = place;
+        matrixDirty = true;
+    }
+}
+
+void RenderBatch::writeRange(ObjectUniformBlock &blocks, uint32_t record, const MeshRange &mesh)
+{
+    auto &block = blocks.block<ObjectBlock>(record);
+    block.triangles = {mesh.indexCount, 0, mesh.indexOffset};
+    block.edges = {mesh.edgeCount, 0, mesh.edgeOffset};
+}
+
 void RenderBatch::writeMatrices(ObjectBlock &block, const QMatrix4x4 &model, const QMatrix4x4 &view,
                                 const QMatrix4x4 &viewProjection)
 {
@@ -82,6 +103,11 @@ void RenderBatch::bindRecord(const BatchDrawing &drawing, uint32_t record)
 void RenderBatch::drawRange(const BatchDrawing &drawing, const MeshRange &mesh)
 {
     drawing.gl->glBindTexture(GL_TEXTURE_2D, drawing.textures.texture(mesh.textureId, drawing.gl));
+    drawTriangles(drawing, mesh);
+}
+
+void RenderBatch::drawTriangles(const BatchDrawing &drawing, const MeshRange &mesh)
+{
     drawing.gl->glDrawElements(GL_TRIANGLES, GLsizei(mesh.indexCount), GL_UNSIGNED_INT,
                                reinterpret_cast<const void *>(mesh.indexOffset));
 }
@@ -90,4 +116,9 @@ void RenderBatch::draw(const BatchDrawing &drawing)
 {
     bindRecord(drawing, recordIndex);
     drawRange(drawing, range);
+}
+
+std::unique_ptr<RenderBatch> NullRenderBatch::clone() const
+{
+    return std::make_unique<NullRenderBatch>(*this);
 }

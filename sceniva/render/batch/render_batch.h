@@ -67,6 +67,9 @@ public:
     virtual ~RenderBatch() = default;
     virtual std::unique_ptr<RenderBatch> clone() const; // the copy shares the blocks
 
+    void setRange(ObjectUniformBlock &blocks, const MeshRange &mesh);
+    void moveTo(const QMatrix4x4 &place);
+
     // ---- Prepare thread ----
     virtual void updateMatrices(ObjectUniformBlock &blocks, bool force, const QMatrix4x4 &view,
                                 const QMatrix4x4 &viewProjection);
@@ -85,10 +88,13 @@ protected:
 
     // A block with the item's id and the grey of its kind.
     static uint32_t appendRecord(ObjectUniformBlock &blocks, uint32_t itemId, bool isFixture);
+    // For the passes that draw all blocks in a row.
+    static void writeRange(ObjectUniformBlock &blocks, uint32_t record, const MeshRange &mesh);
     static void writeMatrices(ObjectBlock &block, const QMatrix4x4 &model, const QMatrix4x4 &view,
                               const QMatrix4x4 &viewProjection);
     static void bindRecord(const BatchDrawing &drawing, uint32_t record);
     static void drawRange(const BatchDrawing &drawing, const MeshRange &mesh); // with its texture
+    static void drawTriangles(const BatchDrawing &drawing, const MeshRange &mesh);
 };
 
 // 0: not selected, 1: in the sub-selection, 2: selected but left out by it.
@@ -139,6 +145,7 @@ public:
 
     FixtureRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId);
     std::unique_ptr<RenderBatch> clone() const override;
+    void setLenses(ObjectUniformBlock &blocks, const std::vector<MeshRange> &ranges, const MeshRange &all);
 
     void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
@@ -169,15 +176,34 @@ public:
     void drawLenses(const LensDrawing &drawing) override;
 };
 
-// A head on its base and yoke. The yoke turns by itself.
-class CompositeRenderBatch : public RenderBatch
+// A base, on which a yoke turns by itself.
+class YokeRenderBatch : public RenderBatch
 {
 public:
     std::vector<MeshRange> extraRanges; // the yoke
     uint32_t extraRecordIndex;
-    std::unique_ptr<RenderBatch> inner;
     QMatrix4x4 extraTransform;
     bool extraDirty = true;
+
+    void setYoke(ObjectUniformBlock &blocks, const std::vector<MeshRange> &ranges, const MeshRange &all);
+
+    void updateMatrices(ObjectUniformBlock &blocks, bool force, const QMatrix4x4 &view,
+                        const QMatrix4x4 &viewProjection) override;
+    void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
+    void draw(const BatchDrawing &drawing) override;
+
+protected:
+    YokeRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId);
+    YokeRenderBatch(const YokeRenderBatch &source);
+
+    void turnYoke(const QMatrix4x4 &turn);
+};
+
+// One head on its base and yoke, or behind a mirror.
+class CompositeRenderBatch : public YokeRenderBatch
+{
+public:
+    std::unique_ptr<RenderBatch> inner;
 
     CompositeRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId, std::unique_ptr<RenderBatch> inner);
     std::unique_ptr<RenderBatch> clone() const override;
@@ -188,17 +214,16 @@ public:
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
     void draw(const BatchDrawing &drawing) override;
     void drawLenses(const LensDrawing &drawing) override;
+
+private:
+    CompositeRenderBatch(const CompositeRenderBatch &source);
 };
 
-// Several heads in one yoke.
-class MultiHeadRenderBatch : public RenderBatch
+// Several heads in one yoke, one for each lens.
+class MultiHeadRenderBatch : public YokeRenderBatch
 {
 public:
-    std::vector<MeshRange> extraRanges; // the yoke
-    uint32_t extraRecordIndex;
     std::vector<std::unique_ptr<FixtureRenderBatch>> heads;
-    QMatrix4x4 extraTransform;
-    bool extraDirty = true;
 
     MultiHeadRenderBatch(ObjectUniformBlock &blocks, uint32_t itemId,
                          std::vector<std::unique_ptr<FixtureRenderBatch>> heads);
@@ -210,4 +235,7 @@ public:
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
     void draw(const BatchDrawing &drawing) override;
     void drawLenses(const LensDrawing &drawing) override;
+
+private:
+    MultiHeadRenderBatch(const MultiHeadRenderBatch &source);
 };

@@ -1,0 +1,39 @@
+#include "sceniva/render/batch/framebuffer_functions.h"
+
+#include "engine/foundation/host/host.h"
+
+#include <QByteArray>
+
+namespace
+{
+
+// Under its name as an extension, or the one that it got later.
+template <typename Function>
+bool lookUp(const QOpenGLContext &context, const QByteArray &name, Function &function)
+{
+    function = reinterpret_cast<Function>(context.getProcAddress(name + "EXT"));
+    if (!function) {
+        function = reinterpret_cast<Function>(context.getProcAddress("gl" + name));
+    }
+    if (!function) {
+        host_log_error(35, 0, 0, "Couldn't get address of %s.", name.constData());
+    }
+    return function;
+}
+
+} // namespace
+
+bool FramebufferFunctions::resolve()
+{
+    const QOpenGLContext *context = QOpenGLContext::currentContext();
+    if (!context) {
+        return false;
+    }
+    ok = lookUp(*context, "FramebufferTexture2D", framebufferTexture2D);
+    ok &= lookUp(*context, "GenFramebuffers", genFramebuffers);
+    ok &= lookUp(*context, "DeleteFramebuffers", deleteFramebuffers);
+    ok &= lookUp(*context, "BindFramebuffer", bindFramebuffer);
+    ok &= lookUp(*context, "IsFramebuffer", isFramebuffer);
+    ok &= lookUp(*context, "BlitFramebuffer", blitFramebuffer);
+    return ok;
+}
