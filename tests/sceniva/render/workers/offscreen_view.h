@@ -13,6 +13,7 @@
 #include <QRecursiveMutex>
 #include <QStringList>
 #include <QThread>
+#include <functional>
 #include <memory>
 
 class OffscreenView
@@ -66,6 +67,31 @@ public:
             prepare.prepareForRenderGL3(&renderer, &data, false);
         }
         return read(renderer.outputTexture);
+    }
+
+    // Lets the workers run on their own threads, as a view does; takeBack before the view goes.
+    void handOver(QThread &prepareThread, QThread &renderThread)
+    {
+        prepare.moveToThread(&prepareThread);
+        worker.context->moveToThread(&renderThread);
+        worker.moveToThread(&renderThread);
+        prepareThread.start();
+        renderThread.start();
+    }
+    void takeBack()
+    {
+        QThread *const here = QThread::currentThread();
+        const auto fetch = [here](QObject &object, const std::function<void()> &first) {
+            QMetaObject::invokeMethod(
+                &object,
+                [&] {
+                    first();
+                    object.moveToThread(here);
+                },
+                Qt::BlockingQueuedConnection);
+        };
+        fetch(prepare, [] {});
+        fetch(worker, [this, here] { worker.context->moveToThread(here); });
     }
 
 private:
