@@ -33,6 +33,8 @@ endfunction()
 stage_tests(engine offscreen engine_variants)
 stage_tests(sceniva xcb sceniva_parts sceniva_enginebuild)
 stage_tests(media xcb vendrel_parts engine_variants)
+add_dependencies(test_media_shell vendrel) # which it starts, and closes
+target_link_libraries(test_media_shell PRIVATE X11)
 
 # Each NAME_fuzz.cpp of tests/fuzz feeds changed packets or files to one reader, starting from what stands in
 # corpus/NAME. The fuzz preset builds them with clang's own fuzzer, to let one run for as long as you like:

@@ -82,4 +82,6 @@ void media_servers_reset()
 
 void media_task_tick() {}
 
+void media_request_task() {}
+
 void media_thread_stop(bool) {}

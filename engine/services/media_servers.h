@@ -45,3 +45,4 @@ void media_mark_heads();
 void media_servers_reset(); // forgets them all
 
 void media_task_tick(); // every tick: the talk with the servers, on the "Media" thread
+void media_request_task(); // at the next tick, not only every second

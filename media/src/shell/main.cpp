@@ -1,34 +1,119 @@
+#include "engine/citp/media_thread.h"
+#include "engine/comms/comms.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
+#include "media/src/shell/configuration.h"
+#include "media/src/shell/engine_setup.h"
+#include "media/src/shell/power_request.h"
 
 #include <QApplication>
+#include <QCommandLineParser>
+#include <QEventLoop>
+#include <QLoggingCategory>
 #include <QMainWindow>
+#include <QMessageBox>
+#include <QScopeGuard>
 #include <QThread>
+#include <QTimer>
+#include <QVersionNumber>
 #include <clocale>
+#include <memory>
 
-static int run(int argc, char **argv)
+// Ends the program when the Qt library that it found is too old.
+static void check_qt_version(int argc, char **argv)
 {
-    QApplication app(argc, argv);
-    setlocale(LC_ALL, "C"); // record files hold numbers with a point
-    QThread::currentThread()->setObjectName("vendrel_gui");
+    const QString required = "5.11.2";
+    if (QVersionNumber::fromString(qVersion()) >= QVersionNumber::fromString(required))
+        return;
+    const QApplication app(argc, argv);
+    const QString text = QApplication::tr("Executable '%1' requires Qt %2, found Qt %3.")
+                             .arg(QApplication::applicationName(), required, qVersion());
+    QMessageBox::critical(nullptr, QApplication::tr("Incompatible Qt Library Error"), text,
+                          QMessageBox::Abort);
+    qFatal("%s", text.toLatin1().constData());
+}
 
-    datadir_init();
-    Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
+static bool wants_screen_capture(const QApplication &app)
+{
+    const QCommandLineOption capture(
+        {"s", "screengrab"}, QCoreApplication::translate("main", "Broadcast areas of the screen using CITP"));
+    QCommandLineParser parser;
+    parser.setApplicationDescription("Tolvane Media Server");
+    parser.addHelpOption();
+    parser.addVersionOption();
+    parser.addOption(capture);
+    parser.process(app);
+    return parser.isSet(capture);
+}
+
+static void run_engine()
+{
+    QTimer timer;
+    timer.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&timer, &QTimer::timeout, runEngineTick);
+    timer.start(30);
+    QEventLoop().exec();
+}
+
+static int play()
+{
+    if (!initPlayerEngine()) {
+        log_printf(LEVEL_ERROR, "Player initialisation failure");
+        return EXIT_FAILURE;
+    }
+    Configuration configuration;
+    const std::unique_ptr<QThread> dmx(QThread::create(run_engine));
+    dmx->setObjectName("dmx");
+    dmx->start(QThread::HighestPriority);
+    const auto stop = qScopeGuard([&dmx] {
+        dmx->quit();
+        dmx->wait();
+    });
 
     QMainWindow window;
     window.setWindowTitle("Vendrel");
-    window.resize(640, 400);
+    window.setGeometry(configuration.windowRect());
     window.show();
-    return app.exec();
+    const int status = QApplication::exec();
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "app.exec() returned %d", status);
+    return status;
+}
+
+static int run(int argc, char **argv)
+{
+    const QApplication app(argc, argv);
+    setlocale(LC_ALL, "C"); // record files hold numbers with a point
+    if (wants_screen_capture(app)) {
+        fprintf(stderr, "Vendrel %s can't capture the screen yet.\n", qPrintable(app.applicationVersion()));
+        return EXIT_FAILURE;
+    }
+    datadir_init();
+    Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
+    QObject::connect(&app, &QCoreApplication::aboutToQuit, [] {
+        kftp_stop();
+        media_thread_stop(true);
+    });
+    return play();
 }
 
 int main(int argc, char **argv)
 {
+    QApplication::setApplicationName("Vendrel");
+    check_qt_version(argc, argv);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    QApplication::setApplicationName("Vendrel");
-    QApplication::setApplicationVersion("1.9.8.3");
-    const int status = run(argc, argv);
+    QApplication::setApplicationVersion(Configuration::versionText());
+    QThread::currentThread()->setObjectName("vendrel_gui");
+    QLoggingCategory::setFilterRules("citp=false\ncitp.verbose=false\n");
+
+    int status = EXIT_FAILURE;
+    try {
+        status = run(argc, argv);
+    } catch (...) {
+        log_printf(LEVEL_ERROR, "Exception while creating QGuiApplication and/or Player");
+    }
     Logger::stop();
+    carryOutPowerRequest();
     return status;
 }

@@ -1,0 +1,8 @@
+#include <QProcess>
+
+#include "engine/foundation/host/host.h"
+
+void host_run_shell_command(const QString &command)
+{
+    QProcess::execute("sh", {"-c", command});
+}

@@ -1,0 +1,83 @@
+// The settings of the media server. They live in the engine's identity record, and each change is written to
+// the status file at once.
+#pragma once
+
+#include <QHostAddress>
+#include <QObject>
+#include <QRect>
+#include <cstdint>
+
+constexpr char VENDREL_STATUS_FILE[] = "vestatus.dat";
+
+enum DmxProtocol : uint32_t { DMX_ARTNET, DMX_SACN, DMX_PATHPORT, DMX_DRAVIK, DMX_PROTOCOL_COUNT };
+
+enum VendrelOption : uint32_t {
+    VO_FULL_SCREEN = 0x1,
+    VO_SCREEN = 0xC, // the number of the chosen screen
+    VO_AUDIO_DEVICE = 0x70,
+    VO_WINDOWED = 0x80, // the user chose a window
+    VO_OWN_MENU = 0x100,
+    VO_FRAMELESS = 0x200,
+    VO_ON_TOP = 0x400,
+    VO_QUICK_MODE = 0x800,
+};
+
+class Configuration : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Needs the settings that initPlayerEngine read.
+    explicit Configuration(QObject *parent = nullptr);
+
+    void save() const;
+
+    // A value out of range is logged and changes nothing.
+    void setDmxUniverse(unsigned universe);
+    void setDmxChannelOffset(unsigned channel);
+    void setDmxProtocol(unsigned protocol);
+    void setAudioDevice(unsigned device);
+    void setScreenSetting(unsigned screen);
+    void setOption(unsigned mask, bool on);
+
+    unsigned dmxUniverse() const;
+    unsigned dmxChannel() const;
+    unsigned dmxProtocol() const;
+    unsigned audioDevice() const;
+    bool hasOption(unsigned mask) const;
+    bool isFullScreen() const { return hasOption(VO_FULL_SCREEN); }
+
+    // The output window tells what becomes of it. That counts only while geometryTracking is on, so that the
+    // steps of its set-up aren't kept.
+    void windowGeometryChanged(const QRect &rect);
+    void fullScreen(bool on);
+    bool geometryTracking = false;
+
+    QRect windowRect() const;
+    void setWindowRect(const QRect &rect);
+
+    static QString versionText() { return QStringLiteral("1.9.8.3"); }
+
+    // A change also becomes the operating system's, where it keeps its network in `interfacesFile`.
+    QHostAddress ipAddress() const;
+    QHostAddress subnetMask() const;
+    void setIpAddress(const QHostAddress &address);
+    void setSubnetMask(const QHostAddress &mask);
+    void writeNetworkInterfaces() const;
+    static void runCommand(const char *command); // split at blanks, without a shell
+    QString interfacesFile = QStringLiteral("/etc/network/interfaces");
+
+public slots:
+    // What a console asks for. The next change of a setting saves it.
+    void setDMXConfig(int protocolCode, int universe, int channel, bool quickMode);
+
+signals:
+    void dmxUniverseChanged(int universe);
+    void dmxChannelChanged(int channel);
+    void dmxProtocolChanged(int protocol);
+    void interfaceChanged(const QHostAddress &address);
+    void audioDeviceChanged(int device);
+    // Comes after the signal of the value itself: by then the universes listen to the new addresses, and
+    // sockets that are opened anew join the right groups.
+    void networkSettingsChanged();
+};

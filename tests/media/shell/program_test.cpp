@@ -1,0 +1,117 @@
+// Vendrel as a person and other programs on the network see it.
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <QThread>
+#include <gtest/gtest.h>
+
+#include "tests/media/shell/close_window.h"
+#include "tests/support/two_hosts.h"
+
+namespace
+{
+// Runs the program in a folder of its own, where it also keeps its data.
+class Vendrel
+{
+public:
+    Vendrel()
+    {
+        for (const char *name : {"user/firmware", "show/heads", "home"})
+            QDir(folder.path()).mkpath(name);
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("HOME", folder.filePath("home"));
+        for (const char *name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
+            environment.insert(name, folder.filePath("home"));
+        environment.insert("XDG_RUNTIME_DIR", folder.filePath("home"));
+        // What Qt's platform plugin keeps until the end is no leak of ours.
+        environment.insert("ASAN_OPTIONS", "detect_leaks=0");
+        process.setProcessEnvironment(environment);
+        process.setWorkingDirectory(folder.path());
+    }
+    void start(const QStringList &arguments = {})
+    {
+        process.start(QCoreApplication::applicationDirPath() + "/vendrel", arguments);
+    }
+    // The exit status, -1 after a crash.
+    int waitForEnd()
+    {
+        return process.waitForFinished(20000) && process.exitStatus() == QProcess::NormalExit
+                   ? process.exitCode()
+                   : -1;
+    }
+    int closeWindow()
+    {
+        for (int i = 0; i < 200 && !close_windows_of(process.processId()); ++i)
+            QThread::msleep(50);
+        return waitForEnd();
+    }
+    QByteArray read(const QString &name) const
+    {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+    QByteArray log() const
+    {
+        return read("log/" + QDir(folder.filePath("log")).entryList(QDir::Files).value(0));
+    }
+
+    QTemporaryDir folder;
+    QProcess process;
+};
+
+// Asks for nodes until one answers.
+QByteArray poll_nodes(int fd)
+{
+    const QByteArray poll("Art-Net\0\0\x20\0\x0e\x02\0", 14);
+    QByteArray reply(1000, 0);
+    QElapsedTimer clock;
+    for (clock.start(); clock.elapsed() < 20000;) {
+        TwoHosts::send(fd, "10.77.0.255", 6454, poll.constData(), poll.size());
+        const int length = TwoHosts::receive(fd, reply.data(), reply.size());
+        if (length > 200 && reply.mid(8, 2) == QByteArray("\0\x21", 2))
+            return reply.left(length);
+    }
+    return {};
+}
+} // namespace
+
+TEST(Vendrel, IsAnArtNetNodeUntilItsWindowCloses)
+{
+    const TwoHosts hosts;
+    const int fd = hosts.socketThere("10.77.0.2", 6454);
+    Vendrel vendrel;
+    vendrel.start();
+
+    const QByteArray reply = poll_nodes(fd);
+    EXPECT_EQ(reply.mid(10, 4).toHex(), "0a4d0001");
+    EXPECT_EQ(reply.mid(26, 16), QByteArray("Tolvane Vendrel\0", 16));
+    EXPECT_TRUE(vendrel.read("vestatus.dat").contains("\nE1,00000000,00000000,00000000,00000014,"));
+
+    EXPECT_EQ(vendrel.closeWindow(), 0) << vendrel.process.readAllStandardError().constData();
+    EXPECT_TRUE(vendrel.log().contains("Stopping logger at")) << vendrel.log().constData();
+}
+
+TEST(Vendrel, DoesNotStartWithoutItsInstallation)
+{
+    Vendrel vendrel;
+    QDir(vendrel.folder.path()).rmdir("user/firmware");
+    vendrel.start();
+    EXPECT_EQ(vendrel.waitForEnd(), 1);
+    EXPECT_TRUE(vendrel.log().contains("Bad installation."));
+    EXPECT_TRUE(vendrel.log().contains("Player initialisation failure"));
+    EXPECT_TRUE(vendrel.log().contains("Stopping logger at"));
+}
+
+TEST(Vendrel, SaysThatItCannotCaptureTheScreen)
+{
+    for (const char *option : {"-s", "--screengrab"}) {
+        Vendrel vendrel;
+        vendrel.start({option});
+        EXPECT_EQ(vendrel.waitForEnd(), 1);
+        EXPECT_TRUE(vendrel.process.readAllStandardError().endsWith(
+            "Vendrel 1.9.8.3 can't capture the screen yet.\n"));
+    }
+}
