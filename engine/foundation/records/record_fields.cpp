@@ -139,6 +139,14 @@ void drop_half_character(char *text, size_t length)
         text[start - 1] = 0;
 }
 
+// The same for an escape: "~E9A" cut to "~E9" is another character.
+void drop_half_escape(char *text)
+{
+    char *escape = strrchr(text, '~');
+    if (escape && !escape[1 + strspn(escape + 1, "0123456789ABCDEF")])
+        *escape = 0;
+}
+
 } // namespace
 
 int rf_read_field(FILE *file, char *buffer)
@@ -228,6 +236,8 @@ void rf_read_text(FILE *file, char *dst, size_t size)
     if (!dst || !size)
         return;
     const size_t whole = strlen(text);
+    if (whole == longest_field)
+        drop_half_escape(text);
     utf8_unescape(text);
     const size_t length = strlen(text);
     const size_t kept = length < size ? length : size - 1;

@@ -163,6 +163,12 @@ TEST(RecordReader, TextsAreDecodedAndCutBetweenCharacters)
     for (const char *expected : {"Caf\u00e9", "\u00e95", "~", "~G1", "~41", "~D83D", "\U0001f600", "\u00e9;"})
         EXPECT_EQ(text_field(), expected);
     EXPECT_EQ(text_field(4), "\u00e9");
+
+    const std::string letters(156, 'x'); // and room for three more characters
+    const std::string overlong = "T," + letters + "~E9A;";
+    open_text(overlong);
+    token();
+    EXPECT_EQ(text_field(), letters);
 }
 
 TEST(RecordReader, AnOverlongLineComesInPiecesWithoutAnotherMeaning)
