@@ -77,6 +77,8 @@ FramingBlades framing_blades_from_quad(const FramingQuad &quad)
         double angle = -std::atan2(dy, dx) / RADIANS - 90 * i;
         while (angle < -90)
             angle += 180;
+        if (angle > 90)
+            angle -= 180;
         double distance = (from.x * dy - from.y * dx) / facing;
         result.blades[i] = {float((1 - distance) / 2), float(angle)};
     }

@@ -11,6 +11,13 @@ namespace
 constexpr float SMALLEST_LEVEL = 0.00001f;
 constexpr XyYColour DARK = {5.0f / 14, 5.0f / 14, 0};
 
+// Fixtures share a solver when their emitters agree to six digits, so its places may differ by as much.
+bool is_same_place(const XyYColour &solved, const EmitterChannel &emitter)
+{
+    constexpr float closest = 2e-6f;
+    return std::fabs(solved.x - emitter.x) < closest && std::fabs(solved.y - emitter.y) < closest;
+}
+
 float squared_distance(const EmitterChannel &emitter, double x, double y)
 {
     const double dx = emitter.x - x, dy = emitter.y - y;
@@ -112,8 +119,8 @@ void EmitterMixController::levelsFromColour(const XyYColour &colour, const Level
     // light. They stay off.
     size_t next = 0;
     for (const EmitterChannel &emitter : emitters) {
-        const bool solvedFor = next < solved.levels.size() && solver->emitters[next].x == emitter.x &&
-                               solver->emitters[next].y == emitter.y;
+        const bool solvedFor =
+            next < solved.levels.size() && is_same_place(solver->emitters[next], emitter);
         channel_pair_write(emitter.channel, write, base, solvedFor ? solved.levels[next++] : 0);
     }
 }

@@ -34,6 +34,20 @@ TEST(Framing, BladesCutTheBeamAndCanBeReadBack)
     }
 }
 
+// Each side in turn runs the other way round once its neighbours have passed each other.
+TEST(Framing, BladesThatCrossKeepTheirAngles)
+{
+    const FramingBlades crossed[] = {{{{0.1f, -10}, {0.7f, 0}, {0.2f, 5}, {0.6f, 0}}, 0},
+                                     {{{0.7f, 0}, {0.1f, -10}, {0.6f, 0}, {0.2f, 5}}, 0}};
+    for (const FramingBlades &blades : crossed) {
+        const FramingBlades back = framing_blades_from_quad(framing_quad_from_blades(blades));
+        for (int i = 0; i < 4; ++i) {
+            EXPECT_NEAR(back.blades[i].insertion, blades.blades[i].insertion, 1e-5) << i;
+            EXPECT_NEAR(back.blades[i].angle, blades.blades[i].angle, 1e-3) << i;
+        }
+    }
+}
+
 TEST(Framing, ParallelBladesMeetNowhere)
 {
     FramingBlades blades;

@@ -1,6 +1,7 @@
 #include "engine/colour/controllers/colour_controller.h"
 
 #include <atomic>
+#include <cmath>
 
 #include <gmock/gmock.h>
 
@@ -249,6 +250,23 @@ TEST(ColourControllers, AnEmitterThatRepeatsAnotherStaysOff)
     EXPECT_EQ(log.lines(),
               QStringList("Personality Error: The number of colour mixing attributes does not match "
                           "the emitter count."));
+}
+
+// Emitters that differ in the last bit have one key, so the second fixture gets the solver of the first.
+TEST(ColourControllers, ASolverServesEmittersThatAgreeToSixDigits)
+{
+    Fixture fixture;
+    fixture->options = RGB;
+    add_channels(fixture, "RGB");
+    ASSERT_TRUE(pers_emitter_resize(fixture, 1));
+    fixture->emitters[0] = {"", 16, 0.64f, 0.33f, 21};
+    const SolverMap solvers = build_solvers(*fixture);
+    fixture->emitters[0].x = std::nextafter(0.64f, 1.0f);
+    RgbSpaceCache spaces;
+    const ColourControllerPtr controller = colour_controller_create(*fixture, 1, solvers, spaces)[0];
+    Levels levels;
+    controller->levelsFromColour({0.64f, 0.33f, 1}, levels, BASE, 0.5f);
+    EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 3]), ElementsAre(255, 0, 0));
 }
 
 TEST(ColourControllers, WhatAPickerNeeds)
