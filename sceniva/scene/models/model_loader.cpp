@@ -27,8 +27,12 @@ void releaseModelLoader()
 {
     if (shared_loader_uses == 0 || --shared_loader_uses > 0 || !shared_loader)
         return;
+    constexpr unsigned long patience_ms = 2000; // it may be in the middle of a model
+    QThread *thread = shared_loader->thread();
     shared_loader->deleteLater();
     shared_loader.clear();
+    thread->quit();
+    thread->wait(patience_ms);
 }
 
 QByteArray fileSha1(const QString &path)
