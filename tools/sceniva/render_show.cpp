@@ -1,6 +1,6 @@
 // Draws a show off screen, to look at what the renderer makes of it:
 //
-//   tools/stage build/dev/bin/render_show -d data/user data/user/show/Demo.shw -l 21-28:Intensity=255
+//   tools/stage build/dev/bin/render_show -d data/user data/user/show/Demo.shw -l 21-28:Dimmer=255
 //
 // Without a show it draws a small stage made by hand. It names what OpenGL complains about.
 #include "engine/dmxnet/universes.h"
