@@ -15,7 +15,7 @@
 
 static void set_local_address(const QHostAddress &address, const QHostAddress &mask)
 {
-    const QMutexLocker lock(&engine_pass_mutex);
+    const QMutexLocker lock(&enginePassMutex);
     NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
     primary.address = net_console_ip = qToBigEndian(address.toIPv4Address());
     primary.mask = net_console_mask = qToBigEndian(mask.toIPv4Address());

@@ -18,7 +18,7 @@
 #include <cstdlib>
 #include <ctime>
 
-QMutex engine_pass_mutex;
+QMutex enginePassMutex;
 bool statusFileWasRead;
 
 bool initPlayerEngine()
@@ -47,7 +47,7 @@ void applyDravikPortConfig()
     constexpr uint16_t dravik_off = 0;
     constexpr uint16_t dravik_input = 2;
 
-    const QMutexLocker lock(&engine_pass_mutex);
+    const QMutexLocker lock(&enginePassMutex);
     const uint32_t protocol = identity_words[IDENTITY_DMX_PROTOCOL];
     const int first = int(identity_words[IDENTITY_DMX_UNIVERSE] / UNIVERSE_SLOTS);
     for (int u = 0; u < 2; ++u) {
@@ -63,7 +63,7 @@ void applyDravikPortConfig()
 
 void reopenDmxInputSockets()
 {
-    const QMutexLocker lock(&engine_pass_mutex);
+    const QMutexLocker lock(&enginePassMutex);
     artnet_open_socket();
     pathport_open_socket();
     shownet_open_socket();
@@ -72,7 +72,7 @@ void reopenDmxInputSockets()
 
 void runEngineTick()
 {
-    const QMutexLocker lock(&engine_pass_mutex);
+    const QMutexLocker lock(&enginePassMutex);
     artnet_poll_input(dmx_input_buffer);
     pathport_poll_input(dmx_input_buffer);
     shownet_poll_input(dmx_input_buffer);

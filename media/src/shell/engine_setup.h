@@ -5,7 +5,7 @@
 
 // Held during the engine's pass, which runs on the thread "dmx". Whoever touches the engine's sockets,
 // universes, time code or table of consoles from another thread takes it.
-extern QMutex engine_pass_mutex;
+extern QMutex enginePassMutex;
 
 // Whether the settings came from a file. Otherwise the first window is placed anew.
 extern bool statusFileWasRead;
