@@ -119,8 +119,7 @@ void EmitterMixController::levelsFromColour(const XyYColour &colour, const Level
     // light. They stay off.
     size_t next = 0;
     for (const EmitterChannel &emitter : emitters) {
-        const bool solvedFor =
-            next < solved.levels.size() && is_same_place(solver->emitters[next], emitter);
+        const bool solvedFor = next < solved.levels.size() && is_same_place(solver->emitters[next], emitter);
         channel_pair_write(emitter.channel, write, base, solvedFor ? solved.levels[next++] : 0);
     }
 }

@@ -398,3 +398,15 @@ TEST(ColourWheelController, SlotsOfTwoWheels)
     controller->levelsFromColour({0.3f, 0.5f, 1}, levels, BASE, 0.5f);
     EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 3]), ElementsAre(1, 100, 100));
 }
+
+TEST(ColourWheelController, APlaceWithoutColourIsNotTakenForBlue)
+{
+    Fixture fixture;
+    add_channels(fixture, "1");
+    fixture.range("Red", 0, 9, 0, icon(0xFF0000))
+        .range("Cyan", 10, 19, 0, icon(0x00FFFF))
+        .range("Spin", 20, 255);
+    Levels levels;
+    build(*fixture)[0]->levelsFromColour({0.15f, 0.06f, 1}, levels, BASE, 0.5f);
+    EXPECT_EQ(levels.value[BASE], 10);
+}
