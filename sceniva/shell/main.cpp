@@ -3,6 +3,7 @@
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/log.h"
+#include "sceniva/shell/view/view.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -16,17 +17,22 @@ int main(int argc, char **argv)
     QApplication::setApplicationName("Sceniva");
     QApplication::setApplicationVersion("1.9.8.3");
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
-    QObject::connect(&app, &QApplication::aboutToQuit, vis_shutdown);
 
     datadir_init();
     logger_start();
     vis_start_engine();
 
     const auto settings = vis_settings(); // their timer is the engine's
-    const auto room = vis_room(0);
-    QMainWindow window;
-    window.setWindowTitle("Sceniva");
-    window.resize(1280, 800);
-    window.show();
+    auto window = std::make_unique<QMainWindow>();
+    auto *view = new Vis::View(vis_room(0));
+    view->connectSettings(settings.get(), true);
+    window->setCentralWidget(view);
+    window->setWindowTitle("Sceniva");
+    window->resize(1280, 800);
+    window->show();
+    QObject::connect(&app, &QApplication::aboutToQuit, [&window] {
+        window.reset(); // the view's workers need their threads until it is gone
+        vis_shutdown();
+    });
     return app.exec();
 }

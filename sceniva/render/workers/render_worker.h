@@ -44,6 +44,7 @@ public:
     // GUI thread
     void initialiseSurface();
     void deleteSurface();
+    bool isInitialised() const { return sharedData.isInitialised(); } // after doneInitialiseSharedData
 
 signals:
     void beginningRender(uint rendererId);
