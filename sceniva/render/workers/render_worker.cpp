@@ -5,9 +5,11 @@
 
 #include <QIcon>
 #include <QOpenGLFramebufferObject>
+#include <QOpenGLFunctions>
 #include <QOpenGLFunctions_3_3_Core>
 #include <QPixmap>
 #include <QThread>
+#include <cstring>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -104,12 +106,21 @@ void RenderWorker::initialiseLogger()
 
 // ---- What the renderers share ----------------------------------------------------------------------------
 
+// Without a GPU the processor would compress every texture, for half a minute.
+static bool drawsOnProcessor(QOpenGLContext &context)
+{
+    const auto *name = reinterpret_cast<const char *>(context.functions()->glGetString(GL_RENDERER));
+    return name && (strstr(name, "llvmpipe") || strstr(name, "softpipe"));
+}
+
 uint32_t RenderWorker::chooseTextureFormat() const
 {
     constexpr uint32_t BPTC = 0x8E8C, S3TC_DXT5 = 0x83F3;
     const char *name = "RGBA";
     uint32_t format = GL_RGBA;
-    if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
+    if (drawsOnProcessor(*context)) {
+        // plain
+    } else if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
         name = "BPTC";
         format = BPTC;
     } else if (context->hasExtension("GL_EXT_texture_compression_s3tc")) {

@@ -39,6 +39,9 @@ View::~View()
 {
     disconnect(contextConnection);
     releaseBlitFramebuffer();
+    for (RoomRenderer &renderer : renderers) {
+        renderer.presenting = false; // the render thread needn't wait for another paint
+    }
     workers.shutdown(renderers[0], renderers[1]);
 }
 

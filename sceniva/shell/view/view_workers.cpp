@@ -32,6 +32,7 @@ ViewWorkers::ViewWorkers()
     : render(new RenderWorker), prepare(new PrepareWorker(&render->mediaPreviews, &render->textureStore)),
       select(new SelectWorker)
 {
+    qRegisterMetaType<GLuint>("GLuint"); // the select texture travels between threads
     vis_view_opened();
     prepare->moveToThread(vis_prepare_thread());
     select->moveToThread(vis_prepare_thread());

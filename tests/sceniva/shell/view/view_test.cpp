@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/room/room.h"
+#include "sceniva/shell/view/view.h"
+#include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QMouseEvent>
+#include <QThread>
+#include <QWheelEvent>
+#include <vector>
+
+using namespace Vis;
+
+static bool runUntil(const auto &condition)
+{
+    QElapsedTimer timer;
+    for (timer.start(); timer.elapsed() < 60000; QThread::msleep(5)) {
+        QApplication::processEvents();
+        if (condition())
+            return true;
+    }
+    return false;
+}
+
+static void drag(View &view, QPoint from, QPoint to, Qt::MouseButton button = Qt::LeftButton,
+                 Qt::KeyboardModifiers modifiers = Qt::NoModifier)
+{
+    QMouseEvent press(QEvent::MouseButtonPress, from, button, button, modifiers);
+    QApplication::sendEvent(&view, &press);
+    QMouseEvent move(QEvent::MouseMove, to, Qt::NoButton, button, modifiers);
+    QApplication::sendEvent(&view, &move);
+}
+
+static void wheel(View &view, int notches, Qt::KeyboardModifiers modifiers = Qt::NoModifier)
+{
+    QWheelEvent event(QPointF(5, 5), QPointF(5, 5), {}, {0, notches * 120}, Qt::NoButton, modifiers,
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&view, &event);
+}
+
+TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
+{
+    DataDirectory directory;
+    LogCapture log;
+    const auto room = std::make_shared<Room>();
+    std::vector<uint32_t> renderers;
+    {
+        View view(room);
+        QObject::connect(&view, &View::prepareRenderGL3,
+                         [&](RoomRenderer *renderer) { renderers.push_back(renderer->rendererId); });
+        view.resize(160, 120);
+        emit room->roomHasBeenUpdated();
+        EXPECT_TRUE(renderers.empty());
+        view.show();
+        ASSERT_TRUE(runUntil([&] {
+            emit room->roomHasBeenUpdated();
+            return renderers.size() >= 6;
+        }));
+        for (size_t i = 0; i < renderers.size(); i++)
+            EXPECT_EQ(renderers[i], i % 2) << i;
+        EXPECT_NE(view.grabFramebuffer().pixel(80, 60), qRgb(0, 0, 0)); // the rear wall
+        EXPECT_TRUE(view.openGlReport().contains("GL_MAX_UNIFORM_BLOCK_SIZE="));
+
+        view.hide();
+        const size_t before = renderers.size();
+        emit room->roomHasBeenUpdated();
+        QApplication::processEvents();
+        EXPECT_EQ(renderers.size(), before);
+    }
+    for (const QString &line : log.lines())
+        EXPECT_TRUE(line.startsWith("Visualiser View") || line.startsWith("Using ") ||
+                    line == "Renderer target sync not set")
+            << line.toStdString();
+}
+
+TEST(View, TheMouseMovesTheCamera)
+{
+    DataDirectory directory;
+    View view(std::make_shared<Room>());
+    const OrbitCamera start = view.camera();
+
+    drag(view, {50, 50}, {40, 70});
+    EXPECT_FLOAT_EQ(view.camera().azimuth, 1);
+    EXPECT_FLOAT_EQ(view.camera().elevation, -2);
+    drag(view, {50, 50}, {50, 40}, Qt::RightButton);
+    EXPECT_FLOAT_EQ(view.camera().distance, start.distance + 0.3f);
+    wheel(view, 1);
+    EXPECT_NEAR(view.camera().distance, start.distance + 0.3f + 2.6666667f, 1e-4);
+    wheel(view, 1, Qt::ShiftModifier);
+    EXPECT_NEAR(view.camera().zoom, 7.615685f, 1e-5);
+    drag(view, {50, 50}, {50, 40}, Qt::LeftButton, Qt::ShiftModifier);
+    EXPECT_LT(view.camera().target.y(), start.target.y());
+
+    const OrbitCamera moved = view.camera();
+    view.setSelectMode(SelectMode::Fixtures);
+    QPoint picked;
+    QObject::connect(&view, &View::requestSelectItemAtPos, [&](QPoint pos) { picked = pos; });
+    drag(view, {50, 60}, {10, 10});
+    wheel(view, 3);
+    EXPECT_EQ(view.camera().azimuth, moved.azimuth);
+    EXPECT_EQ(view.camera().distance, moved.distance);
+    EXPECT_EQ(picked, QPoint(50, 60) * view.devicePixelRatioF());
+}
+
+TEST(View, AProjectionRemembersItsCameraAndAPresetIsLeftWhereItWas)
+{
+    DataDirectory directory;
+    const auto settings = vis_settings();
+    View view(std::make_shared<Room>());
+    view.connectSettings(settings.get(), true);
+    view.setAzimuth(30);
+    settings->setProjection(PROJECTION_FREE);
+    EXPECT_FLOAT_EQ(view.camera().azimuth, -20);
+    view.setAzimuth(50);
+
+    settings->setProjection(PROJECTION_TOP);
+    EXPECT_FLOAT_EQ(view.camera().elevation, -90);
+    drag(view, {50, 50}, {50, 40});
+    EXPECT_EQ(settings->projection(), PROJECTION_FREE);
+    EXPECT_EQ(view.projection(), PROJECTION_FREE);
+    EXPECT_FLOAT_EQ(view.camera().azimuth, 0);
+    EXPECT_FLOAT_EQ(view.camera().elevation, -89);
+
+    settings->setProjection(PROJECTION_PERSPECTIVE);
+    EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
+    settings->setProjection(PROJECTION_FREE);
+    EXPECT_FLOAT_EQ(view.camera().elevation, -89);
+}
+
+TEST(View, TakesItsParametersFromTheSettings)
+{
+    DataDirectory directory;
+    const auto settings = vis_settings();
+    View view(std::make_shared<Room>());
+    view.connectSettings(settings.get(), true);
+    QString source;
+    QObject::connect(&view, &View::sourceNameChanged, [&](const QString &name) { source = name; });
+    settings->setRenderOptions(NoShadows);
+    settings->setSource(SOURCE_NEXT_GO);
+    EXPECT_EQ(view.frameData().renderOptions, settings->renderOptions());
+    EXPECT_EQ(source, "Next GO");
+
+    view.setCalibrationRectangleData({1, 2, 3}, 10, 20, 30, 7, 4);
+    view.setCalibrationRectangleData({1, 2, 3}, 10, 20, 30, 0, 0);
+    EXPECT_FLOAT_EQ(view.frameData().calibrationRectangle.length, 7);
+    EXPECT_FLOAT_EQ(view.frameData().calibrationRectangle.width, 4);
+}
+
+TEST(View, DrawsInSmallStepsForFifteenFramesWhenTheWindowIsSlow)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    int frames = 0, resets = 0, framesThen = 0;
+    QObject::connect(&view, &View::prepareRenderGL3, [&] { frames++; });
+    QObject::connect(&view, &View::resetReduceGPUQueue, [&] {
+        resets++;
+        framesThen = frames;
+    });
+    view.resize(40, 30);
+    view.setSlowGUIThread();
+    view.show();
+    ASSERT_TRUE(runUntil([&] {
+        emit room->roomHasBeenUpdated();
+        return frames >= 18;
+    }));
+    EXPECT_EQ(resets, 1);
+    EXPECT_GE(framesThen, 15);
+    EXPECT_LE(framesThen, 17);
+}
