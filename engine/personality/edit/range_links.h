@@ -14,5 +14,8 @@ HeadChannelRanges head_ranges_serving(const HeadRecord *record);
 // Another channel of the same head; null beyond its end.
 const HeadRecord *head_sibling(const HeadRecord *record, int offset);
 
+// Where the channel stands: at the programmer's value, else at what drives it.
+uint8_t head_level_now(const HeadRecord *record);
+
 // A media server says what the values mean.
 bool ranges_are_dynamic(std::span<const PersonRange> ranges);

@@ -61,7 +61,7 @@ const char *head_channel_value_text(int row, int value, uint32_t *icon_id, int m
         }
     }
     if (const HeadRecord *bank = bitmap_bank_channel(record))
-        icon = bitmap_image_code(bank->prog_level, value);
+        icon = bitmap_image_code(head_level_now(bank), value);
     return "";
 }
 

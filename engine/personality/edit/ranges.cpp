@@ -4,7 +4,9 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/range_links.h"
 #include "engine/personality/library/queries.h"
+#include "engine/programmer/programmer.h"
 #include "engine/services/media_servers.h"
+#include "engine/showfile/free_ids.h"
 
 #include <algorithm>
 #include <array>
@@ -144,6 +146,17 @@ const HeadRecord *head_sibling(const HeadRecord *record, int offset)
     return head_patched_record(int64_t(record - head_table) - record->head_offset + offset);
 }
 
+uint8_t head_level_now(const HeadRecord *record)
+{
+    // A new value in the programmer counts before the next output.
+    if (channel_output && !(record->state & STATE_IN_PROGRAMMER)) {
+        const uint32_t word = chan_value(int(record - head_table));
+        if ((word & 0xff) != OUTPUT_UNDRIVEN)
+            return uint8_t(word >> 8);
+    }
+    return record->prog_level;
+}
+
 static const PersonRange *active_range(const HeadRecord *record, int value, int depth);
 
 static bool link_has_channel(const HeadRecord *record, const PersonRange &range)
@@ -169,9 +182,10 @@ static const PersonRange *active_range(const HeadRecord *record, int value, int 
     }
 
     const HeadChannelRanges serving = head_ranges_serving(record);
+    const uint8_t level = depth > 0 ? head_level_now(serving.record) : 0;
     const PersonRange *fallback = nullptr;
     for (const PersonRange &range : serving.ranges) {
-        if (!range_holds(range, value) || (depth > 0 && !range_holds(range, serving.record->prog_level)))
+        if (!range_holds(range, value) || (depth > 0 && !range_holds(range, level)))
             continue;
         if (!(range.flags & PERSON_RANGE_LINKED) || !link_has_channel(serving.record, range) ||
             link_satisfied(serving.record, range, depth + 1))

@@ -5,10 +5,10 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/edit/range_links.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/queries.h"
-#include "engine/programmer/programmer.h"
 
 // The parts of a composite fixture needn't be loaded: the head index knows their sizes.
 static int64_t composite_channel_count(const Personality *personality)
@@ -48,14 +48,14 @@ int pers_resolve_channel(const Personality *personality, int offset, const Perso
 
     const int own = personality->channel_count;
     const int in_element = personality->element_channels;
-    const int in_elements = personality->element_count * in_element;
+    const int64_t in_elements = int64_t(personality->element_count) * in_element; // counts from a file
     int place = offset;
     *owner = personality;
     if (personality->options & HEAD_OPTIONS_BEFORE) {
         if (offset < in_elements)
             *owner = personality->element_person;
         else
-            place -= in_elements;
+            place -= int(in_elements);
     } else if (personality->options & HEAD_OPTIONS_AFTER) {
         if (offset >= own) {
             *owner = personality->element_person;
@@ -100,27 +100,19 @@ const PersonRange *pers_channel_first_range(const Personality *personality, int 
 
 // ---- Ranges for display ----------------------------------------------------------------------------------
 
-// The ranges of a media server's clip channels come from the server.
-static bool ranges_are_dynamic(const PersonRange *ranges, int count)
-{
-    return count == 1 && (!strcmp(ranges->name, "Hippo Dynamic") || !strcmp(ranges->name, "Dynamic"));
-}
-
 HeadRangeList head_channel_ranges_list(int index)
 {
     HeadRangeList list;
     const HeadRecord *record = head_patched_record(index);
     const Personality *personality = record ? record->personality : nullptr;
-    if (!personality || !personality->ranges || record->head_offset >= personality->channel_count)
+    if (!personality)
         return list;
-    const PersonChannel &channel = personality->channels[record->head_offset];
-    const PersonRange *ranges = personality->ranges + channel.first_range;
-    const int count = std::min<int>(channel.range_count, personality->range_count - channel.first_range);
-    if (count <= 0 || ranges_are_dynamic(ranges, count))
+    const auto ranges = pers_channel_ranges(personality, record->head_offset);
+    if (ranges.empty() || ranges_are_dynamic(ranges))
         return list;
 
-    const int output = channel_output ? int(channel_output[index] >> 8 & 0xff) : 0;
-    for (int i = 0; i < count; ++i) {
+    const int output = head_level_now(record);
+    for (int i = 0; i < int(ranges.size()); ++i) {
         const PersonRange *range = &ranges[i];
         if (range->flags & PERSON_RANGE_LINKED && range->linked_channel < personality->channel_count)
             range = head_active_range_fresh(index + range->linked_channel - record->head_offset,

@@ -1,6 +1,7 @@
 #include "engine/personality/edit/ranges.h"
 
 #include "engine/patch/heads.h"
+#include "engine/programmer/programmer.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/fixture.h"
 
@@ -70,6 +71,11 @@ TEST_F(RangesTest, LinkedRangesFollowTheOtherChannel)
         EXPECT_EQ(head_range_count(head), c.visible) << c.mode;
         EXPECT_EQ(active(head, 5), "Open") << c.mode;
     }
+
+    // A playback moves the mode channel.
+    head_table[head + 1].prog_level = 0;
+    channel_output[head + 1] = 150 << 8;
+    EXPECT_EQ(active(head, 15), "Gobo 1 shake");
 
     const uint8_t values[] = {15, 200};
     uint32_t icon;
