@@ -91,19 +91,24 @@ int icon_decode_file(IconCacheEntry *entry, const QByteArray &file, bool with_im
     const QByteArray payload = file.mid(header_size);
     QDataStream stream(format == FORMAT_PLAIN ? payload : decipher(payload, entry->id));
     stream.setVersion(icon_stream_version());
-    stream >> entry->id >> entry->circular;
+    IconCacheEntry read = *entry;
+    stream >> read.id >> read.circular;
     if (format != FORMAT_WITHOUT_COLOUR && format != FORMAT_PLAIN)
-        stream >> entry->colour;
+        stream >> read.colour;
     if (format == FORMAT_WITH_NAME || format == FORMAT_WITH_NAME_2)
-        stream >> entry->name;
-    if (!with_images)
-        return 1;
-
-    bool has_second = false;
-    stream >> entry->image >> has_second;
-    entry->second_image = QIcon();
-    if (has_second)
-        stream >> entry->second_image;
+        stream >> read.name;
+    if (with_images) {
+        bool has_second = false;
+        stream >> read.image >> has_second;
+        read.second_image = QIcon();
+        if (has_second)
+            stream >> read.second_image;
+    }
+    if (stream.status() != QDataStream::Ok) {
+        host_log_debug("Corrupt file");
+        return 0;
+    }
+    *entry = read;
     return 1;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/personality/icons/icons.h"
 
 #include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
 
 #include <QFile>
@@ -43,11 +44,13 @@ int icon_read_record(FILE *file)
     const int width = rf_read_hex16(file);
     const int height = rf_read_hex16(file);
     rf_read_hex16(file);
-    if (width > largest_size || height > largest_size)
+    QImage image;
+    if (width <= largest_size && height <= largest_size)
+        image = QImage(width, height, QImage::Format_ARGB32);
+    if (image.isNull()) {
+        host_log_debug("Icon %08x can't be %i x %i pixels large", id, width, height);
         return 0;
-    QImage image(width, height, QImage::Format_ARGB32);
-    if (image.isNull())
-        return 0;
+    }
     image.fill(Qt::transparent);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width && !rf_record_ended; ++x)

@@ -107,7 +107,7 @@ TEST_F(Icons, OldFormatsLackFields)
     }
 }
 
-TEST_F(Icons, DamagedFilesAreRefusedOrReadAsFarAsTheyGo)
+TEST_F(Icons, DamagedFilesAreRefusedWhole)
 {
     const IconCacheEntry good = icon(7, "Name");
     const QByteArray file = icon_encode_file(&good);
@@ -115,10 +115,10 @@ TEST_F(Icons, DamagedFilesAreRefusedOrReadAsFarAsTheyGo)
     for (const QByteArray &bad :
          {QByteArray(), file.left(4), "x" + file.mid(1), file.left(4) + char(4) + file.mid(5)})
         EXPECT_EQ(icon_decode_file(&entry, bad, true), 0);
+    for (int length = 5; length < file.size(); length += 7)
+        EXPECT_EQ(icon_decode_file(&entry, file.left(length), true), 0) << length;
     EXPECT_EQ(entry.name, "Kept");
     EXPECT_EQ(middle(entry.image), QColor(Qt::red));
-    for (int length = 5; length < file.size(); length += 7)
-        icon_decode_file(&entry, file.left(length), true);
 }
 
 TEST_F(Icons, RecordFilesSurviveAndDarkPixelsTurnTransparent)
