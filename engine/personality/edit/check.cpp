@@ -76,7 +76,8 @@ bool is_moving_colour(const Personality &p)
 
 bool grid_missing(const Personality &p, int elements)
 {
-    return p.matrix_width * p.matrix_height != elements && p.element_record_count < elements;
+    return uint32_t(p.matrix_width) * p.matrix_height != uint32_t(elements) &&
+           p.element_record_count < elements;
 }
 
 // Cells of functions that the grid leaves out don't count.

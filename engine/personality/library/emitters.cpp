@@ -9,20 +9,7 @@ static bool is_colour_channel(const Personality *personality, const PersonChanne
 {
     if (channel.type & (CHAN_16LO | CHAN_24BIT))
         return false; // the lower byte of a wider value
-    switch (channel.attribute) {
-    case ATTRIB_CYAN:
-    case ATTRIB_MAGENTA:
-    case ATTRIB_YELLOW:
-        return true;
-    case ATTRIB_WHITE:
-        return personality->options & HEAD_OPTIONS_WHITE;
-    case ATTRIB_AMBER:
-        return personality->options & HEAD_OPTIONS_AMBER;
-    case ATTRIB_UVLIME:
-        return personality->options2 & HEAD_OPTIONS2_UVLIME;
-    default:
-        return false;
-    }
+    return pers_mixes_colour(personality, int(channel.attribute));
 }
 
 // The attributes of the colour channels, each once, in channel order.

@@ -71,9 +71,11 @@ Personality *pers_save_as_new(const char *name, int channel_count)
 // ---- The library's file of a loaded personality ----------------------------------------------------------
 
 // One maker's fixtures are filed under two newer names.
+constexpr char renamed_maker[] = "Chauvet";
+
 static HeadIndexEntry *find_renamed(const char *manufacturer, const char *short_name, const char *mode)
 {
-    if (strcasecmp(manufacturer, "Chauvet"))
+    if (strcasecmp(manufacturer, renamed_maker))
         return nullptr;
     HeadIndexEntry *entry = headidx_find_by_names("Chauvet Pro", short_name, mode);
     return entry ? entry : headidx_find_by_names("Chauvet DJ", short_name, mode);
@@ -90,10 +92,12 @@ static void find_library_file(const Personality *personality, char *path, size_t
 {
     const HeadIndexEntry *renamed =
         find_renamed(personality->manufacturer, personality->short_name, personality->mode);
-    if (renamed) {
+    path[0] = 0;
+    if (renamed)
         headidx_entry_path(renamed, path, size);
+    // Any file of the newer names may replace this maker's, also another fixture's in the head editor.
+    if (!strcasecmp(personality->manufacturer, renamed_maker))
         return;
-    }
     char name[PATH_FIELD_SIZE];
     if (!is_file(head_editor_path) &&
         headidx_find_by_origin(path_base_name_bytes(personality->origin_stem).constData(), name) &&

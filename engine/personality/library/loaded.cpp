@@ -232,7 +232,7 @@ int pers_add(const char *file_stem, uint16_t *id, int channel_count, bool check_
              bool keep_id)
 {
     *result = nullptr;
-    if (check_id && (*id == 0 || *id > PERSON_MAX_ID)) {
+    if ((check_id || keep_id) && (*id == 0 || *id > PERSON_MAX_ID)) {
         host_error_message("Personality ID OOR");
         return 0;
     }
