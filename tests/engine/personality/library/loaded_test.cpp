@@ -54,6 +54,11 @@ TEST(LoadedPersonalities, AreFoundAgain)
     EXPECT_EQ(add("Acme_Other", 7), spot); // an id that two fixtures claim stays with the first
     EXPECT_EQ(pers_find_by_stem("/anywhere/acme_spot.hed"), spot);
     EXPECT_EQ(add("Acme_Spot", 202), nullptr);
+    for (uint16_t id : {0, 202}) { // from another console
+        Personality *person;
+        EXPECT_FALSE(pers_add("Acme_Sent", &id, 4, false, &person, true));
+        EXPECT_EQ(person, nullptr);
+    }
 }
 
 TEST(LoadedPersonalities, MakeRoomWhenAllIdsAreTaken)

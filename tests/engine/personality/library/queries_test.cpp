@@ -136,6 +136,12 @@ TEST(HeadChannels, AreServedByThePersonalityOrItsElement)
     EXPECT_EQ(pers_channel_count(person), 6);
     person->element_count = 0;
     EXPECT_EQ(pers_channel_count(person), 2);
+
+    // A damaged file may claim any counts.
+    person->options = HEAD_OPTIONS_BEFORE;
+    person->element_count = person->element_channels = UINT16_MAX;
+    EXPECT_TRUE(pers_resolve_channel(person, 0, &owner, &channel));
+    EXPECT_EQ(owner, nullptr);
 }
 
 TEST(HeadChannels, RangeListShowsWhatTheValueMeans)
