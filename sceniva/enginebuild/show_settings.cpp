@@ -2,7 +2,4 @@
 #include "engine/foundation/host/host.h"
 #include "sceniva/scene/engine/settings.h"
 
-int host_show_settings_changed(int)
-{
-    return vis_settings_reset();
-}
+static const bool connected = (host_show_settings_changed = [](int) { return vis_settings_reset(); }, true);

@@ -7,7 +7,7 @@
 
 static std::vector<std::string> messages;
 
-int host_error_message(const char *format, ...)
+static int keep_message(const char *format, ...)
 {
     char text[200];
     va_list arguments;
@@ -17,6 +17,8 @@ int host_error_message(const char *format, ...)
     messages.push_back(text);
     return 0;
 }
+
+static const bool listening = (host_error_message = keep_message, true);
 
 std::vector<std::string> take_messages()
 {

@@ -337,7 +337,7 @@ void print_message(FILE *file, const char *format, va_list arguments)
 
 } // namespace
 
-int host_error_message(const char *format, ...)
+static int print_error(const char *format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
@@ -346,7 +346,7 @@ int host_error_message(const char *format, ...)
     return 0;
 }
 
-int host_info_message(const char *format, ...)
+static int print_info(const char *format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
@@ -357,6 +357,8 @@ int host_info_message(const char *format, ...)
 
 int main(int argc, char **argv)
 {
+    host_error_message = print_error;
+    host_info_message = print_info;
     QCoreApplication application(argc, argv);
     setlocale(LC_ALL, "C");
     datadir_set(argc > 1 ? QDir(argv[1]).absolutePath() : QDir::currentPath());

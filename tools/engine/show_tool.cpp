@@ -32,7 +32,7 @@
 #include "engine/showfile/views.h"
 
 // The engine's errors are the tool's.
-int host_error_message(const char *format, ...)
+static int print_error(const char *format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
@@ -166,6 +166,7 @@ Arguments read_arguments(int argc, char **argv)
 
 int main(int argc, char **argv)
 {
+    host_error_message = print_error;
     QCoreApplication application(argc, argv);
     QCoreApplication::setApplicationVersion("1.9.8.3");
     setlocale(LC_ALL, "C");

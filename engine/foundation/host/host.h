@@ -15,12 +15,13 @@ struct Curve;
 struct CueStack;
 struct Scene;
 
-#define HOST_FUNCTION(result, name, parameters, otherwise) result name parameters;
+// Called like functions. A program that wants more than the default gives them functions of its own.
+#define HOST_FUNCTION(result, name, parameters, otherwise) extern result(*name) parameters;
 #include "engine/foundation/host/host_functions.def"
 #undef HOST_FUNCTION
 
-int host_info_message(const char *format, ...) __attribute__((format(printf, 1, 2)));
-int host_error_message(const char *format, ...) __attribute__((format(printf, 1, 2)));
+extern int (*host_info_message)(const char *format, ...) __attribute__((format(printf, 1, 2)));
+extern int (*host_error_message)(const char *format, ...) __attribute__((format(printf, 1, 2)));
 
 // Log lines of the engine. Each program writes them in its own way.
 void host_log_debug(const char *format, ...) __attribute__((format(printf, 1, 2)));

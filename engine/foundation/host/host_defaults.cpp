@@ -1,25 +1,19 @@
-// What the host functions do in a program that doesn't define them itself: nothing. They are weak, so that a
-// definition in the program takes their place.
+// What the host functions do in a program that gives them nothing of its own: nothing.
 #include "engine/foundation/host/host.h"
 
 #pragma GCC diagnostic ignored "-Wunused-parameter"
 
 #define HOST_FUNCTION(result, name, parameters, otherwise)                                                   \
-    __attribute__((weak)) result name parameters                                                             \
-    {                                                                                                        \
-        return otherwise;                                                                                    \
-    }
+    result(*name) parameters = [] parameters -> result { return otherwise; };
 #include "engine/foundation/host/host_functions.def"
 #undef HOST_FUNCTION
 
-__attribute__((weak)) int host_info_message(const char *format, ...)
+static int no_message(const char *format, ...)
 {
     return 0;
 }
-__attribute__((weak)) int host_error_message(const char *format, ...)
-{
-    return 0;
-}
+int (*host_info_message)(const char *format, ...) = no_message;
+int (*host_error_message)(const char *format, ...) = no_message;
 
 char *host_fgets(char *buffer, int size, FILE *file, const char *label)
 {

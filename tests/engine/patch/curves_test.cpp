@@ -8,11 +8,13 @@
 
 static std::map<int, std::vector<uint16_t>> handed_over;
 
-int host_curve_table_changed(int curve, const uint16_t *table)
+static int keep_table(int curve, const uint16_t *table)
 {
     handed_over[curve].assign(table, table + CURVE_POINTS);
     return 0;
 }
+
+static const bool listening = (host_curve_table_changed = keep_table, true);
 
 TEST(DimmerCurves, BuiltInTables)
 {

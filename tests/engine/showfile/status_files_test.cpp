@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/cues/stacks.h"
+#include "engine/foundation/host/host.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/playback_status.h"
 #include "engine/showfile/program_status.h"
@@ -14,11 +15,13 @@
 
 static std::vector<std::vector<int>> status_items;
 
-int host_status_file_item(int playback, int page, int flags, int level, int a, int b, int value)
+static int keep_status_item(int playback, int page, int flags, int level, int a, int b, int value)
 {
     status_items.push_back({playback, page, flags, level, a, b, value});
     return 1;
 }
+
+static const bool listening = (host_status_file_item = keep_status_item, true);
 
 class StatusFiles : public testing::Test
 {

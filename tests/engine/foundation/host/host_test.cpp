@@ -2,17 +2,13 @@
 
 #include "engine/foundation/host/host.h"
 
-// A program that wants to answer defines the function; the engine's own body gives way.
-int host_confirm(int, const char *)
-{
-    return 1;
-}
-
 namespace
 {
 
 TEST(Host, AnswersByDefaultUnlessTheProgramDoes)
 {
+    EXPECT_EQ(host_confirm(0, "Are you sure?"), 0);
+    host_confirm = [](int, const char *) { return 1; };
     EXPECT_EQ(host_confirm(0, "Are you sure?"), 1);
     EXPECT_EQ(host_universe_dirty(5), 1);
     EXPECT_EQ(host_any_universe_dirty(), 0);

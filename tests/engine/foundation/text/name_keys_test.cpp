@@ -1,13 +1,11 @@
+#include "engine/foundation/host/host.h"
 #include "engine/foundation/text/csv.h"
 #include "engine/foundation/text/name_keys.h"
 
 #include <gtest/gtest.h>
 
 static int text_case_mode;
-int host_text_case_mode()
-{
-    return text_case_mode;
-}
+static const bool connected = (host_text_case_mode = [] { return text_case_mode; }, true);
 
 TEST(NameKeys, ChangeTextsInPlace)
 {
