@@ -26,7 +26,11 @@ enum PatchCommandKind {
 // 1 when the head fits at `start`. Heads without output are moved out of its way; anything else in the way
 // gives 0 with a message and changes nothing.
 int patch_check_fit(int start, Personality *personality);
-int patch_clear_slots(int start, int count); // the same for any run of slots
+
+// The two halves of it, for any run of slots. The first only looks; the second moves heads without output to
+// places outside `first` to `last`.
+int patch_slots_usable(int start, int count);
+int patch_clear_slots(int start, int count, int first, int last);
 
 // Both check the fit, then place a head of any kind. The first also tells the host and other programs.
 int patch_place_head(int start, Personality *personality, int head_number);

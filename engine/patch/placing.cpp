@@ -17,24 +17,30 @@
 
 // ---- Room for a head ----
 
-int patch_clear_slots(int start, int count)
+static int report_taken(const HeadRecord &slot)
+{
+    cmd_messagef2(1, "Channel %u already in use by %s", slot.index, slot.personality->short_name);
+    return 0;
+}
+
+int patch_slots_usable(int start, int count)
 {
     if (!chan_valid(start) || (count > 0 && !chan_valid(int64_t(start) + count - 1))) {
         cmd_report("Can not fit head here", 1);
         return 0;
     }
-    const auto report_taken = [](const HeadRecord &slot) {
-        cmd_messagef2(1, "Channel %u already in use by %s", slot.index, slot.personality->short_name);
-        return 0;
-    };
-    // Look at all of them first: a refusal leaves the patch as it is.
     for (int i = start; i < start + count; ++i)
         if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED))
             return report_taken(head_table[i]);
+    return 1;
+}
+
+int patch_clear_slots(int start, int count, int first, int last)
+{
     for (int i = start; i < start + count; ++i) {
         if (!head_table[i].personality)
             continue;
-        patch_move_aside(i, start, start + count - 1, 0);
+        patch_move_aside(i, first, last, 0);
         if (head_table[i].personality)
             return report_taken(head_table[i]);
     }
@@ -43,7 +49,11 @@ int patch_clear_slots(int start, int count)
 
 int patch_check_fit(int start, Personality *personality)
 {
-    return personality ? patch_clear_slots(start, pers_channel_count(personality)) : 0;
+    if (!personality)
+        return 0;
+    // Look at all slots first: a refusal leaves the patch as it is.
+    const int count = pers_channel_count(personality);
+    return patch_slots_usable(start, count) && patch_clear_slots(start, count, start, start + count - 1);
 }
 
 // ---- Filling the records ----

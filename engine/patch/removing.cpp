@@ -19,8 +19,10 @@ namespace
 std::span<HeadRecord> records_to_remove(int index)
 {
     HeadRecord &record = head_table[index];
-    if (record.chan_type & CHAN_MULTI_HEAD)
-        return head_all_records(index);
+    if (record.chan_type & CHAN_MULTI_HEAD) {
+        const auto parts = head_all_records(index);
+        return parts.empty() ? std::span<HeadRecord>(&record, 1) : parts;
+    }
     const auto records = head_records(index - record.head_offset);
     return record.head_offset < records.size() ? records : std::span<HeadRecord>(&record, 1);
 }

@@ -1,6 +1,7 @@
 #include "engine/patch/special_heads.h"
 
 #include <cstring>
+#include <deque>
 #include <string>
 #include <strings.h>
 
@@ -171,13 +172,19 @@ int allowed_start(int start, const Personality &personality)
 bool plan_composite(Plan &plan, int start, int number, Personality *composite)
 {
     CompositeNames names(*composite);
+    std::deque<PersonKeeper> keepers; // loading one part may unload others, which no head uses yet
     for (const MultiPatch &part : std::span(composite->multi_patch, composite->multi_patch_count)) {
         Personality *personality = load_composite_part(part);
         if (!personality)
             return false;
+        keepers.emplace_back(personality);
         int64_t part_number = int64_t(number) + part.head_offset;
-        for (int i = 0; i < part.repeat_count && chan_valid(start); ++i) {
+        for (int i = 0; i < part.repeat_count; ++i) {
             start = allowed_start(start, *personality);
+            if (!chan_valid(start)) {
+                cmd_report("Can not fit head here", 1);
+                return false;
+            }
             const int head_number = int(std::min<int64_t>(part_number, HEAD_NUMBER_MAX));
             plan.push_back({personality, start, head_number, names.next(part, *personality)});
             start += part.channel_step ? part.channel_step : personality->channel_count;
@@ -203,9 +210,16 @@ bool plan_fits(const Plan &plan)
             return false;
         }
     }
-    return std::all_of(plan.begin(), plan.end(), [](const PlannedPart &part) {
-        return patch_clear_slots(part.start, part.personality->channel_count);
-    });
+    // What is moved out of the way of one part must not land in that of another.
+    const int first = parts.front()->start;
+    const int last = parts.back()->start + parts.back()->personality->channel_count - 1;
+    return std::all_of(plan.begin(), plan.end(),
+                       [](const PlannedPart &part) {
+                           return patch_slots_usable(part.start, part.personality->channel_count);
+                       }) &&
+           std::all_of(plan.begin(), plan.end(), [=](const PlannedPart &part) {
+               return patch_clear_slots(part.start, part.personality->channel_count, first, last);
+           });
 }
 
 bool place_part(const PlannedPart &part, bool with_item)
@@ -223,6 +237,7 @@ bool place_part(const PlannedPart &part, bool with_item)
 
 bool plan_head(Plan &plan, int start, int number, Personality *personality)
 {
+    const PersonKeeper keeper(personality);
     if (personality->options & HEAD_OPTIONS_REPEAT)
         return plan_repeated(plan, start, number, personality);
     if (personality->options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER))

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
@@ -164,6 +165,48 @@ TEST_F(SpecialHeads, CompositeHeadIsPlacedWholeOrNotAtAll)
     EXPECT_THAT(heads(), ElementsAre("58 Output @300", "59 Text @350", "50 Layer 1 @400", "51 Layer 2 @450",
                                      "52 Layer 3 @513", "53 Layer 4 @563", "54 Layer 5 @613",
                                      "55 Layer 6 @663", "56 Layer 7 @713", "57 Layer 8 @763"));
+}
+
+TEST_F(SpecialHeads, CompositeHeadThatRunsPastTheLastChannelIsRefusedWhole)
+{
+    Personality *server = load("Media Server_Vendrel_8 Layers");
+    for (MultiPatch &part : std::span(server->multi_patch, server->multi_patch_count))
+        part.channel_step = 300;
+    EXPECT_FALSE(patch_place_head(1, server, 50));
+    EXPECT_THAT(take_messages(), ElementsAre("Can not fit head here"));
+    EXPECT_EQ(patched_channels, nullptr);
+}
+
+// A head without output gives way to the last layer, and not into the slots of another.
+TEST_F(SpecialHeads, PartsOfACompositeHeadClearTheirSlotsForAll)
+{
+    Personality *server = load("Media Server_Vendrel_8 Layers");
+    Personality *dimmer = load("Generic_Dimmer");
+    ASSERT_TRUE(patch_place_head(514, dimmer, 1));
+    ASSERT_EQ(patch_move_aside(514, 514, 514, 515), 515) << "the next search for room goes on from here";
+    ASSERT_TRUE(patch_unpatch_head(515, 0));
+    ASSERT_TRUE(patch_place_head(800, dimmer, 2));
+    head_mark_unpatched(800);
+
+    ASSERT_TRUE(patch_place_head(300, server, 50));
+    rebuildDmxMap();
+    EXPECT_TRUE(checkPatch());
+    EXPECT_EQ(head_start_count, 11);
+}
+
+TEST_F(SpecialHeads, PartsStayLoadedWhileOthersAreLoaded)
+{
+    Personality *server = load("Media Server_Vendrel_8 Layers");
+    for (int i = 0; personalities && i < 200; ++i) {
+        const Personality *last = personalities;
+        while (last->next)
+            last = last->next;
+        if (last->id >= PERSON_MAX_ID)
+            break;
+        make_personality("Acme", ("Unused" + std::to_string(i)).c_str(), plain_rgb());
+    }
+    ASSERT_TRUE(patch_place_head(1, server, 50));
+    EXPECT_EQ(heads().size(), 10u);
 }
 
 TEST_F(SpecialHeads, MissingPartsAreReported)
