@@ -109,11 +109,12 @@ int item_place_on_object(StageItem *item, const StageItem *object, uint32_t hang
     const Rotation rotation = item_rotation_of(object);
     if (counts_backwards(rotation))
         along = -along;
+    const double half_length = std::fabs(object->length) / 2.0;
     Mount mount = mount_of(object, hang_type, head ? head->personality : nullptr);
     if (item_is_curved(object))
         bend(object, rotation, along, &mount);
     else
-        mount.offset.x() = std::clamp<double>(along, -object->length / 2.0, object->length / 2.0);
+        mount.offset.x() = std::clamp<double>(along, -half_length, half_length);
 
     item_store_position(item, item_reference_point(object, rotation) + rotation * mount.offset);
     item_store_angles(item, angles_of_rotation(rotation * mount.rotation));

@@ -78,8 +78,12 @@ static void mark_heads_with_items()
     for (int index = 1; index < channel_count; ++index)
         head_table[index].state &= ~uint32_t(STATE_MARK);
     for (const StageItem *item = stage_items; item; item = item->next)
-        if (HeadRecord *head = item->kind == ITEM_HEAD ? head_patched_record(item->head_index) : nullptr)
+        if (HeadRecord *head = item->kind == ITEM_HEAD ? head_patched_record(item->head_index) : nullptr) {
             head->state |= STATE_MARK;
+            // The item of a head with elements may stand at its main part, behind its first one.
+            if (HeadRecord *first = item_head_first_record(item))
+                first->state |= STATE_MARK;
+        }
 }
 
 static bool needs_item(const HeadRecord &head)

@@ -1,5 +1,6 @@
 #include "tests/engine/patch/items/stage.h"
 
+#include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
 #include "engine/showfile/show_file.h"
 
@@ -146,6 +147,18 @@ TEST_F(Items, TheStageFollowsThePatch)
     EXPECT_EQ(items_remove_for_head(20), 1);
     object(ITEM_PIPE);
     EXPECT_EQ(order(), "2 4");
+}
+
+TEST_F(Items, AHeadWhoseElementsComeFirstHasOneItem)
+{
+    Personality cell = type(4, "Acme", "Cell"), panel = type(5, "Acme", "Panel");
+    cell.channel_count = panel.channel_count = panel.element_channels = panel.element_count = 1;
+    panel.options = HEAD_OPTIONS_BEFORE;
+    patch(30, 11, &cell).chan_type = CHAN_MULTI_HEAD | CHAN_MULTI_FIRST;
+    patch(31, 11, &panel).chan_type = CHAN_MULTI_HEAD | CHAN_MULTI_MAIN;
+    item_add_for_head(31);
+    items_rebuild_for_heads();
+    EXPECT_EQ(order(), "1");
 }
 
 TEST_F(Items, SelectedHeadsAreCountedWithoutTheirOtherChannels)
