@@ -162,10 +162,16 @@ bool command_patch(std::istream &words)
     if (!count)
         return refuse("Heads greater than number of channels");
 
+    const int step = std::max<int>(pers_channel_count(type), type->patch_footprint);
+    if (!chan_valid(start + int64_t(count - 1) * step + pers_channel_count(type) - 1))
+        return refuse("Can not fit head here");
+    if (int64_t(number) + count - 1 > HEAD_NUMBER_MAX)
+        return refuse("Invalid head no");
+
     item_place_init(count, 20);
     int placed = 0;
     while (placed < count && patch_place_head(start, type, number + placed)) {
-        start += std::max<int>(pers_channel_count(type), type->patch_footprint);
+        start += step;
         ++placed;
     }
     rebuildDmxMap();
@@ -250,7 +256,11 @@ bool command_hang(std::istream &words)
         return false;
     std::vector<StageItem *> heads;
     for (uint32_t number; words >> number;) {
-        StageItem *head = item_find_for_head_number(number);
+        // A virtual dimmer has the number too.
+        const int index = head_index_of(number);
+        StageItem *head = item_find_for_head(uint32_t(index));
+        if (!head)
+            head = item_find_for_head(uint32_t(head_main_index(index)));
         if (!head)
             return refuse("Invalid head no");
         heads.push_back(head);
