@@ -101,6 +101,17 @@ StageItem *find_object(std::istream &words)
     return object;
 }
 
+// Not that of its virtual dimmer, which has the number too.
+StageItem *find_head_item(uint32_t number)
+{
+    for (StageItem *item = stage_items; item; item = item->next) {
+        const HeadRecord *head = item->kind == ITEM_HEAD ? head_patched_record(item->head_index) : nullptr;
+        if (head && head->head_number == number && !(head->state & STATE_VDIM_RECORD))
+            return item;
+    }
+    return nullptr;
+}
+
 // ---- Fixture types ----
 
 const std::map<std::string, uint32_t> channel_names = {
@@ -256,11 +267,7 @@ bool command_hang(std::istream &words)
         return false;
     std::vector<StageItem *> heads;
     for (uint32_t number; words >> number;) {
-        // A virtual dimmer has the number too.
-        const int index = head_index_of(number);
-        StageItem *head = item_find_for_head(uint32_t(index));
-        if (!head)
-            head = item_find_for_head(uint32_t(head_main_index(index)));
+        StageItem *head = find_head_item(number);
         if (!head)
             return refuse("Invalid head no");
         heads.push_back(head);
