@@ -120,8 +120,9 @@ int patch_place_records(int start, int head_number, Personality *personality, co
     if (!chan_valid(start) || !chan_valid(int64_t(start) + count - 1))
         return 0;
 
-    if (personality->use_count++ == 0)
+    if (personality->use_count == 0)
         headidx_mark_loaded();
+    personality->use_count += personality->use_count < UINT16_MAX;
     for (int i = 0; i < count; ++i) {
         HeadRecord &record = head_table[start + i];
         fill_record(record, i, *personality);

@@ -48,7 +48,8 @@ void clear_extra_addresses(HeadRecord &head)
 
 void release_personality(Personality &personality)
 {
-    if (personality.use_count && --personality.use_count == 0)
+    // At the highest count there may be more heads than it tells: the next recount knows.
+    if (personality.use_count && personality.use_count < UINT16_MAX && --personality.use_count == 0)
         headidx_mark_loaded();
 }
 

@@ -78,7 +78,7 @@ Personality *load_element_personality(Personality &personality)
         cmd_report("Could not load extra personality", 1);
         return nullptr;
     }
-    if (element->channel_count != personality.element_channels) {
+    if (!element->channel_count || element->channel_count != personality.element_channels) {
         cmd_report("Extra personality has wrong num of chans", 1);
         return nullptr;
     }
@@ -116,9 +116,10 @@ Personality *load_composite_part(const MultiPatch &part)
         return nullptr;
     }
     Personality *personality = pers_load_file(path);
-    if (!personality)
-        cmd_report("Multi element Personality file open error", 1);
-    return personality;
+    if (personality && personality->channel_count)
+        return personality;
+    cmd_report("Multi element Personality file open error", 1);
+    return nullptr;
 }
 
 // The layers of a media server are counted; its other parts keep their names.

@@ -117,7 +117,8 @@ int pers_recount_use()
 {
     for (Personality *personality = personalities; personality; personality = personality->next)
         personality->use_count = 0;
-    visit_heads([](Personality &personality) { ++personality.use_count; });
+    visit_heads(
+        [](Personality &personality) { personality.use_count += personality.use_count < UINT16_MAX; });
     return 1;
 }
 

@@ -166,7 +166,7 @@ bool place_record(const HeadPlace &place)
     record.prog_palette = 0;
     record.prog_level = uint8_t(channel.default_value);
     if (!place.offset)
-        ++personality->use_count;
+        personality->use_count += personality->use_count < UINT16_MAX;
     return true;
 }
 

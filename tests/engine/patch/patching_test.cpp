@@ -7,6 +7,7 @@
 #include "engine/palettes/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/library/library.h"
 #include "engine/patch/special_heads.h"
 #include "engine/programmer/programmer.h"
 #include "tests/support/messages.h"
@@ -236,4 +237,15 @@ TEST(Moving, HeadsWithoutOutputMakeRoom)
     EXPECT_EQ(head_index_of(8), 3);
     EXPECT_EQ(head_index_of(7), 7) << "behind the new head";
     EXPECT_TRUE(head_table[7].chan_type & CHAN_UNPATCHED);
+}
+
+TEST(Patching, ATypeWithMoreHeadsThanItsCountHoldsStaysLoaded)
+{
+    EmptyPatch patch(129);
+    Personality *dimmer = make_personality("Acme", "Dimmer", {{ATTRIB_INTENSITY}});
+    for (int start = 1; start <= 65536; ++start)
+        ASSERT_TRUE(patch_place_records(start, 1, dimmer, "Dimmer"));
+    EXPECT_FALSE(pers_unload(dimmer, false));
+    EXPECT_TRUE(patch_unpatch_head(1, 0));
+    EXPECT_TRUE(dimmer->use_count);
 }
