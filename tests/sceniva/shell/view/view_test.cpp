@@ -3,6 +3,7 @@
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/view.h"
+#include "sceniva/shell/view/widget_param_store.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 
@@ -171,4 +172,28 @@ TEST(View, DrawsInSmallStepsForFifteenFramesWhenTheWindowIsSlow)
     EXPECT_EQ(resets, 1);
     EXPECT_GE(framesThen, 15);
     EXPECT_LE(framesThen, 17);
+}
+
+TEST(WidgetParamStore, HandsTheCameraOfOneViewToTheNext)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    WidgetParamStore store;
+    {
+        View first(room);
+        first.setAzimuth(15);
+        store.connectWidget(&first);
+        EXPECT_FLOAT_EQ(first.camera().azimuth, 15);
+        first.setTargetY(1);
+        first.setZoom(12);
+        first.setSelectMode(SelectMode::Elements);
+        store.disconnectVis();
+        first.setZoom(20);
+    }
+    View second(room);
+    store.connectWidget(&second);
+    EXPECT_FLOAT_EQ(second.camera().azimuth, 15);
+    EXPECT_FLOAT_EQ(second.camera().target.y(), 1);
+    EXPECT_FLOAT_EQ(second.camera().zoom, 12);
+    EXPECT_EQ(second.selectMode(), SelectMode::Elements);
 }

@@ -1,0 +1,52 @@
+#include "sceniva/shell/view/widget_param_store.h"
+
+namespace Vis
+{
+
+void WidgetParamStore::initWidget(View *widget)
+{
+    if (zoom > 0) {
+        widget->setTargetX(target.x());
+        widget->setTargetY(target.y());
+        widget->setTargetZ(target.z());
+        widget->setAzimuth(azimuth);
+        widget->setElevation(elevation);
+        widget->setDistance(distance);
+        widget->setZoom(zoom);
+        widget->setSelectMode(selectMode);
+        return;
+    }
+    const OrbitCamera &camera = widget->camera();
+    target = camera.target;
+    azimuth = camera.azimuth;
+    elevation = camera.elevation;
+    distance = camera.distance;
+    zoom = camera.zoom;
+    selectMode = widget->selectMode();
+}
+
+void WidgetParamStore::connectWidget(View *widget)
+{
+    initWidget(widget);
+    const auto follow = [&](auto signal, auto store) {
+        connections.push_back(connect(widget, signal, this, store));
+    };
+    follow(&View::targetXChanged, [this](float x) { target.setX(x); });
+    follow(&View::targetYChanged, [this](float y) { target.setY(y); });
+    follow(&View::targetZChanged, [this](float z) { target.setZ(z); });
+    follow(&View::azimuthChanged, [this](float a) { azimuth = a; });
+    follow(&View::elevationChanged, [this](float e) { elevation = e; });
+    follow(&View::distanceChanged, [this](float d) { distance = d; });
+    follow(&View::zoomChanged, [this](float z) { zoom = z; });
+    follow(&View::selectModeChanged, [this](SelectMode mode) { selectMode = mode; });
+}
+
+void WidgetParamStore::disconnectVis()
+{
+    for (const QMetaObject::Connection &connection : connections) {
+        disconnect(connection);
+    }
+    connections.clear();
+}
+
+} // namespace Vis

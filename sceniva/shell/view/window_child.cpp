@@ -1,0 +1,90 @@
+#include "sceniva/shell/view/window_child.h"
+
+#include <QAction>
+#include <QEvent>
+#include <QVBoxLayout>
+
+QIcon makeToolIcon(const QString &name)
+{
+    QIcon icon;
+    for (const int size : {32, 64, 128}) {
+        icon.addFile(QString(":/icons/%1%2.png").arg(name).arg(size));
+    }
+    return icon;
+}
+
+namespace Vis
+{
+
+WindowChild::WindowChild(QWidget *parent) : QFrame(parent), toolbar(new QToolBar(this))
+{
+    toolbar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
+    toolbar->installEventFilter(this);
+    connect(toolbar, &QToolBar::actionTriggered, this, [this] { emit requestMakeActive(this); });
+
+    auto *column = new QVBoxLayout(this);
+    column->setSpacing(0);
+    column->addWidget(toolbar);
+    setOnlyWindow(false);
+}
+
+WindowChild::~WindowChild()
+{
+    if (active) {
+        emit requestMakeActive(nullptr);
+    }
+}
+
+void WindowChild::setActive(bool nowActive)
+{
+    if (nowActive != active) {
+        active = nowActive;
+        setForegroundRole(active ? QPalette::Highlight : QPalette::Text); // the border's colour
+    }
+}
+
+void WindowChild::setOnlyWindow(bool only)
+{
+    const int margin = only ? 0 : 1;
+    setFrameStyle(only ? QFrame::NoFrame : QFrame::Box);
+    layout()->setContentsMargins(margin, margin, margin, margin);
+}
+
+void WindowChild::showToolbar()
+{
+    if (toolbar) {
+        toolbar->show();
+    }
+}
+
+void WindowChild::hideToolbar()
+{
+    if (toolbar) {
+        toolbar->hide();
+    }
+}
+
+QAction *WindowChild::addHideToolbarAction()
+{
+    if (!hideToolbarAction) {
+        hideToolbarAction = new QAction(makeToolIcon("HideToolbar"), tr("&Hide\ntoolbar"), this);
+        connect(hideToolbarAction, &QAction::triggered, this, [this] { hideToolbar(); });
+    }
+    return hideToolbarAction;
+}
+
+bool WindowChild::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn) {
+        emit requestMakeActive(this);
+    }
+    return QFrame::eventFilter(watched, event);
+}
+
+void WindowChild::focusInEvent(QFocusEvent *event)
+{
+    emit requestMakeActive(this);
+    QFrame::focusInEvent(event);
+}
+
+} // namespace Vis
