@@ -303,6 +303,12 @@ void write_unless(FieldWriter &fields, uint32_t value, uint32_t expected)
         fields.short_hex(value);
 }
 
+// In a record an id has no mark of a reference.
+uint16_t stored_id(const Palette &palette)
+{
+    return palette.id & ~PALETTE_REF;
+}
+
 bool needs_own_values(const ChannelEntry &entry)
 {
     if (!head_patched_record(entry.channel))
@@ -321,7 +327,7 @@ int show_write_palette_full(FILE *file, const Palette *palette)
 {
     FieldWriter fields(file);
     fields.put("F,");
-    fields.hex(palette->id);
+    fields.hex(stored_id(*palette));
     fields.text(palette->name);
     fields.short_hex(palette->count);
     fields.line_end();
@@ -348,7 +354,7 @@ int show_write_palette_reduced(FILE *file, const Palette *palette)
         return 0;
     FieldWriter fields(file);
     fields.put("f,");
-    fields.hex(palette->id);
+    fields.hex(stored_id(*palette));
     fields.text(palette->name);
     fields.short_hex(palette->count);
     fields.put("1,");

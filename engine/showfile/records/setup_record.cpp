@@ -204,6 +204,6 @@ int show_write_uuid(FILE *file)
     for (uint32_t word : identity_words)
         fields.hex(word);
     fields.text_block(identity_uuid.toByteArray().constData());
-    fields.end_record();
+    fields.end_record_at_field();
     return 1;
 }

@@ -187,6 +187,8 @@ TEST_F(ShowFileTest, DamagedShowsDoNoHarm)
         byte = char(random(256));
     survives(binary);
 
+    // Settings of an old version reset some of the console's own, which only the set-up brings back.
+    setup_load_mask = SETUP_CONSOLE;
     EXPECT_EQ(load("a.shw"), 1) << rf_first_error;
     ASSERT_EQ(show_save_file(path("again.shw"), 0), 1);
     EXPECT_EQ(show_content(read("again.shw")), show_content(sound));
