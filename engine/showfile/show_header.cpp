@@ -29,7 +29,8 @@ static void write_origin(FILE *file)
     tm local;
     strftime(date, sizeof date, "%d %b %Y %H:%M:%S", localtime_r(&now, &local));
     char product[100];
-    hw_type_name_to_buf(product, sizeof product, setup_console_type);
+    constexpr int own_type = 31; // whatever console the set-up came from
+    hw_type_name_to_buf(product, sizeof product, own_type);
     rf_printf(file, "\\ Time: %s, Version: %s Product: %s Hostname: %s IP: %s\n", date,
               QCoreApplication::applicationVersion().toUtf8().constData(), product,
               QSysInfo::machineHostName().toUtf8().constData(),

@@ -176,8 +176,8 @@ template <typename Fields> void settings_takeover_fields(Fields &fields)
     fields.hex(option_playback_sync_type);
     fields.from(101);
     fields.hex(option_takeover_fade_type);
-    fields.hex_else(option_takeover_detect_time, 166);
-    fields.hex_else(option_takeover_fade_time, 99);
+    fields.hex_unless_kept(option_takeover_detect_time, 166);
+    fields.hex_unless_kept(option_takeover_fade_time, 99);
     if (Fields::reading && option_takeover_detect_time < 67)
         option_takeover_detect_time = 166;
     fields.in(SETTINGS_ALWAYS);
@@ -218,13 +218,13 @@ template <typename Fields> void settings_keypad_fields(Fields &fields)
 template <typename Fields> void settings_cue_fields(Fields &fields)
 {
     fields.from(123);
-    fields.hex_else(option_derive_from_previous_cue, 1);
+    fields.hex_unless_kept(option_derive_from_previous_cue, 1);
     fields.hex(option_hide_cue_ids);
     fields.from(125);
     fields.words(show_settings.cues[0], show_settings.cues[1]);
     fields.line_end();
     fields.from(127);
-    fields.hex_else(option_htp_fx_add_subtract, !fields.since(FV_KESTO_IGNORE_FX));
+    fields.hex_unless_kept(option_htp_fx_add_subtract, !fields.since(FV_KESTO_IGNORE_FX));
     fields.hex(option_auto_rows);
     fields.from(128);
     fields.hex(option_go_reasserts);
@@ -322,8 +322,8 @@ void settings_mark_fields(Fields &fields, uint16_t (&times)[2], uint16_t panel_t
 template <typename Fields> void settings_playback_fields(Fields &fields)
 {
     fields.from(161);
-    fields.hex_else(multi_step_defaults.more_options, 3840);
-    fields.hex_else(single_step_defaults.more_options, 3840);
+    fields.hex_unless_kept(multi_step_defaults.more_options, 3840);
+    fields.hex_unless_kept(single_step_defaults.more_options, 3840);
     fields.from(162);
     fields.hex(option_playback_holdover, 8);
     fields.from(163);
@@ -331,7 +331,7 @@ template <typename Fields> void settings_playback_fields(Fields &fields)
     fields.from(164);
     fields.hex(show_settings.playback_25);
     fields.from(165);
-    fields.hex_else(option_mark_time, 99);
+    fields.hex_unless_kept(option_mark_time, 99);
     settings_mark_fields(fields, show_settings.mark_times, show_settings.panel[4]);
     fields.line_end();
     fields.from(168);

@@ -21,6 +21,7 @@ public:
     {
         hex(value, digits);
     }
+    template <typename T> void hex_unless_kept(const T &value, int) { hex(value); }
 };
 
 class SettingsReader : public ChosenReader
@@ -47,6 +48,10 @@ public:
             ChosenReader::hex(value);
         else
             value = T(absent);
+    }
+    template <typename T> void hex_unless_kept(T &value, int absent)
+    {
+        hex_else(value, keep ? int(value) : absent);
     }
     template <size_t size> void text(char (&text)[size], int = 0)
     {

@@ -102,6 +102,8 @@ int user_capture_settings(int user)
     show_write_settings(nullptr);
     size_t length = rf_memory_length();
     rf_open_memory_write(nullptr, 0);
+    if (!length) // too long: the settings that the user has stay
+        return 0;
     while (length && text[length - 1] == '\n')
         --length;
     user_settings_set(user, text.data(), int(length));

@@ -89,6 +89,12 @@ TEST_F(SettingsRecord, OlderAndNewerRecords)
     EXPECT_EQ(option_prog_speed_master, 0xFFFF);
     EXPECT_EQ(option_activate, 1);
 
+    // What a user keeps isn't reset by what his old settings don't say.
+    option_mark_time = 7;
+    begin_record("Y,0064,1,0,0,0,0,0,0,0,1,0,0,0,0,\n;");
+    show_read_settings(nullptr, 1, 0, 1);
+    EXPECT_EQ(option_mark_time, 7);
+
     // Three fields that we don't know stand before the wings.
     std::string newer = record;
     newer.replace(newer.find("00c9"), 4, "00cd");
