@@ -174,6 +174,71 @@ TEST(View, DrawsInSmallStepsForFifteenFramesWhenTheWindowIsSlow)
     EXPECT_LE(framesThen, 17);
 }
 
+TEST(View, ADmxCameraTakesItOverAndGivesItBack)
+{
+    DataDirectory directory;
+    const auto settings = vis_settings();
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    view.connectSettings(settings.get(), true);
+    view.resize(40, 30);
+    view.show();
+    view.setAzimuth(30);
+    const auto framesUntil = [&](ProjectionType projection) {
+        return runUntil([&] {
+            emit room->roomHasBeenUpdated();
+            return view.projection() == projection;
+        });
+    };
+    const auto steer = [&](bool active) {
+        const QMutexLocker lock(&room->mutex);
+        room->setDmxCamera(7, CAMERA_GENERIC_TARGET);
+        DmxCameraState &camera = *room->findDmxCamera(7);
+        camera.active = active;
+        camera.mode = CAMERA_ORBIT;
+        camera.fieldOfView = 33;
+        camera.paramA = 0.7f;
+    };
+    steer(true);
+    ASSERT_TRUE(framesUntil(PROJECTION_DMX_PERSPECTIVE));
+    EXPECT_TRUE(settings->isDMXCameraEnabled());
+    EXPECT_FLOAT_EQ(view.frameData().camera.zoom, 33);
+    EXPECT_FLOAT_EQ(view.frameData().roomBrightness, 0.7f);
+    wheel(view, 1);
+    EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
+
+    steer(false);
+    ASSERT_TRUE(framesUntil(PROJECTION_PERSPECTIVE));
+    EXPECT_FALSE(settings->isDMXCameraEnabled());
+    EXPECT_FLOAT_EQ(view.frameData().camera.zoom, DEFAULT_ZOOM);
+    EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
+}
+
+// Its workers may be anywhere by then.
+TEST(View, CanGoAtAnyTime)
+{
+    DataDirectory directory;
+    LogCapture log;
+    const auto room = std::make_shared<Room>();
+    for (const int frames : {0, 1, 4}) {
+        View view(room);
+        int asked = 0;
+        QObject::connect(&view, &View::prepareRenderGL3, [&] { asked++; });
+        view.resize(40, 30);
+        view.show();
+        EXPECT_TRUE(runUntil([&] {
+            emit room->roomHasBeenUpdated();
+            view.resize(40 + asked, 30);
+            return asked >= frames;
+        }));
+        room->requestSnapShot(0x0D000001, 0);
+    }
+    for (const QString &line : log.lines())
+        EXPECT_FALSE(line.contains("timed out") || line.contains("not been") ||
+                     line.contains("not shut down"))
+            << line.toStdString();
+}
+
 TEST(WidgetParamStore, HandsTheCameraOfOneViewToTheNext)
 {
     DataDirectory directory;
