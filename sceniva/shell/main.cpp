@@ -1,9 +1,8 @@
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
-#include "sceniva/scene/room/room.h"
 #include "sceniva/shell/log.h"
-#include "sceniva/shell/view/view.h"
+#include "sceniva/shell/view/widget.h"
 
 #include <QApplication>
 #include <QMainWindow>
@@ -24,9 +23,9 @@ int main(int argc, char **argv)
 
     const auto settings = vis_settings(); // their timer is the engine's
     auto window = std::make_unique<QMainWindow>();
-    auto *view = new Vis::View(vis_room(0));
-    view->connectSettings(settings.get(), true);
-    window->setCentralWidget(view);
+    auto *pane = new Vis::Widget(0, settings, true);
+    pane->setOnlyWindow();
+    window->setCentralWidget(pane);
     window->setWindowTitle("Sceniva");
     window->resize(1280, 800);
     window->show();

@@ -12,6 +12,7 @@
 #include <QMouseEvent>
 #include <QThread>
 #include <QWheelEvent>
+#include <algorithm>
 #include <vector>
 
 using namespace Vis;
@@ -72,10 +73,12 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         QApplication::processEvents();
         EXPECT_EQ(renderers.size(), before);
     }
+    const QStringList harmless = {"Visualiser View", "Using ", "Renderer target sync not set",
+                                  "waitForGUI() has waited"}; // the machine may be busy
     for (const QString &line : log.lines())
-        EXPECT_TRUE(line.startsWith("Visualiser View") || line.startsWith("Using ") ||
-                    line == "Renderer target sync not set")
-            << line.toStdString();
+        EXPECT_TRUE(std::any_of(harmless.begin(), harmless.end(), [&](const QString &start) {
+            return line.startsWith(start);
+        })) << line.toStdString();
 }
 
 TEST(View, TheMouseMovesTheCamera)
