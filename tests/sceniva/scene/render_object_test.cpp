@@ -58,8 +58,8 @@ TEST(RenderObject, CentredObjectsAreHeldByTheEndOfTheirLength)
     Box truss(spec);
     expect_near(truss.origin, {1, 4.85f, -2});
 
-    truss.setRotation({0, 0, 0}); // the place follows the next time that it is set
-    expect_near(truss.origin, {1, 4.85f, -2});
+    truss.setRotation({0, 0, 0}); // about that end, which stays where it is
+    expect_near(truss.origin, {3, 4.85f, 0});
     EXPECT_TRUE(truss.setPosition({1, 6, 0}));
     expect_near(truss.origin, {3, 5.85f, 0});
 }
