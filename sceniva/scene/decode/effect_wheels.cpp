@@ -54,6 +54,15 @@ EffectSlot slot_of_range(const PersonRange &range, const PersonChannel &channel)
     return {UNKNOWN_SHAPE, slot_of_type(0, type).kind};
 }
 
+// Only an index sets the angle. What turns at no speed stays where it is.
+WheelMotion effect_motion(RotationMode mode, float fraction, const RotationSpeeds &speeds)
+{
+    WheelMotion motion = wheel_motion(mode, fraction, speeds);
+    if (mode != RotationMode::Index && motion.speed == 0)
+        motion.speed = STILL_SPEED;
+    return motion;
+}
+
 struct EffectFields {
     int32_t ElementState::*slot;
     float ElementState::*angle;
@@ -90,17 +99,17 @@ private:
         const EffectSlot &slot = entry.meaning;
         if (!rotation)
             return slot.kind == EffectKind::ByItself
-                       ? wheel_motion(slot.mode, entry.range.fraction(dmx[channel]), speeds)
+                       ? effect_motion(slot.mode, entry.range.fraction(dmx[channel]), speeds)
                        : WheelMotion{};
         const auto *range = find_range(rotations, rotation.byte(dmx));
         const float fraction = (range ? range->range : DmxRange()).fraction(rotation.position(dmx));
         switch (slot.kind) {
         case EffectKind::Indexed:
-            return wheel_motion(RotationMode::Index, fraction, speeds);
+            return effect_motion(RotationMode::Index, fraction, speeds);
         case EffectKind::ByRotationChannel:
-            return range ? wheel_motion(range->meaning, fraction, speeds) : WheelMotion{};
+            return range ? effect_motion(range->meaning, fraction, speeds) : WheelMotion{};
         case EffectKind::ByItself:
-            return wheel_motion(slot.mode, fraction, speeds);
+            return effect_motion(slot.mode, fraction, speeds);
         default:
             return {};
         }

@@ -193,15 +193,18 @@ int32_t template_type_of(const HeadRecord &head)
 
 } // namespace
 
-std::optional<RoomObjectSpec> object_spec_of(const StageItem &stored)
+StageItem with_solid_sides(StageItem item)
 {
     constexpr float smallest = 0.001f;
-    StageItem item = stored;
-    if (item.category != ITEM_MODEL)
-        for (float *side : {&item.length, &item.width, &item.height})
-            if (*side == 0)
-                *side = smallest;
+    for (float *side : {&item.length, &item.width, &item.height})
+        if (*side == 0)
+            *side = smallest;
+    return item;
+}
 
+std::optional<RoomObjectSpec> object_spec_of(const StageItem &stored)
+{
+    const StageItem item = stored.category == ITEM_MODEL ? stored : with_solid_sides(stored);
     RoomObjectSpec spec = common_spec(item);
     switch (item.category) {
     case ITEM_TRUSS:

@@ -9,6 +9,9 @@ struct HeadRecord;
 struct Personality;
 struct StageItem;
 
+// The same item with a millimetre for each side that is 0.
+StageItem with_solid_sides(StageItem item);
+
 // None for items that aren't drawn as objects, such as the room itself.
 std::optional<RoomObjectSpec> object_spec_of(const StageItem &item);
 RoomObjectSpec tracker_zone_spec_of(const StageItem &item);

@@ -1,8 +1,11 @@
 // Keeps the rooms in step with the show, on every engine tick.
 
+#include <algorithm>
 #include <array>
+#include <set>
 
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/host.h"
 #include "engine/palettes/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
@@ -37,6 +40,24 @@ void for_each_item(const auto &visit)
             visit(*item);
 }
 
+// ---- What can't be shown ---------------------------------------------------------------------------------
+
+// Each item is told of once in a show, however often its room is built.
+std::set<uint32_t> items_told;
+
+void tell_of_wild_ids()
+{
+    for (const StageItem *item = stage_items; item; item = item->next)
+        if (!has_place(*item) && items_told.insert(item->id).second)
+            host_log_error(35, 0, 0, "Item %u isn't shown: ids are 1 to %u.", item->id, ITEM_MAX_ID);
+}
+
+void tell_of_missing_channels(const StageItem &item)
+{
+    if (items_told.insert(item.id).second)
+        host_log_error(35, 0, 0, "Item %u isn't shown: its head has channels beyond the last one.", item.id);
+}
+
 // ---- Building a room -------------------------------------------------------------------------------------
 
 bool console_is_brisko()
@@ -66,8 +87,9 @@ void build_templates(Room &room)
     }
 }
 
-void place_calibration_rectangle(const StageItem &item)
+void place_calibration_rectangle(const StageItem &stored)
 {
+    const StageItem item = with_solid_sides(stored);
     vis_calibration_rectangle_data()->setAll(position_of(item), item.pitch, item.yaw, item.roll, item.length,
                                              item.width);
 }
@@ -76,7 +98,7 @@ void add_object(Room &room, const StageItem &item)
 {
     switch (item.category) {
     case ITEM_ROOM:
-        room.setDimensionsAndDatum(size_of(item), position_of(item));
+        room.setDimensionsAndDatum(size_of(with_solid_sides(item)), position_of(item));
         room.roomItemId = item.id;
         return;
     case ITEM_CAL_MARKERS:
@@ -130,12 +152,21 @@ bool channels_exist(const HeadItemSpec &spec)
 
 void add_head(Room &room, const StageItem &item)
 {
-    if (!head_table || !chan_valid(item.head_index))
+    if (!head_table || !item.head_index)
         return;
+    if (!chan_valid(item.head_index)) {
+        tell_of_missing_channels(item);
+        return;
+    }
     const HeadRecord &head = head_table[item.head_index];
     if (head.state & STATE_VDIM_RECORD)
         return;
     const Personality *person = personality_of(item, head);
+    const int64_t own = person ? std::max<int64_t>(person->channel_count, 1) : 1;
+    if (!chan_valid(item.head_index + own - 1)) {
+        tell_of_missing_channels(item);
+        return;
+    }
     if (pers_is_generic_movement(person))
         return;
     if (const int kind = camera_kind(person)) {
@@ -147,8 +178,10 @@ void add_head(Room &room, const StageItem &item)
         spec.elementHeadNumbers = room.channelListsFor(person->id, head.index - channelsBeforeHead(*person));
     else
         spec.elementHeadNumbers = {{head.index}};
-    if (!channels_exist(spec))
+    if (!channels_exist(spec)) {
+        tell_of_missing_channels(item);
         return;
+    }
     room.addFixture(person ? person->id : 0, spec);
     if (item.head_flags & ITEM_LIGHTS_PARENT)
         room.setLightingLink(item.id, uint32_t(item.parent_id));
@@ -158,6 +191,9 @@ void rebuild(Room &room)
 {
     const bool newShow = engine_refresh_flags & REFRESH_SHOW;
     room.resetRoom(true);
+    if (newShow)
+        items_told.clear();
+    tell_of_wild_ids();
     if (vis_settings_exists()) {
         const auto settings = vis_settings();
         if (newShow)

@@ -200,6 +200,7 @@ TEST(Decoders, PrismsAndEffects)
         EXPECT_NEAR(state.prismSpeed, c.speed, 1e-7) << &c - cases;
         EXPECT_EQ(state.effectSlot, 0); // no beam effect by its name
     }
+    EXPECT_EQ(decode(f, {10, 0, 9}).prismSpeed, STILL_SPEED) << "0 would turn it back to the start";
 }
 
 // Ranges that point beyond the table, as in a damaged file.

@@ -177,6 +177,11 @@ TEST_F(RoomTest, TheRoomItselfAndTheRectangleAreNoItems)
     EXPECT_EQ(room->datum.x(), 1);
     EXPECT_TRUE(vis_calibration_rectangle_data()->isActive());
     EXPECT_EQ(vis_calibration_rectangle_data()->width(), 3);
+
+    hall.height = 0; // cameras stand by the room's size
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_GT(room->dimensions.y(), 0);
 }
 
 TEST_F(RoomTest, LeavesOutWhatCannotBe)
@@ -193,10 +198,18 @@ TEST_F(RoomTest, LeavesOutWhatCannotBe)
     StageItem *unpatched = item_append(item_next_free_id());
     unpatched->kind = ITEM_HEAD;
     unpatched->head_index = 400;
-    engine_refresh_flags |= REFRESH_ITEMS;
-    vis_poll_rooms();
+    StageItem *cut = item_append(item_next_free_id());
+    cut->kind = ITEM_HEAD;
+    cut->head_index = uint32_t(channel_count) - 2;
+    cut->personality_id = head_table[513].personality->id;
+    for (int i = 0; i < 2; ++i) {
+        engine_refresh_flags |= REFRESH_ITEMS;
+        vis_poll_rooms();
+    }
     EXPECT_EQ(room->items.size(), before);
-    EXPECT_EQ(log.lines().filter("Could not find template for personality 0.").size(), 1);
+    EXPECT_EQ(log.lines().filter("Item 4000000000 isn't shown: ids are 1 to 205301.").size(), 1);
+    EXPECT_EQ(log.lines().filter("its head has channels beyond the last one").size(), 3);
+    EXPECT_EQ(log.lines().filter("Could not find template for personality 0.").size(), 2);
 
     // Reading beyond the buffer would end the test here.
     const auto settings = vis_settings();
