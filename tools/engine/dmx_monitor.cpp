@@ -92,7 +92,7 @@ std::string levels_text(const uint8_t *levels, const uint8_t *before)
     int changed = 0;
     for (int slot = 0; slot < UNIVERSE_SLOTS; ++slot)
         if (levels[slot] != before[slot] && ++changed <= LISTED)
-            text += " " + std::to_string(slot + 1) + "=" + std::to_string(levels[slot]);
+            text.append(" ").append(std::to_string(slot + 1)).append("=").append(std::to_string(levels[slot]));
     return changed > LISTED ? text + " and " + std::to_string(changed - LISTED) + " more" : text;
 }
 
