@@ -96,6 +96,53 @@ void fxi_free_list(Scene *scene)
     scene->fx_count = 0;
 }
 
+namespace
+{
+
+// The next part of a head takes over the mark of its first one.
+void remove_part(WaveInst &instance, uint32_t position)
+{
+    WavePart *part = instance.parts + position;
+    WavePart *end = instance.parts + instance.part_count;
+    if (part + 1 != end)
+        part[1].flags |= part->flags & WAVE_PART_FIRST;
+    std::copy(part + 1, end, part);
+    --instance.part_count;
+}
+
+int remove_channel(WaveInst &instance, uint32_t channel)
+{
+    int removed = 0;
+    for (uint32_t i = instance.part_count; i-- > 0;) {
+        if (instance.parts[i].channel == channel) {
+            remove_part(instance, i);
+            ++removed;
+        }
+    }
+    return removed;
+}
+
+} // namespace
+
+int fxi_remove_channel(Scene *scene, int channel)
+{
+    int removed = 0;
+    for (WaveInst **link = &scene->fx; *link;) {
+        WaveInst *instance = *link;
+        const bool on_groups = instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS;
+        const int parts = on_groups ? 0 : remove_channel(*instance, uint32_t(channel));
+        removed += parts;
+        if (!parts || instance->part_count) {
+            link = &instance->next;
+            continue;
+        }
+        *link = instance->next;
+        --scene->fx_count;
+        free_wave_inst(instance);
+    }
+    return removed;
+}
+
 WaveInst *fxi_copy(const WaveInst *instance)
 {
     return with_parts(*instance, instance->parts, instance->part_count);

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/cues/cues.h"
+#include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
@@ -40,28 +41,6 @@ bool stack_uses(const CueStack &stack, uint32_t channel)
 {
     return std::any_of(stack.overrides, stack.overrides + stack.override_count,
                        [channel](const ChannelEntry &entry) { return entry.channel == channel; });
-}
-
-void remove_from_fx(Scene &scene, uint32_t channel)
-{
-    for (WaveInst **link = &scene.fx; *link;) {
-        WaveInst *instance = *link;
-        if (!runs_on_channel(*instance, channel)) {
-            link = &instance->next;
-            continue;
-        }
-        WavePart *end = std::remove_if(instance->parts, instance->parts + instance->part_count,
-                                       [channel](const WavePart &part) { return part.channel == channel; });
-        instance->part_count = uint32_t(end - instance->parts);
-        scene.flags |= changed_here;
-        if (instance->part_count) {
-            link = &instance->next;
-        } else {
-            *link = instance->next;
-            --scene.fx_count;
-            free_wave_inst(instance);
-        }
-    }
 }
 
 } // namespace
@@ -120,7 +99,8 @@ int patch_remove_from_cues(int index)
             continue;
         removed = 1;
         scene_remove_channel(index, cue);
-        remove_from_fx(*cue, channel);
+        if (fxi_remove_channel(cue, index))
+            cue->flags |= changed_here;
     }
     for (CueStack *stack : stack_table) {
         if (!stack || !stack_uses(*stack, channel))

@@ -106,8 +106,6 @@ int patch_remove_record(int index)
         return 0;
     if (record->state & STATE_SELECTED)
         sel_remove_head(index);
-    if (record->state & STATE_IN_PROGRAMMER)
-        prog_clear_channel(index);
     head_list_remove(index);
     head_record_clear(index);
     host_heads_removed(index, 1);

@@ -40,8 +40,12 @@ void head_list_remove(int index)
     HeadRecord &record = head_table[index];
     if (record.state & STATE_SELECTED)
         sel_remove_record(record);
-    if (record.state & STATE_IN_PROGRAMMER)
+    if (record.state & STATE_IN_PROGRAMMER) {
         prog_clear_channel(index);
+        prog_changed();
+    }
+    if (record.state & STATE_PARKED)
+        park_forget_channel(index);
     if (record.state & STATE_IN_PATCH_LIST)
         *link_to(index) = record.next_patched;
     record.next_patched = nullptr;
@@ -63,6 +67,7 @@ int head_index_of(uint32_t head_number)
 {
     if (const int head = indexed_head(head_number))
         return head;
+    int first = 0; // serves when no head of this number has the type selected last
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched) {
         if (record->head_offset != 0 || record->head_number != head_number ||
             (record->state & STATE_VDIM_RECORD))
@@ -71,6 +76,8 @@ int head_index_of(uint32_t head_number)
                                 record->personality->id != head_type_filter;
         if (!other_type)
             return int(record->index);
+        if (!first)
+            first = int(record->index);
     }
-    return 0;
+    return first;
 }

@@ -120,8 +120,10 @@ int cmd_enter_selection()
         return 1;
     prog_keep_for_undo();
     const bool by_group = cmd_tag_at(0, KEY_GROUP);
-    if (by_group)
+    if (by_group) {
         cmd_strip_tagged();
+        cmd_tags[0] = KEY_GROUP; // a level in this line still goes to the groups
+    }
     select_list(by_group);
     if (strchr(cmd_line, '@'))
         cmd_set_levels();

@@ -24,6 +24,14 @@ void list_parked(CueStack &stack)
             stack.overrides[stack.override_count++] = {record->index, record->saved_byte, 0, 0};
 }
 
+void forget_override(CueStack &stack, uint32_t channel)
+{
+    ChannelEntry *end =
+        std::remove_if(stack.overrides, stack.overrides + stack.override_count,
+                       [channel](const ChannelEntry &entry) { return entry.channel == channel; });
+    stack.override_count = uint32_t(end - stack.overrides);
+}
+
 } // namespace
 
 void output_refresh(const HeadRecord &record)
@@ -59,4 +67,10 @@ void park_update_playback2()
 {
     list_parked(*preset_stack);
     prog_output_update();
+}
+
+void park_forget_channel(int channel)
+{
+    forget_override(*park_stack, uint32_t(channel));
+    forget_override(*preset_stack, uint32_t(channel));
 }

@@ -267,6 +267,7 @@ int prog_clear_head(int channel, int)
 {
     if (!head_patched_record(channel))
         return 0;
+    ProgrammerEdit edit;
     prog_fx_remove_head(channel);
     for (const HeadRecord *record : sel_records_of_head(channel))
         prog_clear_channel(int(record->index));

@@ -90,3 +90,4 @@ extern uint16_t program_stores[PROGRAM_STORES]; // cue ids
 void prog_store_scan();
 void park_update_playback();
 void park_update_playback2();
+void park_forget_channel(int channel); // it leaves the patch

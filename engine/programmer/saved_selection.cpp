@@ -10,6 +10,7 @@ namespace
 {
 
 SaveSelect *saved;
+std::vector<uint32_t> saved_left_out; // selected, but left out by the sub-selection
 std::vector<uint32_t> saved_element_channels;
 AttrTypeFilter saved_type_filter;
 
@@ -26,8 +27,12 @@ void sel_save()
     if (!saved)
         return;
     saved->head_count = 0;
-    for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
+    saved_left_out.clear();
+    for (const HeadRecord *record = selected_heads; record; record = record->next_selected) {
         saved->heads[saved->head_count++] = record->index;
+        if (record->state & STATE_SUBSELECT_OUT)
+            saved_left_out.push_back(record->index);
+    }
     std::copy(std::begin(selection_order), std::end(selection_order), saved->selection_order);
     saved->selection_order_on = selection_order_on;
     saved->element_subselect_on = element_subselect_on;
@@ -48,8 +53,13 @@ void sel_restore()
         return;
     std::vector<HeadRecord *> records;
     for (uint32_t i = 0; i < saved->head_count; ++i)
-        if (HeadRecord *record = head_patched_record(saved->heads[i]))
+        if (HeadRecord *record = head_patched_record(saved->heads[i])) {
+            record->state &= ~STATE_SUBSELECT_OUT;
             records.push_back(record);
+        }
+    for (uint32_t channel : saved_left_out)
+        if (HeadRecord *record = head_patched_record(channel))
+            record->state |= STATE_SUBSELECT_OUT;
     sel_select_records(records);
 
     std::copy(std::begin(saved->selection_order), std::end(saved->selection_order), selection_order);

@@ -7,7 +7,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/groups.h"
-#include "engine/patch/heads.h"
+#include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/options.h"
 
@@ -28,6 +28,19 @@ bool has_settings(int user)
 int current_user_group()
 {
     return current_user && current_user < USER_SLOTS ? user_table[current_user].group : 0;
+}
+
+// A virtual dimmer belongs to no group; who controls a head may dim it.
+bool dims_head_of_group(const HeadRecord &dimmer, const Group &group)
+{
+    return std::any_of(group.heads, group.heads + group.head_count, [&dimmer](uint32_t head) {
+        if (!head_patched_record(head) || head_table[head].head_number != dimmer.head_number)
+            return false;
+        const auto records = head_records(int(head));
+        return std::any_of(records.begin(), records.end(), [&dimmer](const HeadRecord &record) {
+            return record.vdim_channel == dimmer.index;
+        });
+    });
 }
 
 bool may_edit_users()
@@ -64,8 +77,15 @@ void user_settings_set(int user, const char *text, int length)
 
 int user_current_may_control(int channel)
 {
-    const int group = current_user_group();
-    return !group || (group <= GROUP_MAX && group_table[group] && group_head_lookup(group, channel));
+    const int id = current_user_group();
+    if (!id)
+        return 1;
+    const Group *group = id <= GROUP_MAX ? group_table[id] : nullptr;
+    const HeadRecord *record = head_patched_record(channel);
+    if (!group || !record)
+        return 0;
+    return group_head_lookup(id, channel) ||
+           ((record->state & STATE_VDIM_RECORD) && dims_head_of_group(*record, *group));
 }
 
 int user_may_edit_group(int group)

@@ -76,9 +76,17 @@ int move_part(int source, int destination)
     const bool selected = records[0].state & STATE_SELECTED;
     if (selected)
         sel_remove_head(source);
-    for (const HeadRecord &record : records)
-        if (record.state & STATE_IN_PROGRAMMER)
-            prog_clear_channel(int(record.index));
+    {
+        ProgrammerEdit edit;
+        for (const HeadRecord &record : records) {
+            if (record.state & STATE_IN_PROGRAMMER) {
+                prog_clear_channel(int(record.index));
+                prog_changed();
+            }
+        }
+    }
+    const bool parked = std::any_of(records.begin(), records.end(),
+                                    [](const HeadRecord &record) { return record.state & STATE_PARKED; });
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(source);
 
@@ -107,6 +115,10 @@ int move_part(int source, int destination)
         citp_send_patch(destination);
     if (repeated)
         patch_refresh_links();
+    if (parked) {
+        park_update_playback();
+        park_update_playback2();
+    }
     if (selected)
         sel_add_head(destination);
     grids_changed = 1;

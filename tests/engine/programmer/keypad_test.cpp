@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/groups.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/programmer.h"
@@ -96,6 +98,35 @@ TEST(Keypad, SharedNumbersFollowTheSelectedType)
     type("2");
     type("1");
     EXPECT_EQ(sel_first_head(), 1);
+}
+
+// A third type that the number doesn't have: the first head of that number answers.
+TEST(Keypad, SharedNumbersFallBackToTheFirstHead)
+{
+    const Console console(2, spot);
+    patch_place_head(101, make_personality("Acme", "Wash", spot), 1);
+    patch_place_head(111, make_personality("Acme", "Strobe", spot), 5);
+    rebuildDmxMap();
+    type("5");
+    type("1");
+    EXPECT_EQ(sel_first_head(), 1);
+}
+
+TEST(Keypad, ProgramsTheGroupThatTheLineNames)
+{
+    const Console console(2, spot);
+    Group *group = alloc_group(1, 2);
+    group->heads[0] = 1;
+    group->heads[1] = 4;
+    group_table[1] = group;
+    cmd_set_text("G1@50");
+    cmd_tags[0] = KEY_GROUP;
+    ASSERT_TRUE(cmd_enter_selection());
+
+    EXPECT_THAT(selected_numbers(), ElementsAre(1, 2));
+    ASSERT_NE(prog_scene->groups, nullptr);
+    EXPECT_EQ(prog_scene->groups->group, 1u);
+    EXPECT_EQ(prog_scene->channel_count, 0u);
 }
 
 TEST(CommandLine, ReadsAddresses)

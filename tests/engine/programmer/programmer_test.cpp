@@ -4,6 +4,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/prog_memory.h"
@@ -108,6 +109,52 @@ TEST(Programmer, ParkedChannelsHoldTheirLevel)
     EXPECT_EQ(park_stack->overrides[0].value, 77);
 }
 
+// A head that moves or goes takes its values and its parked levels with it.
+TEST(Programmer, LetsGoOfChannelsThatLeaveThePatch)
+{
+    const Console console(2, spot);
+    for (int channel : {2, 5}) {
+        head_table[channel].state |= STATE_PARKED;
+        head_table[channel].saved_byte = 77;
+    }
+    park_update_playback();
+    park_update_playback2();
+    prog_set_channel(1, 10, nullptr, 0);
+    prog_set_channel(4, 10, nullptr, 0);
+
+    ASSERT_TRUE(patch_move_head(1, 101, MOVE_REFUSE));
+    EXPECT_EQ(prog_scene->channel_count, 1u);
+    ASSERT_EQ(park_stack->override_count, 2u);
+    EXPECT_EQ(park_stack->overrides[0].channel, 5u);
+    EXPECT_EQ(park_stack->overrides[1].channel, 102u);
+
+    ASSERT_TRUE(patch_remove_record(4));
+    ASSERT_TRUE(patch_remove_record(5));
+    EXPECT_EQ(prog_scene->channel_count, 0u);
+    EXPECT_EQ(park_stack->override_count, 1u);
+    EXPECT_EQ(preset_stack->override_count, 1u);
+}
+
+TEST(Programmer, ClearingAChannelTakesItOutOfItsFx)
+{
+    const Console console(2, spot);
+    Wave *wave = alloc_wave(1, 1, 1, 4);
+    WaveInst *instance = alloc_wave_inst(2);
+    instance->wave = wave;
+    instance->parts[0].channel = 2;
+    instance->parts[1].channel = 5;
+    prog_add_fx(instance);
+
+    prog_clear_head(1);
+    ASSERT_EQ(prog_scene->fx_count, 1);
+    ASSERT_EQ(prog_scene->fx->part_count, 1u);
+    EXPECT_EQ(prog_scene->fx->parts[0].channel, 5u);
+    EXPECT_EQ(head_table[2].prog_fx, nullptr);
+    prog_clear_channel(5);
+    EXPECT_EQ(prog_scene->fx, nullptr);
+    free_wave(wave);
+}
+
 TEST(Programmer, LocatesTheClassesWhoseKeysAreHeld)
 {
     const Console console(1, spot);
@@ -179,6 +226,24 @@ TEST(Users, ControlOnlyTheHeadsOfTheirGroup)
     EXPECT_FALSE(head_table[1].chan_type & CHAN_USER_BLOCKED);
     EXPECT_TRUE(user_may_record());
     EXPECT_FALSE(user_select(11));
+}
+
+TEST(Users, DimTheirHeadsThroughVirtualDimmers)
+{
+    const Console console(2, {{ATTRIB_CYAN}, {ATTRIB_MAGENTA}, {ATTRIB_YELLOW}});
+    Personality *dimmer = make_personality("Generic", "Dimmer", {{ATTRIB_INTENSITY}});
+    patch_place_head(101, dimmer, 1);
+    patch_place_head(102, dimmer, 2);
+    rebuildDmxMap();
+    ASSERT_EQ(head_vdim_channel(4), 102);
+    Group *group = alloc_group(7, 1);
+    group->heads[0] = 4;
+    group_table[7] = group;
+    user_table[3].group = 7;
+    user_select(3);
+
+    EXPECT_TRUE(prog_set_channel(102, 255, nullptr, 0));
+    EXPECT_FALSE(prog_set_channel(101, 255, nullptr, 0));
 }
 
 TEST(Levels, SpreadPositions)

@@ -129,6 +129,12 @@ TEST(Selection, SubSelectionLeavesHeadsOutOfWhatIsProgrammed)
     EXPECT_THAT(heads_taking_part(), ElementsAre(2, 5));
 
     sel_subselect_all(1);
+    sub_selection.active = 0;
+    sel_save();
+    head_table[console.channel(2)].state |= STATE_SUBSELECT_OUT; // later than the saved selection
+    sel_restore();
+    EXPECT_THAT(heads_taking_part(), ElementsAre(1, 2, 3, 5));
+
     sel_subselect_set_mode(2);
     EXPECT_THAT(heads_taking_part(), ElementsAre(1, 5, 2, 3));
 }
