@@ -1,0 +1,58 @@
+#include "media/src/library/media_names.h"
+
+#include "tests/support/data_directory.h"
+
+#include <QThread>
+#include <gtest/gtest.h>
+
+TEST(MediaNames, TakesNumbersOutOfNames)
+{
+    const struct {
+        const char *name;
+        bool numbered;
+        uint32_t number;
+        const char *rest;
+    } cases[] = {
+        {"007_sunset.mp4", true, 7, "sunset.mp4"}, {"7_a_b", true, 7, "a_b"}, {"sunset.mp4", false, 0, ""},
+        {"007sunset.mp4", false, 0, ""},           {"007_", false, 0, ""},    {"-7_a", false, 0, ""},
+        {"99999999999_a", true, 0, "a"},
+    };
+    for (const auto &c : cases) {
+        uint32_t number = 99;
+        QString rest = "before";
+        EXPECT_EQ(splitNumberedName(c.name, number, rest), c.numbered) << c.name;
+        EXPECT_EQ(number, c.number) << c.name;
+        EXPECT_EQ(rest, c.rest) << c.name;
+    }
+    EXPECT_EQ(folderNumber("/x/012_Concert/"), 12u);
+    EXPECT_EQ(folderNumber("Concert"), 0u);
+    EXPECT_EQ(folderNumberOfFile("/x/012_Concert/7_a.mp4"), 12u);
+    EXPECT_EQ(thumbnailFileName(12, 7), "thumb_012_007.jpg");
+    EXPECT_EQ(mediaRelativePath("/d/show/media/012_Concert/007_a.mp4"), "012_Concert/007_a.mp4");
+    EXPECT_EQ(mediaRelativePath("/d/Concert/007_a.mp4"), "/d/Concert/007_a.mp4");
+}
+
+TEST(MediaNames, ListsOneFolderPerLibrary)
+{
+    const DataDirectory data;
+    data.write("show/media/012_Old/001_a.mp4", "x");
+    QThread::msleep(20); // the younger folder wins
+    data.write("show/media/012_Concert/001_b.mp4", "x");
+    data.write("show/media/003/001_c.mp4", "x");
+    for (const char *other : {"300_Extra", "000_None", "Extra"})
+        data.write(QString("show/media/%1/001_d.mp4").arg(other), "x");
+
+    QStringList names;
+    for (const QFileInfo &file : mediaFiles())
+        names += mediaRelativePath(file.filePath());
+    EXPECT_EQ(names, QStringList({"003/001_c.mp4", "012_Concert/001_b.mp4"}));
+}
+
+TEST(MediaNames, TheTestPictureIsNoBasicMedia)
+{
+    const DataDirectory data;
+    data.write("show/media/001/001_Test_card.png", "x");
+    EXPECT_TRUE(basicMediaFiles().isEmpty());
+    data.write("show/media/002/001_Test_card.png", "x");
+    EXPECT_EQ(basicMediaFiles().size(), 1);
+}
