@@ -23,7 +23,7 @@ int stretchModeFromValue(uint8_t value)
 
 int stretchLayerIndex(int mode)
 {
-    return mode >= STRETCH_LAYER_1 && mode < STRETCH_MODE_COUNT ? mode - STRETCH_LAYER_1 : NO_LAYER_INDEX;
+    return mode >= STRETCH_LAYER_1 && mode < STRETCH_MODE_COUNT ? mode - STRETCH_LAYER_1 : LAYER_NONE;
 }
 
 const char *mirrorModeName(MirrorMode mode)

@@ -1,9 +1,7 @@
 // How a picture fills the screen, and how it is turned over.
 #pragma once
 
-#include <cstdint>
-
-constexpr int NO_LAYER_INDEX = 9999;
+#include "media/src/playback/playback_types.h"
 
 enum StretchMode : int {
     STRETCH_FILL_SCREEN, // as large as fits, with its own proportions
@@ -16,7 +14,7 @@ enum StretchMode : int {
 
 const char *stretchModeName(int mode);
 int stretchModeFromValue(uint8_t value);
-int stretchLayerIndex(int mode); // NO_LAYER_INDEX when it refers to none
+int stretchLayerIndex(int mode); // LAYER_NONE when it refers to none
 
 using MirrorMode = uint8_t; // the sum of these
 

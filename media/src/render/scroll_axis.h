@@ -14,6 +14,7 @@ class ScrollAxis
 public:
     // The position stays where it is, or goes to the nearer end.
     void setRange(float newStart, float newEnd);
+    void setCurve(const ScrollCurve &newCurve);
     void advance(float seconds);
     void backToStart();
     bool isFinished() const { return span != 0 && value == end; }

@@ -17,7 +17,7 @@ public:
 
     void setSpeedAndDirection(int newDirection, float newSpeed);
     void setSpeedAndDirection(float speedX, float speedY, int newDirection);
-    void setLoopMode(int mode);
+    void setLoopMode(LoopMode mode);
     void restart();
     void scrollTo(float character, float line, float seconds);
     void setScrollExtent(double newExtentX, double newExtentY);
@@ -42,7 +42,7 @@ private:
     double extentY = 0;
     double positionX = 0;
     double positionY = 0;
-    int loopMode = LOOP;
+    LoopMode loopMode = LoopMode::LOOP;
     bool reversed = false; // a bounce has turned the direction back
     float targetChar = 1;
     float targetLine = 1;

@@ -35,7 +35,6 @@ private:
     qint64 lastTime = -1; // -1: none
     qint64 previousTime = -1;
     float previousValue = 0;
-    double rate = 0; // per millisecond
-    double averageRate = 0;
+    double averageRate = 0; // of change, per millisecond
     double averageValue = 0;
 };

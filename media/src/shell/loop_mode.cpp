@@ -1,12 +1,14 @@
 #include "media/src/shell/loop_mode.h"
 
-const char *loopModeName(int mode)
+#include <iterator>
+
+const char *loopModeName(LoopMode mode)
 {
     static constexpr const char *names[] = {"Loop", "Stop", "Bounce"};
-    return mode >= LOOP && mode <= BOUNCE ? names[mode] : "<unknown loop>";
+    return unsigned(mode) < std::size(names) ? names[int(mode)] : "<unknown loop>";
 }
 
-int toLoopMode(uint8_t value)
+LoopMode toLoopMode(uint8_t value)
 {
-    return value <= BOUNCE ? value : LOOP;
+    return value <= uint8_t(LoopMode::BOUNCE) ? LoopMode(value) : LoopMode::LOOP;
 }

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-enum LoopMode : int { LOOP, STOP, BOUNCE };
+enum class LoopMode : int32_t { LOOP, STOP, BOUNCE };
 
-const char *loopModeName(int mode);
-int toLoopMode(uint8_t value);
+const char *loopModeName(LoopMode mode);
+LoopMode toLoopMode(uint8_t value);
