@@ -1,0 +1,37 @@
+// The lines of a media index, and what is read from them.
+#pragma once
+
+#include "media/src/library/media_library.h"
+
+#include <QStringList>
+
+struct MediaLibrary::Contents {
+    struct Folder {
+        uint32_t elementCount = 0;
+        QString folderName; // in the media folder; empty without one
+        uint32_t serial = 1;
+    };
+
+    void readFolderNames();
+    void readLine(const QString &line);
+    bool add(const Entry &entry, bool replace);
+    // Consoles compare serials, so none may fall when the same library is read anew.
+    void continueSerials(const Contents &before);
+
+    bool hasFolder(uint32_t library);
+
+    QString mediaFolder;
+    std::map<uint32_t, EntryPointer> entries; // by mediaKey
+    std::array<Folder, 256> folders;          // by number, from 0
+    bool valid = true;
+    bool refusedLines = false;
+    bool verbose = false;
+};
+
+constexpr uint32_t mediaKey(uint32_t library, uint32_t element)
+{
+    return library * 65536 + (element & 0xFFFF);
+}
+
+// An entry of the fields of an element line. Names that would lead out of their folders don't.
+MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder);

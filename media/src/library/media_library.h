@@ -1,0 +1,104 @@
+// The media by number. Layers, MSEX server and dialogs ask here which file a pair of numbers means, from any
+// thread. What changes the library may read files; look-ups never wait for that.
+//
+// The library is kept in a text file, "index.csv" in the media folder. Its lines hold fields between commas,
+// without quotes:
+//
+//   12,0,none,none,4                                                        library 12 with its serial
+//   12,7,thumb_012_007.jpg,Sunset,1920,1080,250,25,007_sunset.mp4,1         element 7 of it
+//
+// which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial.
+#pragma once
+
+#include <QList>
+#include <QMetaType>
+#include <QMutex>
+#include <QString>
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+
+class MediaLibrary
+{
+public:
+    struct ElementId {
+        uint32_t library = 0;
+        uint32_t element = 0;
+        bool operator==(const ElementId &other) const
+        {
+            return library == other.library && element == other.element;
+        }
+    };
+
+    struct Entry {
+        ElementId elementId() const { return {library, element}; }
+        QString indexLine() const; // with its line end
+        // Whether the index may hold this entry: numbers, sizes and names are right, and the file is there.
+        bool check(bool log) const;
+
+        uint32_t library = 0;
+        uint32_t element = 0;
+        QString thumbPath;
+        int32_t thumbWidth = 0; // 0 without a readable thumbnail
+        int32_t thumbHeight = 0;
+        QString name;
+        int32_t width = 0;
+        int32_t height = 0;
+        int32_t length = 0; // in frames
+        float frameRate = 0;
+        QString mediaPath;
+        uint32_t serial = 1; // rises with each change, so that consoles ask for the thumbnail again
+    };
+    using EntryPointer = std::shared_ptr<const Entry>;
+
+    // With `verbose` 1 the log tells what is wrong with the lines.
+    explicit MediaLibrary(const QString &indexFile, int verbose = 0);
+    ~MediaLibrary();
+
+    bool reload();
+    // False when the file couldn't be written. Then the old one is still there.
+    bool write(const QString &path) const;
+
+    // Adding replaces an element that has the same numbers. False when the entry isn't right.
+    bool add(const Entry &entry);
+    bool add(uint32_t library, uint32_t element, const QString &thumbnail, const QString &name, int width,
+             int height, int length, uint32_t frameRate, const QString &mediaFile);
+    void merge(const MediaLibrary &other);
+    void increaseSerial(uint32_t library, uint32_t element); // its thumbnail or file has changed
+
+    // Of a pair that isn't there: an entry with empty texts and zeros, never null.
+    EntryPointer entry(uint32_t library, uint32_t element) const;
+    EntryPointer entry(const ElementId &id) const { return entry(id.library, id.element); }
+    QString filePath(uint32_t library, uint32_t element) const { return entry(library, element)->mediaPath; }
+    QString thumbPath(uint32_t library, uint32_t element) const { return entry(library, element)->thumbPath; }
+    QList<ElementId> elementIds() const; // by library, then by element
+
+    // Of a library without a folder: empty, and 0 elements.
+    QString libraryName(uint32_t library) const; // the name of its folder
+    QString libraryPath(uint32_t library) const;
+    uint32_t elementCount(uint32_t library) const;
+    uint32_t librarySerial(uint32_t library) const;
+    uint32_t userLibraryCount() const;
+
+    bool isValid() const;         // the index had elements, and no line was refused
+    bool hasRefusedLines() const; // some element of the index isn't right
+    static bool isValidIndex(uint32_t library, uint32_t element);
+
+    // Whether a reader would take this line for a file in that library folder. Leave others out of an index.
+    static bool isReadableLine(const QString &line, const QString &libraryFolder);
+
+private:
+    struct Contents;
+
+    std::unique_ptr<Contents> read() const;
+    bool addLocked(const Entry &entry);
+
+    const QString indexPath;
+    const QString mediaFolder;
+    const bool verbose;
+    QMutex changes;       // held by whatever changes the library, from its first look to its end
+    mutable QMutex mutex; // held for each use of `contents`; always the inner one
+    std::unique_ptr<Contents> contents;
+};
+Q_DECLARE_METATYPE(MediaLibrary::Entry)
