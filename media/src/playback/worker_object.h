@@ -1,0 +1,23 @@
+// Runs an object on a named thread of its own.
+#pragma once
+
+#include <QThread>
+
+class WorkerObject : public QObject
+{
+    Q_OBJECT
+
+public:
+    // The name isn't copied. Without an object a derived class sets `worker` before it starts.
+    WorkerObject(QObject *worker, const char *name) : worker(worker), name(name) {}
+    explicit WorkerObject(const char *name) : WorkerObject(nullptr, name) {}
+    ~WorkerObject() override { stop(); }
+
+    void start(QThread::Priority priority);
+    void stop(); // waits until what runs there returns to the event loop
+
+protected:
+    QObject *worker; // not owned
+    const char *name;
+    QThread thread;
+};

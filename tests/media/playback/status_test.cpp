@@ -1,0 +1,57 @@
+#include "media/src/playback/prioritised_status_receiver.h"
+#include "media/src/playback/thread_status_sender.h"
+
+#include <gtest/gtest.h>
+
+static QDateTime in_seconds(int seconds)
+{
+    return QDateTime::currentDateTime().addSecs(seconds);
+}
+
+TEST(MessageList, KeepsTextsAsLongAsOneReads)
+{
+    MessageList<StatusMessage> list;
+    for (const char *text : {"one", "two", "three"})
+        list.add({text, {}, StatusKind::Timed});
+    list.expire(in_seconds(1));
+    EXPECT_EQ(list.items.size(), 3u);
+    list.expire(in_seconds(2));
+    EXPECT_EQ(list.take().text, "three");
+    list.expire(in_seconds(3));
+    EXPECT_EQ(list.items.size(), 1u);
+    list.expire(in_seconds(4));
+    EXPECT_EQ(list.take().text, "");
+}
+
+TEST(MessageList, AnErrorWaitsUntilItWasShown)
+{
+    MessageList<StatusMessage> list;
+    list.add({"error", {}, StatusKind::Untimed});
+    list.expire(in_seconds(100));
+    EXPECT_EQ(list.take().text, "error");
+    list.expire(in_seconds(4));
+    EXPECT_TRUE(list.items.empty());
+}
+
+TEST(PrioritisedStatusReceiver, ShowsErrorsFirstAndTheLatestProgress)
+{
+    PrioritisedStatusReceiver receiver;
+    receiver.partProgressSpeed(1, 2, "part", 25);
+    EXPECT_FALSE(receiver.hasMessages());
+    receiver.status("status");
+    receiver.error("error");
+    EXPECT_TRUE(receiver.hasMessages());
+    EXPECT_EQ(receiver.takeStatus().text, "error");
+
+    receiver.progress(5, 10, "x");
+    receiver.progress(6, 10, "y");
+    receiver.progressList.expire(in_seconds(100));
+    const ProgressMessage shown = receiver.takeProgress(receiver.progressList);
+    EXPECT_EQ(shown.text, "y");
+    EXPECT_EQ(shown.done, 6u);
+    receiver.progress(10, 10, "z");
+    receiver.progressList.expire(in_seconds(1));
+    EXPECT_EQ(receiver.takeProgress(receiver.progressList).text, "z");
+    receiver.progressList.expire(in_seconds(2));
+    EXPECT_EQ(receiver.takeProgress(receiver.progressList).text, "");
+}
