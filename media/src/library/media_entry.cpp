@@ -170,7 +170,8 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
     entry.height = size_field(fields[5]);
     entry.length = qMax(size_field(fields[6]), 1);
     entry.frameRate = whole_frame_rate(fields[7]);
-    entry.mediaPath = mediaFilePath(fs_join2(libraryFolder, fs_safe_name(fields[8])));
+    entry.mediaPath =
+        QFileInfo(mediaFilePath(fs_join2(libraryFolder, fs_safe_name(fields[8])))).absoluteFilePath();
     if (fields.size() > 9)
         entry.serial = fields[9].toUInt();
     return entry;

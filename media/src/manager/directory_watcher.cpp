@@ -1,0 +1,80 @@
+#include "media/src/manager/directory_watcher.h"
+
+#include "engine/foundation/files/files.h"
+
+#include <QHash>
+
+DirectoryWatcher::DirectoryWatcher(const QString &folder, int intervalMs)
+    : folder(folder), intervalMs(intervalMs)
+{
+    qRegisterMetaType<QFileInfo>("QFileInfo");
+}
+
+void DirectoryWatcher::start()
+{
+    Differences files, folders;
+    readTree(files, folders);
+    timer.start(intervalMs, Qt::CoarseTimer, this);
+}
+
+void DirectoryWatcher::forgetLastLook()
+{
+    forgotten = true;
+}
+
+void DirectoryWatcher::timerEvent(QTimerEvent *)
+{
+    look();
+}
+
+void DirectoryWatcher::look()
+{
+    Differences files, folders;
+    readTree(files, folders);
+    for (const QFileInfo &file : files.added)
+        emit newFile(file);
+    for (const QFileInfo &file : files.changed)
+        emit changedFile(file);
+    for (const QFileInfo &file : files.removed)
+        emit removedFile(file);
+    for (const QFileInfo &folder : folders.added)
+        emit newDirectory(folder);
+    for (const QFileInfo &folder : folders.changed)
+        emit changedDirectory(folder);
+    for (const QFileInfo &folder : folders.removed)
+        emit removedDirectory(folder);
+    emit endOfChanges();
+}
+
+void DirectoryWatcher::readTree(Differences &fileChanges, Differences &folderChanges)
+{
+    const QList<QFileInfo> foundFolders = fs_list_recursive(folder);
+    fileChanges = replace(files, fs_list_files_in_dirs(foundFolders));
+    folderChanges = replace(folders, foundFolders);
+    forgotten = false;
+}
+
+// Times are compared with those of the last look, not with its hour: a file can be written while the tree is
+// read, or be replaced by an older one.
+DirectoryWatcher::Differences DirectoryWatcher::replace(QList<QFileInfo> &known,
+                                                        const QList<QFileInfo> &found) const
+{
+    QHash<QString, QFileInfo> before;
+    for (const QFileInfo &info : known)
+        before.insert(info.filePath(), info);
+    Differences differences;
+    for (const QFileInfo &info : found) {
+        const QDateTime time = info.lastModified(); // read now, since QFileInfo puts it off until it is asked
+        const auto old = before.constFind(info.filePath());
+        if (old == before.constEnd())
+            differences.added += info;
+        else if (forgotten || old->lastModified() != time || old->size() != info.size())
+            differences.changed += info;
+        before.remove(info.filePath());
+    }
+    for (const QFileInfo &info : known)
+        if (before.contains(info.filePath()))
+            differences.removed += info;
+    known = found;
+    return differences;
+}

@@ -1,0 +1,48 @@
+#include "media/src/manager/directory_watcher.h"
+
+#include "tests/support/media_files.h"
+
+#include <gtest/gtest.h>
+
+TEST(DirectoryWatcher, ReportsWhatChangedSinceTheLastLook)
+{
+    const DataDirectory data;
+    data.write("convert/012_Concert/001_a.mp4", "a");
+    data.write("convert/012_Concert/002_b.mp4", "b");
+    setAge(data.path("convert/012_Concert/001_a.mp4"), 100);
+
+    DirectoryWatcher watcher(data.path("convert"), 60000);
+    QStringList reports;
+    const auto note = [&reports](const char *what) {
+        return [&reports, what](const QFileInfo &info) { reports += what + info.fileName(); };
+    };
+    QObject::connect(&watcher, &DirectoryWatcher::newFile, note("new "));
+    QObject::connect(&watcher, &DirectoryWatcher::changedFile, note("changed "));
+    QObject::connect(&watcher, &DirectoryWatcher::removedFile, note("removed "));
+    QObject::connect(&watcher, &DirectoryWatcher::newDirectory,
+                     [&reports](const QFileInfo &) { reports += "folder"; });
+    QObject::connect(&watcher, &DirectoryWatcher::endOfChanges, [&reports] { reports += "end"; });
+    const auto look = [&] {
+        reports.clear();
+        watcher.look();
+        return reports;
+    };
+
+    watcher.start();
+    EXPECT_EQ(look(), QStringList("end")) << "what was there is known";
+
+    QFile::rename(data.path("convert/012_Concert/002_b.mp4"), data.path("convert/012_Concert/003_c.mp4"));
+    EXPECT_EQ(look(), QStringList({"new 003_c.mp4", "removed 002_b.mp4", "end"}));
+
+    data.write("convert/012_Concert/001_a.mp4", "another");
+    setAge(data.path("convert/012_Concert/001_a.mp4"), 5000);
+    EXPECT_EQ(look(), QStringList({"changed 001_a.mp4", "end"})) << "by a file that is older";
+    EXPECT_EQ(look(), QStringList("end"));
+
+    data.write("convert/013/001_d.mp4", "d");
+    EXPECT_EQ(look(), QStringList({"new 001_d.mp4", "folder", "end"}));
+
+    watcher.forgetLastLook();
+    EXPECT_EQ(look().filter("changed").size(), 3);
+    EXPECT_EQ(look(), QStringList("end"));
+}
