@@ -127,6 +127,8 @@ int comms_send_head_select_all(int, int)
 
 void comms_init() {}
 
+void comms_age_console_table() {}
+
 void comms_announce(int) {}
 
 void comms_service() {}

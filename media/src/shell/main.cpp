@@ -2,19 +2,14 @@
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
-#include "media/src/shell/configuration.h"
-#include "media/src/shell/engine_setup.h"
+#include "media/src/playback/player.h"
 #include "media/src/shell/power_request.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
-#include <QEventLoop>
 #include <QLoggingCategory>
-#include <QMainWindow>
 #include <QMessageBox>
-#include <QScopeGuard>
 #include <QThread>
-#include <QTimer>
 #include <QVersionNumber>
 #include <clocale>
 #include <memory>
@@ -46,34 +41,14 @@ static bool wants_screen_capture(const QApplication &app)
     return parser.isSet(capture);
 }
 
-static void run_engine()
-{
-    QTimer timer;
-    timer.setTimerType(Qt::PreciseTimer);
-    QObject::connect(&timer, &QTimer::timeout, runEngineTick);
-    timer.start(30);
-    QEventLoop().exec();
-}
-
 static int play()
 {
-    if (!initPlayerEngine()) {
+    const std::unique_ptr<Player> player(Player::instance(true));
+    if (!player || !player->isInitialised()) {
         log_printf(LEVEL_ERROR, "Player initialisation failure");
         return EXIT_FAILURE;
     }
-    Configuration configuration;
-    const std::unique_ptr<QThread> dmx(QThread::create(run_engine));
-    dmx->setObjectName("dmx");
-    dmx->start(QThread::HighestPriority);
-    const auto stop = qScopeGuard([&dmx] {
-        dmx->quit();
-        dmx->wait();
-    });
-
-    QMainWindow window;
-    window.setWindowTitle("Vendrel");
-    window.setGeometry(configuration.windowRect());
-    window.show();
+    player->showWindow();
     const int status = QApplication::exec();
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "app.exec() returned %d", status);
