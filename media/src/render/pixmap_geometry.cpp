@@ -1,0 +1,21 @@
+#include "media/src/render/pixmap_geometry.h"
+
+#include <QSize>
+#include <cmath>
+
+QRect PixmapGeometry::rectIn(QSize picture) const
+{
+    const float x = float(left * picture.width());
+    const float y = float(top * picture.height());
+    const float w = float(width * picture.width());
+    const float h = float(height * picture.height());
+    const auto nearest = [](double value) { return int(std::lround(value)); };
+    return {QPoint(nearest(x), nearest(y)),
+            QPoint(nearest(double(x) + double(w)) - 1, nearest(double(y) + double(h)) - 1)};
+}
+
+QRect PixmapGeometry::flipVertically(QRect rect, int pictureHeight)
+{
+    rect.moveTop(pictureHeight - 1 - rect.bottom());
+    return rect;
+}

@@ -1,0 +1,16 @@
+#version 150
+
+uniform mat4 matrix;
+
+in vec2 in_Position;
+in vec2 in_Texture;
+
+out vec2 textureCoordinate;
+out vec2 flippedCoordinate;
+
+void main()
+{
+    gl_Position = matrix * vec4(in_Position, 0.0, 1.0);
+    textureCoordinate = in_Texture;
+    flippedCoordinate = vec2(in_Texture.x, 1.0 - in_Texture.y);
+}

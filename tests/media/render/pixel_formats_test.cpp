@@ -1,0 +1,154 @@
+// Every kind of picture that a decoder gives, against the colours that ffmpeg makes of it.
+#include <gtest/gtest.h>
+
+#include "media/src/render/pixel_layer.h"
+#include "tests/media/render/drawing.h"
+
+extern "C" {
+#include <libavutil/pixfmt.h>
+}
+
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
+namespace
+{
+
+struct Format {
+    const char *name;
+    int pixelFormat;
+    const char *shownAs; // full range isn't told from limited
+};
+
+const Format FORMATS[] = {
+    {"yuv420p", AV_PIX_FMT_YUV420P, "yuv420p"},
+    {"yuv444p", AV_PIX_FMT_YUV444P, "yuv444p"},
+    {"yuv411p", AV_PIX_FMT_YUV411P, "yuv411p"},
+    {"yuvj420p", AV_PIX_FMT_YUVJ420P, "yuv420p"},
+    {"yuvj422p", AV_PIX_FMT_YUVJ422P, "yuv422p"},
+    {"yuvj444p", AV_PIX_FMT_YUVJ444P, "yuv444p"},
+    {"rgb24", AV_PIX_FMT_RGB24, "rgb24"},
+    {"bgr24", AV_PIX_FMT_BGR24, "bgr24"},
+    {"rgba", AV_PIX_FMT_RGBA, "rgba"},
+    {"abgr", AV_PIX_FMT_ABGR, "abgr"},
+    {"bgra", AV_PIX_FMT_BGRA, "bgra"},
+    {"pal8", AV_PIX_FMT_PAL8, "pal8"},
+};
+
+const QSize SIZE(161, 97);
+
+// Soft enough for coarse chroma, and different in each direction and channel.
+QByteArray testPicture(QSize size)
+{
+    QByteArray pixels;
+    for (int y = 0; y < size.height(); ++y) {
+        for (int x = 0; x < size.width(); ++x) {
+            pixels += char(40 + 100 * x / size.width());
+            pixels += char(40 + 100 * y / size.height());
+            pixels += char(200 - 50 * x / size.width() - 50 * y / size.height());
+            pixels += char(255);
+        }
+    }
+    return pixels;
+}
+
+// The test picture in every format, and what ffmpeg shows of each.
+class Pictures
+{
+public:
+    Pictures()
+    {
+        const QString size = QString("%1x%2").arg(SIZE.width()).arg(SIZE.height());
+        QStringList make{"-f", "rawvideo", "-pix_fmt", "rgba", "-s", "164x100", "-i", "-"};
+        QStringList show;
+        QStringList outputs;
+        for (const Format &format : FORMATS) {
+            // Cut out of a larger one: ffmpeg itself averages the last column of odd widths with nothing.
+            make += {"-vf", QString("format=%1,crop=%2:%3:0:0:exact=1")
+                                .arg(format.name)
+                                .arg(SIZE.width())
+                                .arg(SIZE.height())};
+            make += {"-f", "rawvideo", path(format, "raw")};
+            show += {"-f", "rawvideo", "-pix_fmt", format.shownAs, "-s", size, "-i", path(format, "raw")};
+            outputs += {"-map",
+                        QString::number(outputs.size() / 9),
+                        "-pix_fmt",
+                        "rgba",
+                        "-sws_flags",
+                        "bilinear+accurate_rnd+full_chroma_int",
+                        "-f",
+                        "rawvideo",
+                        path(format, "rgba")};
+        }
+        ffmpeg(make, testPicture({164, 100}));
+        ffmpeg(show + outputs, {});
+    }
+
+    QByteArray pixels(const Format &format) const { return read(path(format, "raw")); }
+    QByteArray rgba(const Format &format) const { return read(path(format, "rgba")); }
+
+private:
+    QString path(const Format &format, const char *suffix) const
+    {
+        return dir.filePath(QString("%1.%2").arg(format.name, suffix));
+    }
+    static QByteArray read(const QString &path)
+    {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(path);
+        return file.readAll();
+    }
+    static void ffmpeg(const QStringList &arguments, const QByteArray &input)
+    {
+        QProcess process;
+        process.start("ffmpeg", QStringList{"-v", "error"} + arguments);
+        process.write(input);
+        process.closeWriteChannel();
+        process.waitForFinished();
+        EXPECT_EQ(process.readAllStandardError(), "");
+    }
+
+    QTemporaryDir dir;
+};
+
+int greatestDistance(const QImage &drawn, const QByteArray &rgba)
+{
+    const QImage expected(reinterpret_cast<const uchar *>(rgba.constData()), drawn.width(), drawn.height(),
+                          QImage::Format_RGBA8888);
+    int greatest = 0;
+    for (int y = 0; y < drawn.height(); ++y) {
+        for (int x = 0; x < drawn.width(); ++x)
+            greatest = std::max(greatest, colourDistance(drawn.pixel(x, y), expected.pixel(x, y)));
+    }
+    return greatest;
+}
+
+// The two disagree a little on where between the pixels coarse chroma lies.
+constexpr int TOLERANCE = 6;
+
+TEST(PixelFormats, ShowTheColoursOfFfmpeg)
+{
+    const Pictures pictures;
+    Drawing drawing(SIZE);
+    PixelLayer layer(LayerContext(0, "test"));
+    layer.setEnabled(true);
+    for (const Format &format : FORMATS) {
+        const QByteArray pixels = pictures.pixels(format);
+        const QByteArray expected = pictures.rgba(format);
+        ASSERT_EQ(expected.size(), SIZE.width() * SIZE.height() * 4) << format.name;
+        for (const int alignment : {1, 4, 32}) {
+            Frame frame = pictureFrame(pixels, format.pixelFormat, SIZE, alignment);
+            layer.newFrame(frame);
+            EXPECT_LE(greatestDistance(drawing.draw(layer), expected), TOLERANCE)
+                << format.name << ", rows of " << alignment;
+            turnUpsideDown(frame);
+            layer.newFrame(frame);
+            EXPECT_LE(greatestDistance(drawing.draw(layer), expected), TOLERANCE)
+                << format.name << ", bottom row first, rows of " << alignment;
+        }
+    }
+    EXPECT_EQ(drawing.gl.messages, QStringList());
+}
+
+} // namespace
