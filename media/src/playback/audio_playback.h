@@ -1,0 +1,39 @@
+// Plays a file that has nothing but sound, on a thread of its own. Every call returns at once.
+#pragma once
+
+#include <QObject>
+
+class AudioPlayback : public QObject
+{
+    Q_OBJECT
+
+public:
+    using Id = int;
+    using Seconds = float;
+
+    AudioPlayback();
+
+    void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
+    void stop();                                                        // what is queued plays out
+
+    void setVolume(float volume);
+    void setGainPan(float gain, float pan);
+    void setLoop(bool on);
+    void setSpeed(float speed); // there is sound at speed 1 only
+    // In frames, 25 a second.
+    void setStartFrame(uint frame);
+    void setEndFrame(uint frame);
+
+    Seconds duration() const;
+    int64_t startFrame() const;
+    int64_t endFrame() const;
+
+public slots:
+    void setMasterVolume(float volume);
+    void setDevice(uint index);
+
+signals:
+    void audioLevel(AudioPlayback::Id id, float left, float right); // -1 for both: no sound
+    void progress(AudioPlayback::Id id, AudioPlayback::Seconds seconds);
+    void stopped();
+};
