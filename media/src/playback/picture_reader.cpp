@@ -1,0 +1,205 @@
+#include "media/src/playback/picture_reader.h"
+
+#include <algorithm>
+
+// Reading on to a picture this near takes no longer than a jump to the whole one before it.
+static constexpr int NEAR_BY = 16;
+
+// A file may place its time stamps later than its packets. Each further jump begins this much earlier.
+static constexpr int SECONDS_BACK[] = {0, 1, 10};
+static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begins at the first picture
+
+static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
+
+// ---- Places and times ------------------------------------------------------------------------------------
+
+// The header lists when pictures are decoded. From the first picture on, the times of showing are the same
+// ones.
+int64_t PictureReader::firstEntry() const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    return std::lower_bound(times.begin(), times.end(), startTime) - times.begin();
+}
+
+int64_t PictureReader::timeOf(int64_t number) const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    if (!times.empty())
+        return times[size_t(std::min<int64_t>(firstEntry() + number, int64_t(times.size()) - 1))];
+    return startTime + av_rescale_q(number, av_inv_q(file.info.frameRate), file.videoStream->time_base);
+}
+
+int64_t PictureReader::numberAt(int64_t time) const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    if (!times.empty() && time <= times.back())
+        return std::lower_bound(times.begin(), times.end(), time) - times.begin() - firstEntry();
+    return av_rescale_q(time - startTime, file.videoStream->time_base, av_inv_q(file.info.frameRate));
+}
+
+// ---- Seeking ---------------------------------------------------------------------------------------------
+
+AvError PictureReader::seek(int64_t number)
+{
+    if (fresh && number > 0) { // the first picture's time tells that of all others
+        FramePtr first;
+        std::vector<FramePtr> sound;
+        wanted = 0;
+        if (const AvError error = read(first, sound))
+            return error;
+    }
+    wanted = number;
+    jumps = 0;
+    const int64_t ahead = number - next;
+    if (next != UNKNOWN && (ahead == 0 || (buildsOnOthers && ahead > 0 && ahead <= NEAR_BY)))
+        return {};
+    return jump();
+}
+
+// To the whole picture before the wanted one, or further back the more often it is called for one seek.
+AvError PictureReader::jump()
+{
+    if (startTime == AV_NOPTS_VALUE || jumps == MOST_JUMPS || wanted == 0)
+        return rewind();
+    const int64_t back = av_rescale_q(SECONDS_BACK[jumps++], {1, 1}, file.videoStream->time_base);
+    const int64_t time = timeOf(wanted) - back;
+    if (time <= startTime ||
+        av_seek_frame(file.format.get(), file.info.videoStream, time, AVSEEK_FLAG_BACKWARD) < 0)
+        return rewind();
+    flush();
+    next = UNKNOWN;
+    return {};
+}
+
+AvError PictureReader::rewind()
+{
+    jumps = MOST_JUMPS + 1;
+    AVFormatContext *format = file.format.get();
+    int result = -1;
+    if (startTime != AV_NOPTS_VALUE)
+        result = av_seek_frame(format, file.info.videoStream, std::min<int64_t>(0, startTime),
+                               AVSEEK_FLAG_BACKWARD);
+    if (result < 0)
+        result = av_seek_frame(format, -1, 0, AVSEEK_FLAG_BYTE);
+    if (result < 0)
+        return {"av_seek_frame()", result};
+    flush();
+    next = 0;
+    return {};
+}
+
+void PictureReader::flush()
+{
+    avcodec_flush_buffers(file.video.get());
+    if (file.audio)
+        avcodec_flush_buffers(file.audio.get());
+}
+
+// ---- Decoding --------------------------------------------------------------------------------------------
+
+static void drop_sound_before(std::vector<FramePtr> &sound, const AVFrame &picture, AVRational picture_base,
+                              AVRational sound_base)
+{
+    std::erase_if(sound, [&](const FramePtr &block) {
+        const int64_t end =
+            block->pts + av_rescale_q(block->nb_samples, {1, std::max(block->sample_rate, 1)}, sound_base);
+        return av_compare_ts(end, sound_base, picture.best_effort_timestamp, picture_base) < 0;
+    });
+}
+
+AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
+{
+    FramePtr last; // the newest before the wanted one
+    int broken = 0;
+    fresh = false;
+    for (;;) {
+        FramePtr decoded;
+        if (const AvError error = decode(decoded, sound)) {
+            const bool at_end = error.code == AVERROR_EOF;
+            if (at_end && last) {
+                picture = std::move(last);
+                break;
+            }
+            if (at_end && wanted != UNKNOWN && jumps <= MOST_JUMPS) { // the last picture lies further back
+                if (const AvError failure = jump())
+                    return failure;
+                continue;
+            }
+            if (next != UNKNOWN && !at_end)
+                next++; // the one that couldn't be decoded
+            if (at_end || next > wanted || ++broken > MOST_BROKEN_PICTURES)
+                return error;
+            continue;
+        }
+        if (next == 0)
+            startTime = decoded->best_effort_timestamp;
+        if (next == UNKNOWN) {
+            if (!decoded->key_frame) // it builds on pictures before the jump's end
+                continue;
+            const int64_t time = decoded->best_effort_timestamp;
+            const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : numberAt(time);
+            if (number > wanted) { // too far
+                if (const AvError failure = jump())
+                    return failure;
+                continue;
+            }
+            next = number;
+        }
+        buildsOnOthers |= !decoded->key_frame;
+        if (file.audioStream && (last || next < wanted))
+            drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
+        if (next++ >= wanted) {
+            picture = std::move(decoded);
+            break;
+        }
+        last = std::move(decoded);
+    }
+    wanted = UNKNOWN;
+    return {};
+}
+
+AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)
+{
+    picture.reset(av_frame_alloc());
+    if (!picture || !packet)
+        return {"av_frame_alloc() out of memory", AVERROR(ENOMEM)};
+    for (;;) {
+        int result = avcodec_receive_frame(file.video.get(), picture.get());
+        if (result == 0)
+            return {};
+        if (result == AVERROR_EOF)
+            return {"av_read_frame()", result};
+        if (result != AVERROR(EAGAIN))
+            return {"avcodec_receive_frame()", result};
+
+        result = av_read_frame(file.format.get(), packet.get());
+        const bool cut = result >= 0 && (packet->flags & AV_PKT_FLAG_CORRUPT) && avio_feof(file.format->pb);
+        if (result == AVERROR_EOF || cut) { // the decoder may still hold some back
+            av_packet_unref(packet.get());
+            avcodec_send_packet(file.video.get(), nullptr);
+            continue;
+        }
+        if (result < 0)
+            return {"av_read_frame()", result};
+        if (packet->stream_index == file.info.videoStream)
+            result = avcodec_send_packet(file.video.get(), packet.get());
+        else if (packet->stream_index == file.info.audioStream)
+            decodeSound(sound);
+        av_packet_unref(packet.get());
+        if (result < 0)
+            return {"avcodec_send_packet()", result};
+    }
+}
+
+// Sound that can't be decoded costs no picture.
+void PictureReader::decodeSound(std::vector<FramePtr> &sound)
+{
+    if (avcodec_send_packet(file.audio.get(), packet.get()) < 0)
+        return;
+    for (FramePtr block(av_frame_alloc()); block; block.reset(av_frame_alloc())) {
+        if (avcodec_receive_frame(file.audio.get(), block.get()) < 0)
+            return;
+        block->pts = block->best_effort_timestamp;
+        sound.push_back(std::move(block));
+    }
+}

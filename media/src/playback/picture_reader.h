@@ -1,0 +1,42 @@
+// Finds the pictures of an open file by their number. Most clips hold only pictures that are whole by
+// themselves. In others a picture builds on those before it, back to the last whole one: there reading
+// begins.
+#pragma once
+
+#include "media/src/playback/media_file.h"
+
+#include <vector>
+
+class PictureReader
+{
+public:
+    explicit PictureReader(MediaFile &file) : file(file), packet(av_packet_alloc()) {}
+
+    // The next read gives this picture, or the last one where the file ends before it.
+    AvError seek(int64_t number);
+    // Also hands over the sound that belongs beside the picture.
+    AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
+
+    int64_t position() const { return next; } // the number of the picture that a read gives without a seek
+
+private:
+    AvError jump();
+    AvError rewind();
+    void flush();
+    AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
+    void decodeSound(std::vector<FramePtr> &sound);
+    int64_t firstEntry() const;
+    int64_t timeOf(int64_t number) const;
+    int64_t numberAt(int64_t time) const;
+
+    static constexpr int64_t UNKNOWN = -1;
+
+    MediaFile &file;
+    PacketPtr packet;
+    bool fresh = true; // nothing was read yet
+    int64_t next = 0;
+    int64_t wanted = UNKNOWN;
+    int64_t startTime = AV_NOPTS_VALUE; // of the first picture
+    bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
+    int jumps = 0;                      // since the seek
+};
