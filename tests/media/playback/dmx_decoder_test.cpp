@@ -114,6 +114,7 @@ TEST_F(DMXDecoderTest, TellsWhenPacketsCome)
     configuration->setDmxUniverse(6);
     fill();
     decoder->enabled = true;
+    decoder->onReadDmx(); // nothing came yet
 
     uint8_t packet[SACN_HEADER_SIZE + 512] = {};
     const uint8_t cid[SACN_CID_SIZE] = {1};
