@@ -34,6 +34,8 @@ stage_tests(engine offscreen engine_variants)
 stage_tests(sceniva xcb sceniva_parts sceniva_enginebuild)
 stage_tests(media xcb vendrel_parts engine_variants)
 add_dependencies(test_media_shell vendrel) # which it starts, and closes
+add_custom_target(sample_media COMMAND ${CMAKE_SOURCE_DIR}/tools/make-media VERBATIM)
+add_dependencies(vendrel_parts sample_media) # its tests play them: data/user/show/media
 target_link_libraries(test_media_shell PRIVATE X11)
 
 # Each NAME_fuzz.cpp of tests/fuzz feeds changed packets or files to one reader, starting from what stands in

@@ -107,8 +107,11 @@ void datadir_init()
     if (datadir_mode)
         find_git_heads();
     if (!first_run) {
+        // Sample media that the user renamed or threw away must not come back.
+        const bool has_media = datadir.exists("show/media/index.csv");
         if (QDir("user").exists())
-            datadir_copy_tree(datadir.absolutePath(), "user", true, true);
+            datadir_copy_tree(datadir.absolutePath(), "user", true, true,
+                              has_media ? QStringList({"media", "thumbs"}) : QStringList());
         datadir_apply_update_folder(datadir.absolutePath());
     }
     if (!make_data_folders()) {

@@ -3,8 +3,11 @@
 
 #include "tests/support/data_directory.h"
 
+#include <QCoreApplication>
+#include <QElapsedTimer>
 #include <QFile>
 #include <QImage>
+#include <functional>
 #include <utime.h>
 
 // Makes the file of an element and its thumbnail, and returns its line for the index.
@@ -29,4 +32,13 @@ inline void setAge(const QString &path, int seconds)
     const time_t then = time(nullptr) - seconds;
     const utimbuf times = {then, then};
     utime(QFile::encodeName(path), &times);
+}
+
+// Lets events happen until the condition holds.
+inline bool waitFor(const std::function<bool()> &condition, int timeoutMs = 10000)
+{
+    QElapsedTimer clock;
+    for (clock.start(); !condition() && clock.elapsed() < timeoutMs;)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
+    return condition();
 }

@@ -3,6 +3,7 @@
 #include "engine/foundation/files/files.h"
 
 #include <QHash>
+#include <QThread>
 
 DirectoryWatcher::DirectoryWatcher(const QString &folder, int intervalMs)
     : folder(folder), intervalMs(intervalMs)
@@ -15,6 +16,14 @@ void DirectoryWatcher::start()
     Differences files, folders;
     readTree(files, folders);
     timer.start(intervalMs, Qt::CoarseTimer, this);
+    // A timer can only be stopped on its own thread.
+    connect(QThread::currentThread(), &QThread::finished, this, &DirectoryWatcher::stop,
+            Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
+}
+
+void DirectoryWatcher::stop()
+{
+    timer.stop();
 }
 
 void DirectoryWatcher::forgetLastLook()

@@ -17,6 +17,7 @@ public:
 
 public slots:
     void start(); // what is there now counts as known
+    void stop();
     void look();
     void forgetLastLook(); // the next look finds everything changed
 

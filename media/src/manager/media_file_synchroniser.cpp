@@ -2,6 +2,8 @@
 
 #include "media/src/library/media_names.h"
 
+#include <QThread>
+
 MediaFileSynchroniser::MediaFileSynchroniser(const QString &indexPath, const QString &thumbnailIndexPath,
                                              int intervalMs)
     : indexPath(indexPath), thumbnailIndexPath(thumbnailIndexPath), intervalMs(intervalMs)
@@ -12,6 +14,9 @@ MediaFileSynchroniser::MediaFileSynchroniser(const QString &indexPath, const QSt
 void MediaFileSynchroniser::startWatching()
 {
     timer.start(intervalMs, Qt::CoarseTimer, this);
+    // A timer can only be stopped on its own thread.
+    connect(QThread::currentThread(), &QThread::finished, this, &MediaFileSynchroniser::stopWatching,
+            Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
 }
 
 void MediaFileSynchroniser::stopWatching()

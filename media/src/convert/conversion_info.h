@@ -1,0 +1,24 @@
+// A request to convert a media file into the library, or to make its thumbnail.
+#pragma once
+
+#include <QFileInfo>
+#include <QList>
+#include <QMetaType>
+#include <QString>
+
+struct ConversionInfo {
+    ConversionInfo() = default;
+    explicit ConversionInfo(const QFileInfo &file); // numbers and folder come from its path
+
+    QString targetFolder() const; // the library's folder: `libraryFolder`, or the number in three digits
+
+    QFileInfo file;
+    QString dataDir;
+    int32_t thumbnailWidth = 50;
+    int32_t thumbnailHeight = 50;
+    int32_t library = 0;
+    int32_t element = 0;
+    QString libraryFolder;
+    bool convert = true; // otherwise the file is copied as it is
+};
+Q_DECLARE_METATYPE(ConversionInfo)

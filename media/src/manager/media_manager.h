@@ -1,0 +1,124 @@
+// Keeps the media library in step with the disk: it watches the index, the media and the folder "convert",
+// has media converted, and files what consoles record.
+//
+// It lives on the GUI thread. What the MSEX server calls is marked; it may come from any thread.
+#pragma once
+
+#include "media/src/convert/conversion_info.h"
+#include "media/src/library/media_library.h"
+#include "media/src/manager/directory_watcher.h"
+#include "media/src/manager/media_file_synchroniser.h"
+#include "media/src/playback/thread_status_sender.h"
+#include "media/src/playback/worker_object.h"
+
+#include <QElapsedTimer>
+#include <QFileSystemWatcher>
+#include <QPointer>
+#include <QTimer>
+#include <QWindow>
+#include <functional>
+#include <memory>
+
+class ConversionWorkerThread;
+class ConvertMediaDialog;
+class UserMediaDeleter;
+
+class MediaManager : public QObject
+{
+    Q_OBJECT
+
+public:
+    // Saves the next output picture and its thumbnail under these names in the data directory.
+    using SaveOutputImage = std::function<void(const QString &image, const QString &thumbnail)>;
+
+    explicit MediaManager(int lookIntervalMs = 10000); // reads the index
+    ~MediaManager() override;
+
+    // Snapshots are taken of this window. Call it before start.
+    void setVideoWindow(QWindow *window, SaveOutputImage saveOutputImage);
+    void start();
+    void stop();
+
+    bool writeMediaLibrary();
+
+    void convertFile(); // asks which
+    void convertFiles(const QList<ConversionInfo> &list);
+    // Requests for the files that may be converted, each into the folder that its library has. The others are
+    // reported.
+    QList<ConversionInfo> conversionList(const QList<QFileInfo> &files);
+    void restartConversion(); // of all that lies in "convert"
+    void stopConversion();
+    void rebuildIndex();
+    void rebuildThumbnails();
+    void deleteUserMedia();
+    bool needsBasicMedia() const;
+
+    // From any thread. A recording waits until a console says where it belongs.
+    void snapshotOutput();
+    void recordText(const QByteArray &text);
+    void assignRecording(uint32_t library, uint32_t element);
+
+    ThreadStatusSender statusSender; // what conversions report
+    MediaLibrary library;
+
+public slots:
+    void updateThumbnailSerial(uint library, uint element);
+
+signals:
+    void startWatchingThumbs();
+    void stopWatchingThumbs();
+    void thumbsIndexChanged();
+
+private:
+    enum class Recording { SNAPSHOT, TEXT, NONE };
+
+    ConversionWorkerThread *conversionWorker(); // made when it is first needed
+
+    // The index and its copy.
+    void watchIndex();
+    void watchedFileChange(const QString &path);
+    void mediaFolderChanged();
+    void refreshThumbnailIndex();
+    void repairIndex();
+    void onEndOfUpdates();
+    void updateThumbnails();
+    void onConversionProgress(size_t done, size_t total);
+    bool takeRebuiltIndex();
+    bool takeNewMedia();
+
+    // Media to convert.
+    void addFileToConvert(const QFileInfo &file);
+    void convertWatchedFiles();
+    QString refusal(const ConversionInfo &request) const;
+    QList<ConversionInfo> chooseConversions(const QStringList &files);
+    void listFolderFiles(ConvertMediaDialog &dialog, int folder) const;
+    void startConversion(const QList<ConversionInfo> &list);
+
+    // Recordings.
+    void takeSnapshot();
+    void keepText(const QByteArray &text);
+    void fileRecording(uint32_t library, uint32_t element);
+    bool fileSnapshot(uint32_t library, uint32_t element);
+    bool fileText(uint32_t library, uint32_t element);
+    QString folderForRecording(uint32_t library) const;
+    bool snapshotIsComing() const;
+
+    const QString indexPath;
+    const QString thumbnailIndexPath;
+    QFileSystemWatcher indexWatcher;
+    QTimer writeTimer; // many thumbnails make one new index
+    Recording recording = Recording::NONE;
+    QElapsedTimer snapshotAge;
+    std::unique_ptr<ConversionWorkerThread> worker;
+    DirectoryWatcher convertWatcher;
+    QList<QFileInfo> filesToConvert; // found, and perhaps still being copied
+    WorkerObject convertWatcherThread;
+    QPointer<QWindow> videoWindow;
+    SaveOutputImage saveOutputImage;
+    MediaFileSynchroniser synchroniser;
+    WorkerObject synchroniserThread;
+    QList<MediaLibrary::Entry> outOfDate;
+    QStringList missingFiles;
+    QString lastConversionFolder;
+    QPointer<UserMediaDeleter> deleter;
+};

@@ -1,0 +1,94 @@
+// The media manager's ways from a file to a conversion.
+#include "media/src/manager/media_manager.h"
+
+#include "engine/foundation/host/logger.h"
+#include "media/src/convert/conversion_worker_thread.h"
+#include "media/src/library/media_names.h"
+
+namespace
+{
+
+constexpr qint64 SETTLED_MS = 3000;
+
+// Whoever copies a film into the folder writes for minutes. Half of it needn't be converted.
+bool is_settled(QFileInfo file)
+{
+    file.refresh();
+    const qint64 age = file.lastModified().msecsTo(QDateTime::currentDateTime());
+    return age < 0 || age >= SETTLED_MS;
+}
+
+} // namespace
+
+void MediaManager::addFileToConvert(const QFileInfo &file)
+{
+    const auto isSame = [&file](const QFileInfo &other) { return other.filePath() == file.filePath(); };
+    if (std::none_of(filesToConvert.cbegin(), filesToConvert.cend(), isSame))
+        filesToConvert += file;
+}
+
+void MediaManager::convertWatchedFiles()
+{
+    const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), is_settled);
+    QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
+    filesToConvert.erase(filesToConvert.begin(), unsettled);
+    ready.erase(std::remove_if(ready.begin(), ready.end(), [](QFileInfo &file) { return !file.exists(); }),
+                ready.end());
+    startConversion(conversionList(ready));
+}
+
+void MediaManager::startConversion(const QList<ConversionInfo> &list)
+{
+    if (list.isEmpty())
+        return;
+    if (Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Converting media: %d file(s) (see log file in %s for details).", list.size(),
+                   CONVERSION_LOG_FOLDER);
+    convertFiles(list);
+}
+
+void MediaManager::convertFiles(const QList<ConversionInfo> &list)
+{
+    conversionWorker()->convert(list);
+}
+
+QString MediaManager::refusal(const ConversionInfo &request) const
+{
+    const QString number = QString::number(request.library);
+    if (!MediaLibrary::isValidIndex(uint32_t(request.library), uint32_t(request.element)))
+        return QStringLiteral("Library/element (%1/%2) invalid for %3")
+            .arg(number, QString::number(request.element), request.file.absoluteFilePath());
+    if (uint32_t(request.library) < FIRST_USER_LIBRARY)
+        return QStringLiteral("Ignoring '%1' in library %2: user libraries start at %3")
+            .arg(request.file.fileName(), number, QString::number(FIRST_USER_LIBRARY));
+    return {};
+}
+
+QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files)
+{
+    QList<ConversionInfo> list;
+    for (const QFileInfo &file : files) {
+        ConversionInfo request(file);
+        const QString problem = refusal(request);
+        if (!problem.isEmpty()) {
+            if (Logger::isEnabled(LEVEL_ERROR))
+                log_printf(LEVEL_ERROR, "%s", problem.toUtf8().constData());
+            statusSender.error(problem);
+            continue;
+        }
+        if (Logger::isEnabled(LEVEL_DEBUG))
+            log_printf(LEVEL_DEBUG, "Convert %s, %s, %ux%u, %u/%u", file.filePath().toUtf8().constData(),
+                       request.dataDir.toUtf8().constData(), unsigned(request.thumbnailWidth),
+                       unsigned(request.thumbnailHeight), unsigned(request.library),
+                       unsigned(request.element));
+        const QString known = library.libraryName(uint32_t(request.library));
+        if (!known.isEmpty() && known != request.libraryFolder) {
+            if (Logger::isEnabled(LEVEL_DEBUG))
+                log_printf(LEVEL_DEBUG, "Changing target folder from %s to %s",
+                           request.libraryFolder.toUtf8().constData(), known.toUtf8().constData());
+            request.libraryFolder = known;
+        }
+        list += request;
+    }
+    return list;
+}

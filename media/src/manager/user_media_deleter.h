@@ -1,0 +1,34 @@
+// Removes all media of the user: libraries 10 to 255 with their folders and thumbnails.
+#pragma once
+
+#include <QThread>
+
+class MediaLibrary;
+class ThreadStatusSender;
+
+class UserMediaDeleter : public QThread
+{
+    Q_OBJECT
+
+public:
+    // Deletes itself after its run.
+    UserMediaDeleter(const QString &indexPath, QObject *parent);
+
+    void connectTo(ThreadStatusSender *receiver) const;
+
+signals:
+    void error(const QString &text);
+    void status(const QString &text);                                     // the result
+    void progress(size_t current, size_t total, const QString &text);     // libraries
+    void partProgress(size_t current, size_t total, const QString &text); // thumbnails of one
+
+protected:
+    void run() override;
+
+private:
+    void removeThumbnails(const MediaLibrary &media, uint32_t library);
+    void report(const QString &text);
+
+    const QString indexPath;
+    bool failed = false;
+};

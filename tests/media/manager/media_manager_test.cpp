@@ -1,0 +1,144 @@
+#include "media/src/manager/media_manager.h"
+
+#include "media/src/library/index_exchange.h"
+#include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class MediaManagerTest : public testing::Test
+{
+protected:
+    MediaManagerTest() { data.write("show/media/index.csv", sunset + rain); }
+
+    DataDirectory data;
+    const QByteArray sunset = makeMedia(data, "012_Concert", "007_sunset.mp4");
+    const QByteArray rain = makeMedia(data, "012_Concert", "008_rain.mp4");
+    const QString index = data.path("show/media/index.csv");
+};
+
+} // namespace
+
+TEST_F(MediaManagerTest, ReadsWhatOthersWriteIntoTheIndex)
+{
+    const LogCapture log;
+    MediaManager manager(60000);
+    manager.start();
+    EXPECT_TRUE(manager.writeMediaLibrary());
+    waitFor([] { return false; }, 200);
+    EXPECT_FALSE(log.lines().join('\n').contains("watchedFileChange")) << "its own writing is no change";
+
+    // Editors write anew, and replace the file.
+    for (const char *name : {"First", "Second", "Third"}) {
+        data.write("show/media/new", QByteArray(sunset).replace("Clip 7", name));
+        ASSERT_EQ(rename(data.path("show/media/new").toUtf8(), index.toUtf8()), 0);
+        EXPECT_TRUE(waitFor([&] { return manager.library.entry(12, 7)->name == name; })) << name;
+    }
+    QFile::remove(index);
+    waitFor([] { return false; }, 100);
+    EXPECT_EQ(manager.library.entry(12, 7)->name, "Third") << "the show goes on";
+    data.write("show/media/index.csv", sunset);
+    EXPECT_TRUE(waitFor([&] { return manager.library.entry(12, 7)->name == "Clip 7"; }));
+}
+
+TEST_F(MediaManagerTest, FollowsTheDisk)
+{
+    MediaManager manager(50);
+    manager.start();
+    QFile::remove(data.path("show/media/012_Concert/007_sunset.mp4"));
+    EXPECT_TRUE(waitFor([&] { return manager.library.filePath(12, 7).isEmpty(); }));
+    EXPECT_FALSE(data.read("show/media/index.csv").contains("sunset"));
+    EXPECT_TRUE(
+        waitFor([&] { return data.read("thumbs/local/index.csv") == data.read("show/media/index.csv"); }));
+
+    QDir(data.path("show/media")).rename("012_Concert", "012_Tour");
+    EXPECT_TRUE(waitFor([&] { return manager.library.libraryName(12) == "012_Tour"; }));
+    EXPECT_EQ(manager.library.filePath(12, 8), data.path("show/media/012_Tour/008_rain.mp4"));
+}
+
+TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
+{
+    MediaManager manager(60000);
+    int pauses = 0, goesOn = 0;
+    QObject::connect(&manager, &MediaManager::stopWatchingThumbs, [&] { ++pauses; });
+    QObject::connect(&manager, &MediaManager::startWatchingThumbs, [&] { ++goesOn; });
+    EXPECT_TRUE(newMediaCanBeListed());
+    EXPECT_FALSE(data.has("show/media/index.csv.part"));
+    EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "001_a.mp4")));
+    EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "002_b.mp4")));
+
+    manager.statusSender.progress(2, 3, {});
+    EXPECT_EQ(pauses, 1);
+    EXPECT_EQ(manager.library.elementCount(13), 0u);
+    manager.statusSender.progress(3, 3, {});
+    EXPECT_EQ(goesOn, 1);
+    EXPECT_EQ(manager.library.elementCount(13), 2u);
+    EXPECT_EQ(MediaLibrary(index).elementCount(13), 2u);
+    EXPECT_FALSE(data.has("show/media/index.csv.part"));
+
+    EXPECT_FALSE(writeRebuiltIndex({}));
+    manager.statusSender.progress(0, 0, {});
+    EXPECT_EQ(goesOn, 2) << "a job that had nothing to do has ended too";
+    EXPECT_EQ(manager.library.elementIds().size(), 4);
+
+    EXPECT_TRUE(writeRebuiltIndex({sunset, rain}));
+    manager.statusSender.progress(2, 2, {});
+    EXPECT_EQ(manager.library.elementIds().size(), 2);
+    EXPECT_EQ(MediaLibrary(index).elementIds().size(), 2);
+    EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
+}
+
+TEST_F(MediaManagerTest, ConvertsOnlyIntoLibrariesOfTheUser)
+{
+    MediaManager manager(60000);
+    QStringList errors;
+    QObject::connect(&manager.statusSender, &ThreadStatusSender::errorSignal,
+                     [&](const QString &text) { errors += text; });
+    QList<QFileInfo> files;
+    for (const char *name : {"005_Basic/001_clip.mp4", "012_Other/001_a.mp4", "020_New/002_-y \"x\".mp4",
+                             "003_c.mp4", "300_Far/001_d.mp4"})
+        files += QFileInfo(data.path("convert/") + name);
+    const QList<ConversionInfo> list = manager.conversionList(files);
+    ASSERT_EQ(list.size(), 2);
+    EXPECT_EQ(list[0].libraryFolder, "012_Concert") << "the library's own folder";
+    EXPECT_EQ(list[1].libraryFolder, "020_New");
+    EXPECT_EQ(list[1].element, 2);
+    ASSERT_EQ(errors.size(), 3);
+    EXPECT_EQ(errors[0], "Ignoring '001_clip.mp4' in library 5: user libraries start at 10");
+    EXPECT_EQ(errors[1], "Library/element (0/3) invalid for " + files[3].filePath());
+}
+
+TEST_F(MediaManagerTest, FilesSnapshotsAndTextsAsMedia)
+{
+    const LogCapture log;
+    MediaManager manager(60000);
+    QWindow window;
+    window.resize(800, 600);
+    manager.setVideoWindow(&window, [&](const QString &image, const QString &thumbnail) {
+        // Both come with later pictures.
+        QTimer::singleShot(20, &window, [=, this] { data.write(image, "picture"); });
+        QTimer::singleShot(200, &window, [=, this] { data.write(thumbnail, "small picture"); });
+    });
+    manager.snapshotOutput();
+    manager.assignRecording(12, 9);
+    EXPECT_TRUE(waitFor([&] { return !manager.library.filePath(12, 9).isEmpty(); }));
+    EXPECT_EQ(manager.library.filePath(12, 9), data.path("show/media/012_Concert/009_snapshot.png"));
+    EXPECT_EQ(manager.library.entry(12, 9)->width, 800);
+    EXPECT_TRUE(data.has("thumbs/local/thumb_012_009.jpg"));
+    EXPECT_EQ(MediaLibrary(index).filePath(12, 9), manager.library.filePath(12, 9));
+
+    manager.assignRecording(12, 10);
+    EXPECT_TRUE(log.lines().contains("No snapshot pending for (12/10)"));
+
+    manager.recordText("Good evening");
+    manager.assignRecording(14, 3);
+    EXPECT_EQ(manager.library.filePath(14, 3), data.path("show/media/014/003_User_text.txt"));
+    EXPECT_EQ(data.read("show/media/014/003_User_text.txt"), "Good evening");
+
+    manager.recordText("Nowhere");
+    manager.assignRecording(0, 300);
+    EXPECT_EQ(manager.library.elementIds().size(), 4);
+}
