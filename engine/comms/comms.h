@@ -58,20 +58,26 @@ struct ConsoleInfo {
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
+constexpr double CONSOLE_LOST_TICKS = 333.333; // so long a console may be silent
 
-void comms_init();
-void comms_announce(int flags);
+void comms_announce(int flags); // low four bits 0: not only over Art-Net
 int comms_on_console_announce(const uint8_t *record);
 void comms_update_console_info(const uint8_t *record);
 int comms_send_console_info();
-void comms_age_console_table();
-uint32_t comms_find_console_ip();
-int comms_console_label(uint32_t address, char *buffer);
+void comms_drop_silent_consoles(double ticks);
+void comms_age_console_table();   // once a second, for a program that doesn't follow a console
+uint32_t comms_find_console_ip(); // one that may be followed, 0 = none
+int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 
+void comms_init();
 // Every tick: the links, then the show of the console that is followed. Neither blocks.
 void comms_service();
 void comms_sync_request_poll();
 int comms_has_non_master_link(); // to a console that isn't a visualiser itself
+
+void comms_drop_all();  // closes every link; the next service run makes new ones
+void comms_close_all(); // and stays closed until comms_reopen
+void comms_reopen();
 
 // Files for other consoles, on a thread of its own.
 int kftp_start();

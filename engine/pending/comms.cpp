@@ -9,17 +9,9 @@ uint32_t comms_target_ip;
 uint32_t vis_view_flags;
 uint32_t vis_projection;
 uint16_t vis_source;
-ConsoleInfo console_info[CONSOLE_INFO_COUNT];
 uint32_t comms_state_flags;
 uint32_t patch_change_count = 1;
 uint16_t net_tx_inhibit;
-
-int comms_on_console_announce(const uint8_t *)
-{
-    return 1;
-}
-
-void comms_update_console_info(const uint8_t *) {}
 
 int sync_item_changed(StageItem *)
 {
@@ -37,11 +29,6 @@ uint16_t multi_console_mode;
 uint32_t external_vis_mode;
 
 void ms_apply_state() {}
-
-int comms_send_console_info()
-{
-    return 0;
-}
 
 int sync_may_edit()
 {
@@ -127,27 +114,18 @@ int comms_send_head_select_all(int, int)
 
 void comms_init() {}
 
-void comms_age_console_table() {}
-
-void comms_announce(int) {}
-
 void comms_service() {}
+
+void comms_drop_all() {}
+
+void comms_close_all() {}
+
+void comms_reopen() {}
 
 void comms_sync_request_poll() {}
 
 int comms_has_non_master_link()
 {
-    return 0;
-}
-
-uint32_t comms_find_console_ip()
-{
-    return 0;
-}
-
-int comms_console_label(uint32_t, char *buffer)
-{
-    buffer[0] = 0;
     return 0;
 }
 

@@ -3,7 +3,6 @@
 #include "engine/citp/media_thread.h"
 #include "engine/services/audio.h"
 #include "engine/services/chauvet.h"
-#include "engine/services/console_hardware.h"
 #include "engine/services/lyntec.h"
 #include "engine/services/media_servers.h"
 #include "engine/services/reporting_api.h"
@@ -11,26 +10,6 @@
 
 MediaServerEntry media_servers[MEDIA_SERVERS];
 LyntecPanel lyntec_panels[LYNTEC_PANELS];
-
-int hw_net_option_present(int)
-{
-    return 0;
-}
-
-void hw_type_name_to_buf(char *buffer, int, int)
-{
-    buffer[0] = 0;
-}
-
-int hw_panel_variant_a()
-{
-    return 0;
-}
-
-int hw_panel_variant_c()
-{
-    return 0;
-}
 
 int chauvet_add_node(uint32_t)
 {

@@ -29,8 +29,7 @@ static void write_origin(FILE *file)
     tm local;
     strftime(date, sizeof date, "%d %b %Y %H:%M:%S", localtime_r(&now, &local));
     char product[100];
-    constexpr int own_type = 31; // whatever console the set-up came from
-    hw_type_name_to_buf(product, sizeof product, own_type);
+    hw_type_name_to_buf(product, sizeof product, own_product); // whatever console the set-up came from
     rf_printf(file, "\\ Time: %s, Version: %s Product: %s Hostname: %s IP: %s\n", date,
               QCoreApplication::applicationVersion().toUtf8().constData(), product,
               QSysInfo::machineHostName().toUtf8().constData(),

@@ -1,16 +1,6 @@
 // The harmless least of the visualiser's own links, which aren't built yet.
 
-#include "sceniva/shell/console_levels.h"
-
-int vislink_send_poll()
-{
-    return 0;
-}
-
-int vislink_receive(uint8_t *)
-{
-    return 0;
-}
+#include "sceniva/shell/link/citp_peers.h"
 
 int citp_poll_peers()
 {

@@ -8,7 +8,7 @@
 #include "engine/dmxnet/shownet.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/startup.h"
-#include "sceniva/shell/console_levels.h"
+#include "sceniva/shell/link/console_link.h"
 
 namespace
 {

@@ -19,6 +19,7 @@
 #include "engine/patch/patching.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/index/index.h"
+#include "engine/services/console_hardware.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
@@ -30,7 +31,7 @@
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/scene/room/room.h"
-#include "sceniva/shell/console_levels.h"
+#include "sceniva/shell/link/citp_peers.h"
 #include "sceniva/shell/log.h"
 
 namespace
@@ -60,6 +61,7 @@ void require_installation()
 
 void size_engine()
 {
+    own_product = PRODUCT_SCENIVA;
     dmxnet_program = DMXNET_SCENIVA;
     status_file_name = "show/scstatus.dat";
     item_record_oldest_version = OLDEST_ITEM_VERSION;

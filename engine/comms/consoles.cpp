@@ -1,0 +1,149 @@
+// Finding the consoles on the network, and telling them of this program.
+
+#include "engine/comms/comms.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/comms/messages.h"
+#include "engine/dmxnet/artnet_messages.h"
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/scramble.h"
+#include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/wire.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/services/console_hardware.h"
+#include "engine/showfile/options.h"
+
+ConsoleInfo console_info[CONSOLE_INFO_COUNT];
+
+namespace
+{
+
+constexpr int REACH_MASK = 0xf; // flags that keep an announcement on Art-Net
+constexpr uint32_t MAY_BE_FOLLOWED = 0x41;
+
+constexpr double SILENT_TICKS = 66.6666;
+constexpr uint64_t ANNOUNCE_TICKS = 33;
+
+// The service opens its sockets later than the first announcement goes out.
+int announce_socket;
+
+void send_by_broadcast(const uint8_t *record)
+{
+    if (!announce_socket) {
+        announce_socket = sock_open(AF_INET, SOCK_DGRAM, 0);
+        if (announce_socket < 0) {
+            announce_socket = 0;
+            return;
+        }
+        sock_set_broadcast(announce_socket);
+        sock_set_nonblocking(announce_socket);
+    }
+    const NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
+    uint8_t message[COMMS_HEADER_SIZE + ARTNET_CONSOLE_ANNOUNCE_SIZE];
+    comms_put_header(message, COMMS_ANNOUNCE, sizeof message);
+    memcpy(message + COMMS_HEADER_SIZE, record, ARTNET_CONSOLE_ANNOUNCE_SIZE);
+    net_scramble_words(message, sizeof message);
+    sock_sendto(announce_socket, primary.address | ~primary.mask, COMMS_UDP_PORT, message, sizeof message);
+}
+
+// A fixed field, which may lack its zero.
+template <size_t size> void read_text(char (&text)[size], const uint8_t *from)
+{
+    memcpy(text, from, size - 1);
+    text[size - 1] = 0;
+}
+
+ConsoleInfo *entry_of(uint32_t ip)
+{
+    for (ConsoleInfo &console : console_info)
+        if (console.last_seen && console.ip == ip)
+            return &console;
+    return nullptr;
+}
+
+} // namespace
+
+void comms_announce(int flags)
+{
+    uint8_t record[ARTNET_CONSOLE_ANNOUNCE_SIZE] = {};
+    put_le16(record, flags);
+    put_le32(record + 4, net_iface_table[NET_IFACE_PRIMARY].address);
+    put_le32(record + 8, net_session_id);
+    put_le16(record + 12, own_product);
+    artnet_send_comms_short(record);
+    if (!(flags & REACH_MASK))
+        send_by_broadcast(record);
+}
+
+int comms_on_console_announce(const uint8_t *)
+{
+    return 1; // only consoles answer
+}
+
+int comms_send_console_info()
+{
+    return 0; // only consoles have something to tell
+}
+
+void comms_update_console_info(const uint8_t *record)
+{
+    const uint32_t ip = get_le32(record);
+    ConsoleInfo *console = entry_of(ip);
+    if (!console)
+        console = std::find_if(std::begin(console_info), std::end(console_info),
+                               [](const ConsoleInfo &entry) { return !entry.last_seen; });
+    if (!ip || console == std::end(console_info))
+        return;
+    console->last_seen = std::max<uint64_t>(engine_tick, 1);
+    console->ip = ip;
+    console->flags = get_le32(record + 4);
+    console->hardware = get_le16(record + 8);
+    console->version = get_le16(record + 10);
+    console->session = get_le32(record + 12);
+    console->user = get_le16(record + 16);
+    console->ready = get_le16(record + 18);
+    read_text(console->name, record + 20);
+    read_text(console->show_file, record + 36);
+}
+
+void comms_drop_silent_consoles(double ticks)
+{
+    for (ConsoleInfo &console : console_info)
+        if (double(console.last_seen) + ticks < double(engine_tick))
+            console = {};
+}
+
+void comms_age_console_table()
+{
+    static bool announced;
+    static uint64_t announce_tick;
+    comms_drop_silent_consoles(SILENT_TICKS);
+    if (!option_remote_access || (announced && engine_tick - announce_tick < ANNOUNCE_TICKS))
+        return;
+    announced = true;
+    announce_tick = engine_tick;
+    comms_announce(0);
+}
+
+uint32_t comms_find_console_ip()
+{
+    for (const ConsoleInfo &console : console_info)
+        if (console.last_seen && console.flags & MAY_BE_FOLLOWED)
+            return console.ip;
+    return 0;
+}
+
+int comms_console_label(uint32_t address, char *buffer)
+{
+    const ConsoleInfo *console = address ? entry_of(address) : nullptr;
+    if (!console) {
+        buffer[0] = 0;
+        return 0;
+    }
+    sprintf(buffer, "%s %i.%i.%i.%i", console->name, address & 0xff, address >> 8 & 0xff,
+            address >> 16 & 0xff, address >> 24);
+    return 1;
+}

@@ -1,0 +1,26 @@
+#pragma once
+// Messages between consoles. TCP carries the links, UDP the announcements, whose words are scrambled.
+// Everything is little-endian. A message whose count, text or size passes its own end is dropped.
+
+#include <cstdint>
+
+constexpr int COMMS_TCP_PORT = 4911;
+constexpr int COMMS_UDP_PORT = 4910;
+
+// "TORK", version, bits 16 to 23 of the length, length of the whole message, type.
+constexpr int COMMS_HEADER_SIZE = 10;
+constexpr uint8_t COMMS_VERSION = 27;
+constexpr uint8_t COMMS_LONG_VERSION = 7; // older ones have no third byte of the length
+
+enum CommsType : uint16_t {
+    COMMS_HELLO = 1,       // 10 flags (16)
+    COMMS_ANNOUNCE = 4,    // 10 announcement record; UDP only
+    COMMS_LINK_STATUS = 6, // 10 flags of the sender (16), COMMS_PEER_*
+};
+
+constexpr uint16_t COMMS_HELLO_REPLY = 0x1;
+
+// Fills in the header; `length` counts it.
+void comms_put_header(uint8_t *message, int type, int length);
+// The whole length that the header at `message` names, 0 when there is no header.
+int comms_message_length(const uint8_t *message);
