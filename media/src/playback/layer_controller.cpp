@@ -2,10 +2,8 @@
 
 void LayerController::receiveDmx(const QByteArray &levels, TimeMs time)
 {
-    if (!enabled)
-        return;
-    lastDmxTime = time;
-    emit dmxChangedSignal(levels);
+    if (enabled)
+        emit dmxChangedSignal(levels, time);
 }
 
 void LayerController::setEnabled(bool on)
@@ -19,8 +17,10 @@ void LayerController::setEnabled(bool on)
 }
 
 // Levels may still be on their way when the controller is disabled.
-void LayerController::passOn(const QByteArray &levels)
+void LayerController::passOn(const QByteArray &levels, qint64 time)
 {
-    if (enabled)
-        dmxChanged(levels);
+    if (!enabled)
+        return;
+    lastDmxTime = time;
+    dmxChanged(levels);
 }

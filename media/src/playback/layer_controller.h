@@ -14,7 +14,8 @@ public:
     virtual void receiveDmx(const QByteArray &levels, TimeSource::TimeMs time) = 0;
 };
 
-// Starts disabled: what it receives then is lost. Its time is that of the last levels.
+// Starts disabled: what it receives then is lost. Its time is when the levels that it handles came, however
+// long they waited for its thread: what moves is smoothed by it.
 class LayerController : public QObject, public ILayerController, public TimeSource
 {
     Q_OBJECT
@@ -28,10 +29,10 @@ public:
     virtual void dmxChanged(const QByteArray &levels) = 0;
 
 signals:
-    void dmxChangedSignal(const QByteArray &levels);
+    void dmxChangedSignal(const QByteArray &levels, qint64 time);
 
 private:
-    void passOn(const QByteArray &levels);
+    void passOn(const QByteArray &levels, qint64 time);
 
     std::atomic<TimeMs> lastDmxTime{0};
     std::atomic<bool> enabled{false};

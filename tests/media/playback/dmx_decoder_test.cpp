@@ -23,13 +23,18 @@ namespace
 {
 
 struct Recorder : LayerController {
-    void dmxChanged(const QByteArray &levels) override { received += levels; }
+    void dmxChanged(const QByteArray &levels) override
+    {
+        received += levels;
+        times += time();
+    }
     QList<QByteArray> received;
+    QList<TimeMs> times;
 };
 
 struct Clock : TimeSource {
-    TimeMs time() override { return now; }
-    TimeMs now = 30;
+    TimeMs time() override { return now += 30; }
+    TimeMs now = 0;
 };
 
 class DMXDecoderTest : public testing::Test
@@ -137,7 +142,7 @@ TEST_F(DMXDecoderTest, TellsWhenPacketsCome)
     EXPECT_EQ(news, QList<bool>({true, false, true}));
 }
 
-// What is on its way to a layer stays whole, and doesn't reach it once it is disabled.
+// What is on its way to a layer stays whole, knows when it came, and doesn't reach it once it is disabled.
 TEST_F(DMXDecoderTest, LevelsOnTheirWayAreTheControllersOwn)
 {
     fill();
@@ -157,6 +162,7 @@ TEST_F(DMXDecoderTest, LevelsOnTheirWayAreTheControllersOwn)
     QCoreApplication::processEvents();
     EXPECT_EQ(controllers[0]->received,
               QList<QByteArray>({QByteArray(50, 1), QByteArray(50, 2), QByteArray(50, 3)}));
+    EXPECT_EQ(controllers[0]->times, QList<TimeSource::TimeMs>({30, 60, 90}));
     EXPECT_TRUE(controllers[1]->received.isEmpty());
 
     decoder->setControllerEnabled(1, true);

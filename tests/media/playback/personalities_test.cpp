@@ -224,6 +224,7 @@ TEST(PersonalitiesTest, AgreeWithTheFixtures)
     EXPECT_EQ(media.intensity.value, 1);
     EXPECT_EQ(media.position.scaleX.value, 1);
     EXPECT_FLOAT_EQ(media.speed.value, 1);
+    EXPECT_EQ(media.endFrame.value, 0xFFFFFFu);
     EXPECT_NEAR(media.audioGain.value, 1, 0.02);
     EXPECT_EQ(output.audioVolume.value, 1);
     EXPECT_NEAR(text.scrollChar.value, 0, 0.01);

@@ -102,7 +102,7 @@ inline FixtureMaker media_layer()
     f.channel("Folder", ATTRIB_GOBO2);
     f.channel("File", ATTRIB_GOBO1);
     f.channel("Start", ATTRIB_FX4).fine().fine();
-    f.channel("End", ATTRIB_FX5).fine().fine(); // 0: to the end
+    f.channel("End", ATTRIB_FX5).fine().fine().home(0xffffff); // to the last frame
     f.channel("Speed", ATTRIB_SPEED1).fine().home(normal_speed);
     f.channel("Play mode", ATTRIB_MACRO1)
         .choices({"Once", "Once then black", "Loop", "Bounce", "First frame", "Last frame", "Pause",
