@@ -23,11 +23,15 @@ FrameBufferLayer::~FrameBufferLayer()
 void FrameBufferLayer::createFramebuffer(QSize size)
 {
     makeContextCurrent(layer);
-    // Both delete the same texture. Nothing may make another one in between, or it would get the name and
-    // lose it.
-    frameTexture.reset();
-    frameBuffer.reset();
+    // These two delete the same texture when they go. Nothing may make another one in between, or it would
+    // get the name and be lost.
+    const auto oldTexture = std::move(frameTexture);
+    const auto oldFrameBuffer = std::move(frameBuffer);
     frameBuffer = std::make_unique<QOpenGLFramebufferObject>(size, GL_TEXTURE_2D);
+    prepare();
+    frameBuffer->release();
+    if (oldFrameBuffer) // a window that is resized keeps its picture until the next frame
+        QOpenGLFramebufferObject::blitFramebuffer(frameBuffer.get(), oldFrameBuffer.get());
     program->bind();
     frameTexture =
         std::make_unique<Texture>(layer, "tex", frameBuffer->texture(), true, true, program, "tex", 0);

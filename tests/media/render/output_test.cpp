@@ -80,9 +80,12 @@ TEST_F(Output, ShowsLayersInEachBlendMode)
     output.addChild(below);
     output.addChild(above);
     const BlendCase cases[] = {
-        {BLEND_NORMAL, {153, 102, 51}}, {BLEND_ADD, {102, 82, 173}}, // each colour is multiplied by itself
-                                                                     // first
-        {BLEND_SUBTRACT, {82, 0, 0}},   {BLEND_MAX, {153, 102, 204}}, {7, {153, 102, 51}},
+        {BLEND_NORMAL, {153, 102, 51}},
+        {BLEND_ADD, {102, 82, 173}}, // each colour is multiplied by itself
+                                     // first
+        {BLEND_SUBTRACT, {82, 0, 0}},
+        {BLEND_MAX, {153, 102, 204}},
+        {7, {153, 102, 51}},
     };
     for (const BlendCase &c : cases) {
         above->setBlendMode(c.mode);

@@ -1,0 +1,94 @@
+#include "media/src/manager/thumbnail.h"
+
+#include "media/src/playback/layer_log.h"
+#include "media/src/render/gl_check.h"
+
+Thumbnail::Thumbnail(const LayerContext &context, int width, int height, const Enableable &activity,
+                     Renderable &source)
+    : target(context, width, height, 0, 0, 1, 1), layer(LayerContext::copyNamed(context, "thumb")),
+      activity(activity), source(source)
+{
+    timer.start();
+}
+
+Thumbnail::~Thumbnail()
+{
+    emit thumb({}, layer.index);
+}
+
+void Thumbnail::setSize(int width, int height)
+{
+    requestedSize = {width, height};
+    resizePending = true;
+}
+
+void Thumbnail::setFrameRate(unsigned fps)
+{
+    enabled = fps != 0;
+    if (enabled)
+        interval = 1000 / fps;
+}
+
+void Thumbnail::postpone(int ms)
+{
+    due += ms;
+}
+
+void Thumbnail::setSaveFile(const QString &fileName)
+{
+    saveFile = fileName;
+    savePending = true;
+}
+
+void Thumbnail::prepare()
+{
+    if (resizePending) {
+        resizePending = false;
+        if (requestedSize.isEmpty())
+            target.deleteFramebuffer();
+        else
+            target.setSize(requestedSize.width(), requestedSize.height());
+    }
+    target.bindAndClear();
+}
+
+void Thumbnail::update(const QElapsedTimer &frameTimer, SequenceNumber sequence)
+{
+    if (activity.isEnabled()) {
+        if (enabled && timer.elapsed() > due)
+            draw(frameTimer, sequence);
+        return;
+    }
+    due = std::max(due, timer.elapsed()); // there is nothing to catch up with
+    if (!idle) {
+        idle = true;
+        image.fill(Qt::black);
+        emit thumb(image, layer.index);
+    }
+}
+
+void Thumbnail::draw(const QElapsedTimer &frameTimer, SequenceNumber sequence)
+{
+    renderStart(frameTimer);
+    prepare();
+    source.render({}, sequence);
+    finish();
+    due += interval;
+    idle = false;
+    image = target.toImage();
+    emit thumb(image, layer.index);
+    renderEnd(frameTimer);
+    glCheckError(__FILE__, __LINE__, 300);
+    if (savePending)
+        save();
+}
+
+void Thumbnail::save()
+{
+    savePending = false;
+    const bool saved = image.save(saveFile);
+    const LogLevel level = saved ? LEVEL_DEBUG : LEVEL_ERROR;
+    if (Logger::isEnabled(level))
+        logPrintf(level, layer.id, saved ? "saved thumb to %s" : "save thumb to %s failed",
+                  saveFile.toUtf8().constData());
+}
