@@ -4,3 +4,10 @@
 #include "engine/foundation/host/logger.h"
 
 void logPrintf(LogLevel level, char tag, const char *format, ...) __attribute__((format(printf, 3, 4)));
+
+// Asks first, so that a trace costs nothing while nobody reads it.
+#define TRACE_LAYER(level, tag, ...)                                                                         \
+    do {                                                                                                     \
+        if (Logger::isEnabled(level))                                                                        \
+            logPrintf(level, tag, __VA_ARGS__);                                                              \
+    } while (false)

@@ -1,6 +1,5 @@
 #include "media/src/playback/media_decoder.h"
 
-#include "media/src/library/media_names.h"
 #include "media/src/playback/layer_log.h"
 #include "media/src/playback/picture_reader.h"
 
@@ -70,6 +69,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     {
         const QMutexLocker info_lock(&infoMutex);
         openInfo = failure ? MediaInfo{} : found;
+        openInfo.name = found.name;
     }
     if (failure)
         return fail(failure);
@@ -112,7 +112,9 @@ void MediaDecoder::close()
     file.reset();
     still.reset();
     const QMutexLocker info_lock(&infoMutex);
+    const QString name = openInfo.name;
     openInfo = {};
+    openInfo.name = name;
 }
 
 // ---- Errors ----------------------------------------------------------------------------------------------
@@ -121,8 +123,7 @@ void MediaDecoder::close()
 bool MediaDecoder::fail(const AvError &reason)
 {
     if (!quiet && reason) {
-        const QString name = info().name.isEmpty() ? mediaRelativePath(path) : info().name;
-        logPrintf(LEVEL_ERROR, layer.id, "'%s', %s", qPrintable(name), qPrintable(reason.text()));
+        logPrintf(LEVEL_ERROR, layer.id, "'%s', %s", qPrintable(name()), qPrintable(reason.text()));
         emit error(reason.code);
         close();
     }
@@ -154,13 +155,11 @@ void MediaDecoder::seekToAndGet(const Frame &request)
         const std::lock_guard lock(mutex);
         frame.mediaSequence = mediaSequence;
     }
-    if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
-        logPrintf(LEVEL_FRAME_CLOCK, layer.id, "seekToAndGet [%u] ~%lld %.3f", frame.frameNumber,
-                  (long long)frame.sequence, double(frame.intensity));
+    TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "seekToAndGet [%u] ~%lld %.3f", frame.frameNumber,
+                (long long)frame.sequence, double(frame.intensity));
     if (!frame.isVisible()) {
-        if (Logger::isEnabled(LEVEL_DECODER))
-            logPrintf(LEVEL_DECODER, layer.id, "seekToAndGet [%u] ~%lld not decoding", frame.frameNumber,
-                      (long long)frame.sequence);
+        TRACE_LAYER(LEVEL_DECODER, layer.id, "seekToAndGet [%u] ~%lld not decoding", frame.frameNumber,
+                    (long long)frame.sequence);
         emit newFrame(frame);
     } else if (seekToFrame(frame)) {
         getFrame(frame);
@@ -176,15 +175,13 @@ bool MediaDecoder::seekToFrame(const Frame &request)
     }
     const int64_t target = request.frameNumber;
     if (!reader) {
-        if (Logger::isEnabled(LEVEL_DECODER))
-            logPrintf(LEVEL_DECODER, layer.id, "MediaDecoder::seekToFrame(%d) stream closed.", int(target));
+        TRACE_LAYER(LEVEL_DECODER, layer.id, "MediaDecoder::seekToFrame(%d) stream closed.", int(target));
         return false;
     }
     if (claimedFrames == 1)
         return true;
-    if (Logger::isEnabled(LEVEL_DECODER))
-        logPrintf(LEVEL_DECODER, layer.id, "MediaDecoder::seekToFrame(%d), current %d", int(target),
-                  int(reader->position()));
+    TRACE_LAYER(LEVEL_DECODER, layer.id, "MediaDecoder::seekToFrame(%d), current %d", int(target),
+                int(reader->position()));
     lastRequested = target;
     if (target > claimedFrames) {
         char text[100];
@@ -210,9 +207,8 @@ bool MediaDecoder::seekToFrame(const Frame &request)
 void MediaDecoder::markJump(const Frame &request)
 {
     const FrameKind kind = lastAction == FrameAction::RESTART ? FrameKind::LOOP : FrameKind::JUMP;
-    if (Logger::isEnabled(LEVEL_AUDIO))
-        logPrintf(LEVEL_AUDIO, layer.id, "MediaDecoder::seekToFrame last %s - emitting %s",
-                  frameActionName(lastAction), frameKindName(kind));
+    TRACE_LAYER(LEVEL_AUDIO, layer.id, "MediaDecoder::seekToFrame last %s - emitting %s",
+                frameActionName(lastAction), frameKindName(kind));
     emit newAudioFrame(Frame(kind, request.mediaSequence));
 }
 
@@ -234,10 +230,9 @@ bool MediaDecoder::getFrame(Frame &frame, bool silent)
     // Only now: a layer takes its own mutex for these, and calls the decoder while it holds that.
     for (const Frame &block : sound)
         emit newAudioFrame(block);
-    if (Logger::isEnabled(LEVEL_DECODER))
-        logPrintf(LEVEL_DECODER, layer.id, "[V] MediaDecoder emitting %p ~%llu (m~%lld) %f-%f",
-                  static_cast<void *>(frame.frame.get()), (unsigned long long)frame.sequence,
-                  (long long)frame.mediaSequence, double(frame.start) / 1e6, double(frame.end) / 1e6);
+    TRACE_LAYER(LEVEL_DECODER, layer.id, "[V] MediaDecoder emitting %p ~%llu (m~%lld) %f-%f",
+                static_cast<void *>(frame.frame.get()), (unsigned long long)frame.sequence,
+                (long long)frame.mediaSequence, double(frame.start) / 1e6, double(frame.end) / 1e6);
     emit newFrame(frame);
     frame.frame.reset();
     return true;
@@ -335,8 +330,7 @@ bool MediaDecoder::audioSeek(Pts_us time)
     const std::lock_guard lock(mutex);
     if (!file || !file->audio)
         return false;
-    if (Logger::isEnabled(LEVEL_AUDIO))
-        logPrintf(LEVEL_AUDIO, layer.id, "MediaDecoder::audioSeek %.3f", double(time) / 1e6);
+    TRACE_LAYER(LEVEL_AUDIO, layer.id, "MediaDecoder::audioSeek %.3f", double(time) / 1e6);
     const AvError failure = file->seekSound(std::clamp<Pts_us>(time, 0, file->info.duration * 1000LL));
     if (failure)
         handleDecodeError(failure, lastRequested);

@@ -26,6 +26,7 @@ public:
 
     // Any thread.
     MediaInfo info() const;
+    QString name() const { return info().name; } // also after it was closed
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
     bool reopen(); // the file that was opened last

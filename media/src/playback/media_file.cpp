@@ -324,10 +324,9 @@ void MediaFile::readAudioTiming()
     if (wish == ANALYSIS)
         return;
     description += QStringLiteral("%1s").arg(info.duration / 1000.0, 0, 'f', 2);
-    if (Logger::isEnabled(LEVEL_DEBUG))
-        logPrintf(LEVEL_DEBUG, tag, "Audio: stream timebase = %d/%d = %f frame=%lld ticks",
-                  stream.time_base.num, stream.time_base.den, av_q2d(stream.time_base),
-                  (long long)av_rescale_q(1, {1, 25}, stream.time_base));
+    TRACE_LAYER(LEVEL_DEBUG, tag, "Audio: stream timebase = %d/%d = %f frame=%lld ticks",
+                stream.time_base.num, stream.time_base.den, av_q2d(stream.time_base),
+                (long long)av_rescale_q(1, {1, 25}, stream.time_base));
 }
 
 // ---- Sound alone -----------------------------------------------------------------------------------------

@@ -109,53 +109,66 @@ static void drop_sound_before(std::vector<FramePtr> &sound, const AVFrame &pictu
 
 AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
 {
+    fresh = false;
+    const AvError error = find(picture, sound);
+    wanted = UNKNOWN;
+    return error;
+}
+
+AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
+{
     FramePtr last; // the newest before the wanted one
     int broken = 0;
-    fresh = false;
     for (;;) {
         FramePtr decoded;
-        if (const AvError error = decode(decoded, sound)) {
-            const bool at_end = error.code == AVERROR_EOF;
-            if (at_end && last) {
-                picture = std::move(last);
-                break;
-            }
-            if (at_end && wanted != UNKNOWN && jumps <= MOST_JUMPS) { // the last picture lies further back
-                if (const AvError failure = jump())
-                    return failure;
-                continue;
-            }
+        const AvError error = decode(decoded, sound);
+        const bool at_end = error.code == AVERROR_EOF;
+        if (at_end && last) {
+            picture = std::move(last);
+            return {};
+        }
+        const Landing landing = error ? LOST : place(*decoded);
+        if (landing == TOO_FAR || (at_end && wanted != UNKNOWN && jumps <= MOST_JUMPS)) {
+            sound.clear();
+            if (const AvError failure = jump())
+                return failure;
+            continue;
+        }
+        if (error) {
             if (next != UNKNOWN && !at_end)
                 next++; // the one that couldn't be decoded
             if (at_end || next > wanted || ++broken > MOST_BROKEN_PICTURES)
                 return error;
+        }
+        if (landing == LOST)
             continue;
-        }
-        if (next == 0)
-            startTime = decoded->best_effort_timestamp;
-        if (next == UNKNOWN) {
-            if (!decoded->key_frame) // it builds on pictures before the jump's end
-                continue;
-            const int64_t time = decoded->best_effort_timestamp;
-            const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : numberAt(time);
-            if (number > wanted) { // too far
-                if (const AvError failure = jump())
-                    return failure;
-                continue;
-            }
-            next = number;
-        }
+
         buildsOnOthers |= !decoded->key_frame;
         if (file.audioStream && (last || next < wanted))
             drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
         if (next++ >= wanted) {
             picture = std::move(decoded);
-            break;
+            return {};
         }
         last = std::move(decoded);
     }
-    wanted = UNKNOWN;
-    return {};
+}
+
+// Finds out the number of the first picture after a jump. From there on they are counted.
+PictureReader::Landing PictureReader::place(const AVFrame &picture)
+{
+    const int64_t time = picture.best_effort_timestamp;
+    if (next == 0)
+        startTime = time;
+    if (next != UNKNOWN)
+        return PLACED;
+    if (!picture.key_frame) // it builds on some that weren't read
+        return LOST;
+    const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : std::max<int64_t>(0, numberAt(time));
+    if (number > wanted)
+        return TOO_FAR;
+    next = number;
+    return PLACED;
 }
 
 AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)

@@ -20,9 +20,13 @@ public:
     int64_t position() const { return next; } // the number of the picture that a read gives without a seek
 
 private:
+    enum Landing { LOST, TOO_FAR, PLACED };
+
     AvError jump();
     AvError rewind();
     void flush();
+    AvError find(FramePtr &picture, std::vector<FramePtr> &sound);
+    Landing place(const AVFrame &picture);
     AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
     void decodeSound(std::vector<FramePtr> &sound);
     int64_t firstEntry() const;

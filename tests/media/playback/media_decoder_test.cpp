@@ -4,6 +4,7 @@
 #include "tests/support/log_capture.h"
 
 #include <QFile>
+#include <QThread>
 #include <gtest/gtest.h>
 
 extern "C" {
@@ -251,4 +252,25 @@ TEST(MediaDecoder, KnowsInterlacedPicturesAndThoseThatBuildOnOthers)
         EXPECT_EQ(decoder.allKeyFrames(), clip.keys) << clip.name;
         EXPECT_EQ(decoder.isInterlaced(), clip.interlaced) << clip.name;
     }
+}
+
+TEST(MediaDecoder, LeavesOutFramesWhenItIsLate)
+{
+    const ClipFolder folder;
+    QThread thread;
+    MediaDecoder decoder{LayerContext()};
+    ASSERT_TRUE(decoder.open(folder.make("clip.mov", "-c:v mjpeg", 30)));
+    std::vector<int> shown;
+    QObject::connect(&decoder, &MediaDecoder::newFrame,
+                     [&](const Frame &frame) { shown.push_back(numberShown(frame.frame.get())); });
+    qRegisterMetaType<Frame>("Frame");
+    decoder.moveToThread(&thread);
+    for (int number = 0; number < 20; number++)
+        emit decoder.seekToAndGetFrameRequest(
+            request(number, number == 5 ? FrameAction::STOP : FrameAction::CONTINUE));
+    QMetaObject::invokeMethod(
+        &decoder, [&] { thread.quit(); }, Qt::QueuedConnection);
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(shown, (std::vector<int>{5, 16, 17, 18, 19}));
 }

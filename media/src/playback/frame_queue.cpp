@@ -1,0 +1,56 @@
+#include "media/src/playback/frame_queue.h"
+
+#include "media/src/playback/layer_log.h"
+
+#include <QMutexLocker>
+#include <algorithm>
+
+void FrameQueue::add(const Frame &frame, SequenceNumber onScreen)
+{
+    const QMutexLocker lock(&mutex);
+    const auto log = [&](const char *format) {
+        TRACE_LAYER(LEVEL_FRAME_CLOCK, tag, format, static_cast<void *>(frame.frame.get()),
+                    (long long)frame.sequence, frame.frameNumber);
+    };
+    if (!frames.empty() && frames.back().sequence == frame.sequence) {
+        log("MediaLayer::newFrame() dropping %p for ~%lld [%u]");
+        frames.pop_back();
+    }
+    log("MediaLayer::newFrame() enqueing %p for ~%lld [%u] <<");
+    frames.push_back(frame);
+    prune(onScreen);
+}
+
+void FrameQueue::prune(SequenceNumber onScreen)
+{
+    while (frames.size() > 1 && frames[1].sequence <= onScreen)
+        frames.pop_front();
+}
+
+std::optional<Frame> FrameQueue::frameFor(SequenceNumber sequence)
+{
+    const QMutexLocker lock(&mutex);
+    prune(sequence);
+    if (frames.empty())
+        return {};
+    return frames.front();
+}
+
+void FrameQueue::markRendered(const Frame &frame)
+{
+    const QMutexLocker lock(&mutex);
+    for (Frame &queued : frames)
+        queued.rendered |= queued.sequence == frame.sequence;
+}
+
+void FrameQueue::remove(const Frame &frame)
+{
+    const QMutexLocker lock(&mutex);
+    std::erase_if(frames, [&](const Frame &queued) { return queued.sequence == frame.sequence; });
+}
+
+void FrameQueue::clear()
+{
+    const QMutexLocker lock(&mutex);
+    frames.clear();
+}

@@ -1,0 +1,247 @@
+#include "media/src/playback/playback.h"
+
+#include "media/src/playback/layer_log.h"
+#include "media/src/playback/media_decoder.h"
+#include "media/src/render/enableable.h"
+
+#include <QMutexLocker>
+#include <QTimer>
+#include <cmath>
+
+Playback::Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
+                   uint endFrame, float speed, PlayMode mode)
+    : context(LayerContext::copyNamed(layer, "playback")), enableable(enableable), decoder(decoder),
+      cursor(decoder->info().frameCount, mode, startFrame, endFrame, speed)
+{
+    qRegisterMetaType<LayerContext>("LayerContext");
+    qRegisterMetaType<FrameNumber>("FrameNumber");
+    qRegisterMetaType<Frame>("Frame");
+    connect(decoder, &MediaDecoder::error, this, &Playback::onStreamError);
+    connect(decoder, &MediaDecoder::frameCountUpdated, this, &Playback::frameCountUpdated);
+}
+
+float Playback::frameRate() const
+{
+    return decoder->frameRate();
+}
+
+void Playback::fillStatus(PlaybackStatus &status) const
+{
+    const QMutexLocker lock(&mutex);
+    status.start = cursor.start;
+    status.end = cursor.end;
+    status.count = cursor.count;
+}
+
+#define LOG_STEP(...) TRACE_LAYER(LEVEL_FRAME_CLOCK, context.id, __VA_ARGS__)
+
+// ---- Speed -----------------------------------------------------------------------------------------------
+
+void Playback::sendSpeed(float speed)
+{
+    if (speed != lastSentSpeed) {
+        const float period = speed == 0 ? 0 : 1000 / (frameRate() * std::fabs(speed));
+        LOG_STEP("Playback::sendSpeed() %f, period %f", double(speed), double(period));
+        emit speedChange(context, period);
+    }
+    lastSentSpeed = speed;
+    playing = speed != 0;
+}
+
+void Playback::setSpeed(float speed)
+{
+    const QMutexLocker lock(&mutex);
+    LOG_STEP("Playback::setSpeed() newSpeed %f", double(speed));
+    if (!playing && speed != 0)
+        restart(); // else the frame that is held stops it at once
+    cursor.setSpeed(reversed ? -speed : speed);
+    sendSpeed(cursor.effectiveSpeed());
+}
+
+void Playback::stop()
+{
+    const QMutexLocker lock(&mutex);
+    LOG_STEP("Playback::stop()");
+    sendSpeed(0);
+}
+
+// ---- Starting again --------------------------------------------------------------------------------------
+
+void Playback::restart()
+{
+    const QMutexLocker lock(&mutex);
+    if (!restartPending)
+        LOG_STEP("Playback::restart() restartPending = true");
+    restartPending = true;
+    gotFirstFrame = false;
+    emit directionChange(!reversed);
+}
+
+void Playback::run()
+{
+    restart();
+    // At speed 0 the clock still has to tick until the frame that is held was drawn.
+    const float speed = cursor.effectiveSpeed();
+    sendSpeed(speed == 0 ? 1 : speed);
+}
+
+void Playback::start()
+{
+    const QMutexLocker lock(&mutex);
+    LOG_STEP("Playback::start()");
+    if (!decoder->isOpen()) {
+        if (!decoder->reopen()) {
+            logPrintf(LEVEL_ERROR, context.id, "Couldn't reopen '%s'", qPrintable(decoder->name()));
+            sendSpeed(0);
+            return;
+        }
+        logPrintf(LEVEL_WARNING, context.id, "Reopened '%s'", qPrintable(decoder->name()));
+    }
+    run();
+    enableable->setEnabled(true);
+}
+
+void Playback::setMode(PlayMode mode)
+{
+    const QMutexLocker lock(&mutex);
+    LOG_STEP("Playback::setMode(%s)", playModeName(mode));
+    enableable->setEnabled(true);
+    cursor.setMode(mode);
+    const float speed = reversed ? -cursor.speed : cursor.speed;
+    cursor.setSpeed(speed);
+    reversed = false;
+    emit directionChange(true);
+
+    const bool one_frame = mode == PlayMode::FIRST_FRAME || mode == PlayMode::LAST_FRAME;
+    if (one_frame || (!playing && playModeMoves(mode)))
+        cursor.resetCurrent();
+    if (!playing)
+        restart();
+    setSpeed(speed);
+}
+
+void Playback::setStartFrame(uint frame)
+{
+    const QMutexLocker lock(&mutex);
+    changedLimit("Start", frame, cursor.setStart(frame));
+}
+
+void Playback::setEndFrame(uint frame)
+{
+    const QMutexLocker lock(&mutex);
+    changedLimit("End", frame, cursor.setEnd(frame));
+}
+
+void Playback::changedLimit(const char *limit, uint frame, bool needToAdjust)
+{
+    LOG_STEP("Playback::set%sFrame(%u) [%u-%u-%u] playing %d needToAdjust %d", limit, frame, cursor.start,
+             cursor.current, cursor.end, playing, needToAdjust);
+    if (!needToAdjust || playing)
+        return;
+    LOG_STEP("Playback::changedLimit(): resume");
+    if (decoder->isOpen())
+        run();
+    else
+        logPrintf(LEVEL_WARNING, context.id, "Ignoring resume for closed stream '%s'",
+                  qPrintable(decoder->name()));
+}
+
+void Playback::frameCountUpdated(uint count)
+{
+    const QMutexLocker lock(&mutex);
+    cursor.setCount(count);
+}
+
+// ---- Frames ----------------------------------------------------------------------------------------------
+
+void Playback::logRequest(const char *caller, FrameAction action, SequenceNumber sequence) const
+{
+    LOG_STEP("%s %s [%u %u %u] ~%lld >>", caller, frameActionTag(action), cursor.start, cursor.current,
+             cursor.end, (long long)sequence);
+}
+
+void Playback::turn()
+{
+    reversed = !reversed;
+    cursor.setSpeed(-cursor.speed);
+    emit directionChange(!reversed);
+}
+
+void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity)
+{
+    const QMutexLocker lock(&mutex);
+    if (!playing)
+        return;
+    const FrameAction action = cursor.action();
+    logRequest("Playback::prepareFrame()", action, sequence);
+    emit decoder->seekToAndGetFrameRequest(Frame(sequence, cursor.current, action, intensity));
+    if (!gotFirstFrame)
+        LOG_STEP("%s gotFirstFrame = true", "Playback::prepareFrame()");
+    gotFirstFrame = true;
+
+    if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK) {
+        playing = false;
+        if (restartPending)
+            LOG_STEP("%s restartPending = false", "Playback::prepareFrame()");
+        restartPending = false;
+        return;
+    }
+    if (action == FrameAction::REVERSE)
+        turn();
+    cursor.advance();
+}
+
+void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
+{
+    const QMutexLocker lock(&mutex);
+    if (!playing)
+        return;
+    const FrameAction action = cursor.action();
+    logRequest("Playback::skipFrame()", action, sequence);
+    if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK) {
+        LOG_STEP("Ignoring STOP during skip");
+        return;
+    }
+    if (action == FrameAction::REVERSE)
+        turn();
+    cursor.advance();
+}
+
+void Playback::renderedFrame(const Frame &frame)
+{
+    const QMutexLocker lock(&mutex);
+    const bool stops = frame.action == FrameAction::STOP || frame.action == FrameAction::STOP_BLACK;
+    if (!restartPending) {
+        if (stops)
+            stop();
+    } else if (stops) {
+        LOG_STEP("Playback::renderedFrame() ignoring %s : restarting", frameActionTag(frame.action));
+    } else if (gotFirstFrame) {
+        LOG_STEP("Playback::renderedFrame() restartPending = false");
+        restartPending = false;
+    } else {
+        LOG_STEP("Playback::renderedFrame() restartPending, gotFirstFrame = false");
+    }
+}
+
+// ---- The end ---------------------------------------------------------------------------------------------
+
+void Playback::shutdown()
+{
+    const QMutexLocker lock(&mutex);
+    stop();
+    if (!decoder->isOpen())
+        return;
+    const QString name = decoder->name();
+    decoder->close();
+    logPrintf(LEVEL_ERROR, context.id, "shutdown for '%s'", qPrintable(name));
+}
+
+// Not at once: the decoder may be in the midst of a call.
+void Playback::onStreamError(int code)
+{
+    const QMutexLocker lock(&mutex);
+    logPrintf(LEVEL_ERROR, context.id, "Aborting from stream error (%d): %s, x%f, %u->%u", code,
+              playModeName(cursor.mode), double(cursor.speed), cursor.current, cursor.nextFrame());
+    QTimer::singleShot(0, this, &Playback::shutdown);
+}
