@@ -176,7 +176,11 @@ uint32_t SharedRenderDataGL3::blur(Gl *gl, BlurData &targets, uint32_t source, Q
 void SharedRenderDataGL3::upload(Gl *gl, FrameBuffer which, const std::vector<uint8_t> &bytes)
 {
     gl->glBindBuffer(GL_UNIFORM_BUFFER, uniformBuffers[which]);
+    if (bytes == uploaded[which]) {
+        return;
+    }
     gl->glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(bytes.size()), bytes.data(), GL_STATIC_DRAW);
+    uploaded[which] = bytes;
 }
 
 void SharedRenderDataGL3::uploadObjectData(Gl *gl, const std::vector<uint8_t> &bytes)
@@ -217,6 +221,9 @@ void SharedRenderDataGL3::destroy(Gl *gl)
     gl->glDeleteBuffers(FRAME_BUFFER_COUNT, uniformBuffers);
     std::fill(std::begin(frameTextures), std::end(frameTextures), 0);
     std::fill(std::begin(uniformBuffers), std::end(uniformBuffers), 0);
+    for (auto &bytes : uploaded) {
+        bytes.clear();
+    }
     gl->glFinish();
     size = shadowSize = beamSize = {0, 0};
 }

@@ -65,7 +65,7 @@ public:
     uint32_t blurFullSize(QOpenGLFunctions_3_3_Core *gl, uint32_t source, QSize sourceSize,
                           const MeshRange &quad, int iterations);
 
-    // Replace a whole buffer.
+    // Replace a whole buffer, unless it holds the same already.
     void uploadObjectData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadBeamData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadCrossSectionData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
@@ -105,6 +105,7 @@ private:
     TextureStore *textureStore;
     uint32_t frameTextures[FRAME_TEXTURE_COUNT] = {};
     uint32_t uniformBuffers[FRAME_BUFFER_COUNT] = {};
+    std::vector<uint8_t> uploaded[FRAME_BUFFER_COUNT]; // what the replaced ones hold
     TextureArray lensArray;
     QSize size{0, 0};
     BlurData reducedBlur, fullBlur;
