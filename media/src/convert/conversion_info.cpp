@@ -4,6 +4,8 @@
 #include "engine/showfile/data_dir.h"
 #include "media/src/library/media_names.h"
 
+#include <QRegularExpression>
+
 ConversionInfo::ConversionInfo(const QFileInfo &file)
     : file(file), dataDir(datadir_root()), library(int32_t(folderNumberOfFile(file.absoluteFilePath()))),
       element(int32_t(numberOfName(file.fileName()))),
@@ -11,7 +13,25 @@ ConversionInfo::ConversionInfo(const QFileInfo &file)
 {
 }
 
+// The index has no quotes, so its names are without commas, and those of its folders without blanks.
+static QString index_name(const QString &name)
+{
+    QString fitting = fs_safe_name(name);
+    return fitting.replace(QRegularExpression("[\\s,]"), "_");
+}
+
 QString ConversionInfo::targetFolder() const
 {
-    return libraryFolder.isEmpty() ? threeDigitNumber(uint32_t(library)) : libraryFolder;
+    const QString name = index_name(libraryFolder);
+    return name.isEmpty() ? threeDigitNumber(uint32_t(library)) : name;
+}
+
+QString ConversionInfo::destinationPath() const
+{
+    uint32_t number;
+    QString rest;
+    if (!splitNumberedName(file.fileName(), number, rest))
+        rest = file.fileName();
+    const QString name = threeDigitNumber(uint32_t(element)) + '_' + index_name(rest);
+    return QFileInfo(fs_join4(dataDir, MEDIA_FOLDER, targetFolder(), name)).absoluteFilePath();
 }

@@ -10,7 +10,8 @@ struct ConversionInfo {
     ConversionInfo() = default;
     explicit ConversionInfo(const QFileInfo &file); // numbers and folder come from its path
 
-    QString targetFolder() const; // the library's folder: `libraryFolder`, or the number in three digits
+    QString targetFolder() const;    // the library's folder: `libraryFolder`, or the number in three digits
+    QString destinationPath() const; // of the media file
 
     QFileInfo file;
     QString dataDir;

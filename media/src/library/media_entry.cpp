@@ -180,6 +180,6 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
 bool MediaLibrary::isReadableLine(const QString &line, const QString &libraryFolder)
 {
     const QStringList fields = line.split('\n').first().split(',');
-    return fields.size() == 10 && !libraryFolder.contains(' ') &&
+    return (fields.size() == 9 || fields.size() == 10) && !libraryFolder.contains(' ') &&
            makeMediaEntry(fields, libraryFolder).check(false);
 }

@@ -66,6 +66,7 @@ void MediaManager::start()
     fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
     fs_make_dir(mediaFilePath({}));
     watchIndex();
+    takeConversions(); // of a run that was cut short
     convertWatcherThread.start(QThread::LowestPriority);
     QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::start);
     synchroniserThread.start(QThread::LowestPriority);

@@ -20,7 +20,7 @@
 #include <memory>
 
 class ConversionWorkerThread;
-class ConvertMediaDialog;
+class MediaSlotList;
 class UserMediaDeleter;
 
 class MediaManager : public QObject
@@ -83,15 +83,16 @@ private:
     void onEndOfUpdates();
     void updateThumbnails();
     void onConversionProgress(size_t done, size_t total);
+    void takeConversions();
     bool takeRebuiltIndex();
     bool takeNewMedia();
 
     // Media to convert.
     void addFileToConvert(const QFileInfo &file);
     void convertWatchedFiles();
-    QString refusal(const ConversionInfo &request) const;
+    bool accept(const ConversionInfo &request);
     QList<ConversionInfo> chooseConversions(const QStringList &files);
-    void listFolderFiles(ConvertMediaDialog &dialog, int folder) const;
+    void listFolderFiles(MediaSlotList &files, int folder) const;
     void startConversion(const QList<ConversionInfo> &list);
 
     // Recordings.

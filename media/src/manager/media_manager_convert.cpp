@@ -4,6 +4,9 @@
 #include "engine/foundation/host/logger.h"
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
+#include "media/src/shell/convert_media_dialog.h"
+
+#include <QFileDialog>
 
 namespace
 {
@@ -16,6 +19,19 @@ bool is_settled(QFileInfo file)
     file.refresh();
     const qint64 age = file.lastModified().msecsTo(QDateTime::currentDateTime());
     return age < 0 || age >= SETTLED_MS;
+}
+
+// Why a file can't be converted; empty when it can.
+QString refusal(const ConversionInfo &request)
+{
+    const QString number = QString::number(request.library);
+    if (!MediaLibrary::isValidIndex(uint32_t(request.library), uint32_t(request.element)))
+        return QStringLiteral("Library/element (%1/%2) invalid for %3")
+            .arg(number, QString::number(request.element), request.file.absoluteFilePath());
+    if (uint32_t(request.library) < FIRST_USER_LIBRARY)
+        return QStringLiteral("Ignoring '%1' in library %2: user libraries start at %3")
+            .arg(request.file.fileName(), number, QString::number(FIRST_USER_LIBRARY));
+    return {};
 }
 
 } // namespace
@@ -52,16 +68,15 @@ void MediaManager::convertFiles(const QList<ConversionInfo> &list)
     conversionWorker()->convert(list);
 }
 
-QString MediaManager::refusal(const ConversionInfo &request) const
+bool MediaManager::accept(const ConversionInfo &request)
 {
-    const QString number = QString::number(request.library);
-    if (!MediaLibrary::isValidIndex(uint32_t(request.library), uint32_t(request.element)))
-        return QStringLiteral("Library/element (%1/%2) invalid for %3")
-            .arg(number, QString::number(request.element), request.file.absoluteFilePath());
-    if (uint32_t(request.library) < FIRST_USER_LIBRARY)
-        return QStringLiteral("Ignoring '%1' in library %2: user libraries start at %3")
-            .arg(request.file.fileName(), number, QString::number(FIRST_USER_LIBRARY));
-    return {};
+    const QString problem = refusal(request);
+    if (problem.isEmpty())
+        return true;
+    if (Logger::isEnabled(LEVEL_ERROR))
+        log_printf(LEVEL_ERROR, "%s", problem.toUtf8().constData());
+    statusSender.error(problem);
+    return false;
 }
 
 QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files)
@@ -69,13 +84,8 @@ QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files
     QList<ConversionInfo> list;
     for (const QFileInfo &file : files) {
         ConversionInfo request(file);
-        const QString problem = refusal(request);
-        if (!problem.isEmpty()) {
-            if (Logger::isEnabled(LEVEL_ERROR))
-                log_printf(LEVEL_ERROR, "%s", problem.toUtf8().constData());
-            statusSender.error(problem);
+        if (!accept(request))
             continue;
-        }
         if (Logger::isEnabled(LEVEL_DEBUG))
             log_printf(LEVEL_DEBUG, "Convert %s, %s, %ux%u, %u/%u", file.filePath().toUtf8().constData(),
                        request.dataDir.toUtf8().constData(), unsigned(request.thumbnailWidth),
@@ -91,4 +101,47 @@ QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files
         list += request;
     }
     return list;
+}
+
+void MediaManager::convertFile()
+{
+    QFileDialog dialog(nullptr, tr("Choose media to convert"), lastConversionFolder);
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    if (dialog.exec() == QDialog::Accepted)
+        startConversion(chooseConversions(dialog.selectedFiles()));
+    lastConversionFolder = dialog.directory().path();
+}
+
+QList<ConversionInfo> MediaManager::chooseConversions(const QStringList &files)
+{
+    ConvertMediaDialog dialog(nullptr);
+    dialog.setMediaList(files);
+    for (uint32_t folder = 1; folder <= LAST_LIBRARY; ++folder)
+        if (const QString name = library.libraryName(folder); !name.isEmpty())
+            dialog.setFolderName(int(folder), name);
+    dialog.folders.refilter();
+    const auto listFiles = [this, &dialog](int folder) { listFolderFiles(dialog.files, folder); };
+    listFiles(dialog.folders.currentNumber());
+    dialog.files.refilter();
+    connect(&dialog, &ConvertMediaDialog::directoryChanged, &dialog, listFiles);
+    connect(
+        &dialog, &ConvertMediaDialog::directoryChanged, &dialog, [&dialog] { dialog.files.refilter(); },
+        Qt::QueuedConnection);
+
+    QList<ConversionInfo> accepted;
+    if (dialog.exec() == QDialog::Accepted)
+        for (const ConversionInfo &request : qAsConst(dialog.requests))
+            if (accept(request))
+                accepted += request;
+    return accepted;
+}
+
+void MediaManager::listFolderFiles(MediaSlotList &files, int folder) const
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Listing files for folder %d", folder);
+    files.resetNames();
+    for (uint32_t element = 1; element <= LAST_ELEMENT; ++element)
+        if (const QString path = library.filePath(uint32_t(folder), element); !path.isEmpty())
+            files.setName(int(element), QFileInfo(path).fileName());
 }

@@ -130,10 +130,15 @@ void MediaManager::onConversionProgress(size_t done, size_t total)
         emit stopWatchingThumbs();
         return;
     }
+    takeConversions();
+    emit startWatchingThumbs();
+}
+
+void MediaManager::takeConversions()
+{
     const bool rebuilt = takeRebuiltIndex(), merged = takeNewMedia();
     if (rebuilt && !merged)
         writeMediaLibrary();
-    emit startWatchingThumbs();
 }
 
 bool MediaManager::takeRebuiltIndex()

@@ -8,12 +8,13 @@ Thumbnail::Thumbnail(const LayerContext &context, int width, int height, const E
     : target(context, width, height, 0, 0, 1, 1), layer(LayerContext::copyNamed(context, "thumb")),
       activity(activity), source(source)
 {
+    qRegisterMetaType<LayerIndex>("LayerIndex");
     timer.start();
 }
 
 Thumbnail::~Thumbnail()
 {
-    emit thumb({}, layer.index);
+    emit thumb({}, LayerIndex(layer.index));
 }
 
 void Thumbnail::setSize(int width, int height)
@@ -26,7 +27,7 @@ void Thumbnail::setFrameRate(unsigned fps)
 {
     enabled = fps != 0;
     if (enabled)
-        interval = 1000 / fps;
+        interval = std::max(1000 / fps, 1u);
 }
 
 void Thumbnail::postpone(int ms)
@@ -63,7 +64,7 @@ void Thumbnail::update(const QElapsedTimer &frameTimer, SequenceNumber sequence)
     if (!idle) {
         idle = true;
         image.fill(Qt::black);
-        emit thumb(image, layer.index);
+        emit thumb(image, LayerIndex(layer.index));
     }
 }
 
@@ -71,12 +72,13 @@ void Thumbnail::draw(const QElapsedTimer &frameTimer, SequenceNumber sequence)
 {
     renderStart(frameTimer);
     prepare();
-    source.render({}, sequence);
+    if (target.hasFramebuffer()) // else the layer would land in the window
+        source.render({}, sequence);
     finish();
     due += interval;
     idle = false;
     image = target.toImage();
-    emit thumb(image, layer.index);
+    emit thumb(image, LayerIndex(layer.index));
     renderEnd(frameTimer);
     glCheckError(__FILE__, __LINE__, 300);
     if (savePending)

@@ -31,14 +31,14 @@ public:
     FramebufferPixmap &pixmap() { return target; }
 
 signals:
-    void thumb(const QImage &image, int layerIndex);
+    void thumb(const QImage &image, LayerIndex layer); // black once when the layer stops
 
 private:
     void draw(const QElapsedTimer &frameTimer, SequenceNumber sequence);
     void save();
 
     FramebufferPixmap target;
-    LayerContext layer;
+    const LayerContext layer;
     const Enableable &activity;
     Renderable &source;
     bool enabled = true;

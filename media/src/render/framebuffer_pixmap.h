@@ -20,6 +20,7 @@ public:
 
     void createFramebuffer(); // without one, nothing is drawn
     void deleteFramebuffer();
+    bool hasFramebuffer() const { return framebuffer != nullptr; }
     void setSize(int width, int height);
 
     void bindAndClear();

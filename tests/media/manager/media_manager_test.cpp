@@ -89,6 +89,10 @@ TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
     EXPECT_EQ(manager.library.elementIds().size(), 2);
     EXPECT_EQ(MediaLibrary(index).elementIds().size(), 2);
     EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
+
+    EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "003_c.mp4")));
+    manager.start();
+    EXPECT_EQ(manager.library.elementIds().size(), 3) << "the program may have been ended before";
 }
 
 TEST_F(MediaManagerTest, ConvertsOnlyIntoLibrariesOfTheUser)

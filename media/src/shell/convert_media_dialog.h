@@ -1,0 +1,58 @@
+// Asks where converted media go: a library, and a number in it for each file.
+#pragma once
+
+#include "media/src/convert/conversion_info.h"
+#include "media/src/shell/media_slot_list.h"
+
+#include <QDialog>
+#include <QPalette>
+#include <QStringList>
+
+class QCheckBox;
+class QLabel;
+class QListWidget;
+class QPlainTextEdit;
+
+class ConvertMediaDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit ConvertMediaDialog(QWidget *parent);
+
+    void setMediaList(const QStringList &files);
+    void setFolderName(int number, const QString &name); // of a library that exists
+
+    MediaSlotList folders;
+    MediaSlotList files;            // of the current folder: refill it when directoryChanged comes
+    QList<ConversionInfo> requests; // the result: one for each file that has a number
+
+signals:
+    void directoryChanged(int folder);
+
+private:
+    void buildFolderBox();
+    void buildFileBox();
+    void buildTarget();
+    void connectControls();
+
+    void folderChanged();
+    void updateSelection();
+    void updateSelectionStatus(int selected);
+    QString targetFolderName() const;
+    ConversionInfo makeConversionInfo(const QString &file, int element) const;
+    QString outputText() const;
+
+    QListWidget *directoryList;
+    QListWidget *fileList;
+    QCheckBox *keepTogether;
+    QLabel *selectionStatus;
+    QPlainTextEdit *directoryNameText;
+    QLabel *convertLabel;
+    QPlainTextEdit *outputFileText;
+
+    QStringList media;
+    bool busy = false; // the dialog itself changes the selection
+    QPalette normalPalette;
+    QPalette errorPalette;
+};
