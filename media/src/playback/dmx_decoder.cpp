@@ -90,7 +90,8 @@ void DMXDecoder::decode()
         link.levels->decode(&cursor);
         link.personality->decode(link.levels->current);
         link.personality->values.clearChanged();
-        link.controller->receiveDmx(link.levels->current, now);
+        if (link.controller)
+            link.controller->receiveDmx(link.levels->current, now);
     }
     if (received)
         emit gotData(differs);

@@ -34,7 +34,7 @@ public:
     void setControllerEnabled(int index, bool on);
     LayerPersonality *personality(int index) const;
 
-    // The layers that are decoded. Each of them needs a personality and a controller.
+    // The layers that are decoded. Each of them needs a personality; its controller may join later.
     void build();
     void unbuild(); // while nothing is decoded
 

@@ -2,8 +2,14 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/time/timecode.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
+#include "media/src/playback/dmx_protocols.h"
+#include "media/src/playback/media_layer.h"
+#include "media/src/render/blend.h"
+#include "media/src/render/shared_keystone_mesh.h"
+#include "media/src/render/video_window.h"
 #include "media/src/shell/engine_setup.h"
 #include "media/src/shell/screens.h"
 #include "media/src/shell/vendrel_window.h"
@@ -11,9 +17,9 @@
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QFile>
+#include <QMessageBox>
 #include <QScopeGuard>
 #include <QThread>
-#include <QTimer>
 #include <QUuid>
 
 extern "C" {
@@ -21,12 +27,6 @@ extern "C" {
 }
 
 static Player *the_player;
-
-static void log_step(const char *step)
-{
-    if (Logger::isEnabled(LEVEL_DEBUG))
-        log_printf(LEVEL_DEBUG, "%s", step);
-}
 
 static void log_ffmpeg(void *, int level, const char *format, va_list arguments)
 {
@@ -40,6 +40,8 @@ static void load_extended_logging()
     if (levels.exists() && Logger::instance())
         Logger::instance()->loadEnabledLevels(levels);
 }
+
+// ---- Set-up ----------------------------------------------------------------------------------------------
 
 Player *Player::instance(bool create, QObject *parent)
 {
@@ -55,10 +57,10 @@ Player *Player::instance(bool create, QObject *parent)
     creating = true;
     const auto created = qScopeGuard([] { creating = false; });
     auto *player = new Player(parent);
-    if (player->ready)
-        player->init();
-    else
+    if (!player->ready)
         emit player->shuttingDown();
+    else if (player->createContext())
+        player->init();
     return the_player = player;
 }
 
@@ -74,21 +76,49 @@ Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
         option_remote_access = 1; // so that consoles hear of this machine
         comms_age_console_table();
     }
-    controlWindow = std::make_unique<VendrelWindow>(
-        Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
-    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
-    // Queued, so that showing and hiding the window never runs them within one another.
-    connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
-    connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
+    makeWindows();
     if (identity_uuid.isNull()) {
         identity_uuid = QUuid::createUuid();
         configuration.save();
     }
 }
 
+void Player::makeWindows()
+{
+    videoWindow = std::make_unique<VideoWindow>(this, configuration, &clock);
+    controlWindow = std::make_unique<VendrelWindow>(
+        videoWindow.get(), Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
+    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
+    connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
+    // Queued, so that showing and hiding the window never runs them within one another.
+    connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
+    connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
+}
+
+bool Player::createContext()
+{
+    QString error;
+    if (videoWindow->initialiseGLContext(error))
+        return true;
+    QMessageBox(QMessageBox::Critical, "Vendrel", error).exec();
+    videoWindow->close();
+    emit shuttingDown();
+    return false;
+}
+
 void Player::init()
 {
-    log_step("Player::init2() - Started");
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::init2() - Started");
+    videoWindow->setEnabled(true);
+    videoWindow->makeCurrent();
+    acquireBlendPresets();
+    initLayers();
+    initOutputLayer();
+    linkLayerSources();
+    dmxDecoder.build();
+    setOutputSize(videoWindow->size());
+
     updateDmxStatus();
     connect(&configuration, &Configuration::dmxUniverseChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::dmxChannelChanged, this, &Player::onDmxConfigChanged);
@@ -96,23 +126,52 @@ void Player::init()
     connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
-    connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
     configuration.geometryTracking = true;
     initialised = true;
-    log_step("Player::init2() - Completed");
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::init2() - Completed");
 }
+
+// ---- The end ---------------------------------------------------------------------------------------------
 
 Player::~Player()
 {
     emit resourcesInvalid();
     the_player = nullptr;
-    if (controlWindow)
-        controlWindow->disconnect(this);
-    timingEngine.stop();
-    dmxWorker.stop();
-    if (initialised)
-        configuration.save();
+    if (!ready)
+        return;
+    controlWindow->disconnect(this);
+    if (started)
+        undoStart();
+    timingEngine.stop(); // it calls the layers
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->quitThreads();
+    }
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->waitThreads();
+    }
+    if (!initialised)
+        return;
+    configuration.save();
+    videoWindow->create(); // a closed window has lost its surface
+    videoWindow->makeCurrent();
+    releaseBlendPresets();
 }
+
+void Player::quit()
+{
+    QCoreApplication::quit();
+    // Levels that are still on their way would draw without a surface.
+    for (int i = 0; i < DMXDecoder::SLOT_COUNT; ++i)
+        dmxDecoder.setControllerEnabled(i, false);
+    secondTimer.stop();
+    dateTimer.stop();
+    emit shuttingDown();
+}
+
+// ---- What the operator and the console are told ----------------------------------------------------------
 
 void Player::showWindow()
 {
@@ -120,85 +179,57 @@ void Player::showWindow()
     controlWindow->show();
 }
 
-void Player::quit()
+void Player::setOutputSize(const QSize &size)
 {
-    QCoreApplication::quit();
-    secondTimer.stop();
-    dateTimer.stop();
-    emit shuttingDown();
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->setScreenSize(size);
+    }
 }
-
-// ---- Rendering -------------------------------------------------------------------------------------------
-
-void Player::start()
-{
-    if (!initialised || started)
-        return;
-    log_step("Player::start() - Started");
-    timingEngine.start();
-    connect(timingEngine.engine(), &Engine::readDmx, &dmxReader, runEngineTick);
-    dmxWorker.start(QThread::HighestPriority);
-    started = true;
-    QTimer::singleShot(200, Qt::PreciseTimer, this, &Player::startedUp);
-    log_step("Player::start - Completed");
-}
-
-// The clock ticks on, for nobody.
-void Player::undoStart()
-{
-    log_step("Player::undoStart() - Started");
-    started = false;
-    // Otherwise the reads pile up, and run all at once after the next start.
-    disconnect(timingEngine.engine(), &Engine::readDmx, nullptr, nullptr);
-    dmxWorker.stop();
-    log_step("Player::undoStart() - Completed");
-}
-
-void Player::onVisibleChanged(bool visible)
-{
-    if (visible)
-        emit startRendering();
-    else
-        emit stopRendering();
-}
-
-void Player::onStartRendering()
-{
-    if (!initialised || renderingActive)
-        return;
-    renderingActive = true;
-    start();
-}
-
-void Player::onStopRendering()
-{
-    if (!renderingActive)
-        return;
-    renderingActive = false;
-    undoStart();
-}
-
-void Player::setOutputSize(const QSize &) {}
-
-// ---- What the operator is told ---------------------------------------------------------------------------
 
 void Player::onDmxConfigChanged()
 {
+    // What comes next is new, even when the other universe has had as many packets.
+    QMetaObject::invokeMethod(&dmxDecoder, [this] { dmxDecoder.lastReceiveMark = 0; });
     updateDmxStatus();
 }
 
 void Player::updateDmxStatus()
 {
-    constexpr const char *names[] = {"Art-Net", "sACN", "Pathport", "Dravik"};
     const unsigned protocol = configuration.dmxProtocol();
     const unsigned universe = configuration.dmxUniverse() + (protocol == DMX_SACN ? 1 : 0);
     const unsigned channel = (quickMode() ? configuration.dmxChannel() : 0) + 1;
     controlWindow->setTitleText(QString("%1 (%2 %3, Uni - Chan ( %4-%5 ) )")
-                                    .arg(quickMode() ? " Quick" : " Full",
-                                         protocol < std::size(names) ? names[protocol] : "",
+                                    .arg(quickMode() ? " Quick" : " Full", dmxProtocolName(protocol)->name,
                                          configuration.ipAddress().toString())
                                     .arg(universe)
                                     .arg(channel));
+}
+
+static void set_timecode(long value)
+{
+    const QMutexLocker lock(&enginePassMutex);
+    set_timecode_value(int32_t(value));
+    add_timecode_offset(int32_t(value), 1);
+}
+
+void Player::onReportTimecode(long hundredths)
+{
+    set_timecode(hundredths);
+}
+
+void Player::selectTimecodeLayer(int layer)
+{
+    const auto report = [this](bool on) {
+        const bool known = timecodeLayer >= 1 && timecodeLayer <= MEDIA_LAYER_COUNT;
+        if (known)
+            mediaLayers[size_t(timecodeLayer - 1)]->timecodeSource = on;
+        return known;
+    };
+    report(false);
+    timecodeLayer = layer;
+    if (!report(true))
+        set_timecode(0);
 }
 
 void Player::everySecond()

@@ -1,18 +1,26 @@
-// The playback side of the media server. It makes the settings, the windows, the layers and the clock, and
-// connects them. Rendering starts when the control window is shown, and stops when it is hidden.
+// The playback side of the media server. It makes the settings, the media library, the windows, the layers
+// and the clock, and connects them. Rendering starts when the control window is shown, and stops when it is
+// hidden.
 //
-// There is one, on the GUI thread. Two threads work for it: "timing_engine" ticks, and "dmx" reads the
-// levels.
+// There is one, on the GUI thread. "timing_engine" ticks and calls the layers directly, "dmx" reads the
+// levels, and every layer has threads of its own.
 #pragma once
 
+#include "media/src/manager/media_manager.h"
+#include "media/src/playback/dmx_decoder.h"
 #include "media/src/playback/prioritised_status_receiver.h"
 #include "media/src/playback/timing_engine.h"
 #include "media/src/shell/configuration.h"
 
 #include <QBasicTimer>
+#include <array>
 #include <memory>
 
+class MediaLayer;
+class OutputLayerController;
+class SharedKeystoneMesh;
 class VendrelWindow;
+class VideoWindow;
 
 class Player : public QObject
 {
@@ -39,8 +47,9 @@ public slots:
 
 signals:
     void shuttingDown();
-    void startedUp();        // a moment after each start
-    void resourcesInvalid(); // the layers and windows are about to go
+    void startedUp();         // a moment after each start
+    void renderingComplete(); // a frame is on the screen
+    void resourcesInvalid();  // the layers and windows are about to go
     void startRendering();
     void stopRendering();
 
@@ -50,12 +59,26 @@ protected:
 private:
     explicit Player(QObject *parent);
 
+    void makeWindows();
+    bool createContext();
     void init();
+    void initLayers();
+    void initOutputLayer();
+    void linkLayerSources();
+
+    void connectLayer(const std::shared_ptr<MediaLayer> &layer);
+    void disconnectLayer(MediaLayer *layer);
+    void connectOutput();
+    void disconnectOutput();
+    void connectStatus();
     void onVisibleChanged(bool visible);
     void onStartRendering();
     void onStopRendering();
+
     void onDmxConfigChanged();
     void updateDmxStatus();
+    void selectTimecodeLayer(int layer);
+    void onReportTimecode(long hundredths);
     void everySecond();
 
     const bool ready; // the engine's set-up reads the settings, and so comes first
@@ -64,11 +87,16 @@ private:
     bool started = false;
     bool renderingActive = false;
     bool windowShown = false;
+    int timecodeLayer = 0; // from 1. Others mean none
     QBasicTimer dateTimer, secondTimer;
+    MediaManager mediaManager;
     TimingEngine timingEngine;
     PrioritisedStatusReceiver statusReceiver;
     ElapsedTimeSource clock;
     std::unique_ptr<VendrelWindow> controlWindow;
-    QObject dmxReader;
-    WorkerObject dmxWorker{&dmxReader, "dmx"};
+    std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
+    std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
+    std::shared_ptr<SharedKeystoneMesh> fullGrid;
+    DMXDecoder dmxDecoder{&configuration, &clock}; // has the layers' controllers
+    WorkerObject dmxWorker{&dmxDecoder, "dmx"};
 };

@@ -1,9 +1,17 @@
 #include "media/src/shell/vendrel_window.h"
 
 #include <QCloseEvent>
+#include <QVBoxLayout>
 
-VendrelWindow::VendrelWindow(const QRect &rect, QWidget *parent) : QWidget(parent)
+VendrelWindow::VendrelWindow(QWindow *output, const QRect &rect, QWidget *parent) : QWidget(parent)
 {
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    QWidget *container = createWindowContainer(output, this);
+    container->setFocusPolicy(Qt::StrongFocus);
+    container->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::MinimumExpanding);
+    layout->addWidget(container);
     setGeometry(rect);
 }
 

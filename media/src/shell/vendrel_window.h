@@ -8,7 +8,7 @@ class VendrelWindow : public QWidget
     Q_OBJECT
 
 public:
-    explicit VendrelWindow(const QRect &rect, QWidget *parent = nullptr);
+    VendrelWindow(QWindow *output, const QRect &rect, QWidget *parent = nullptr);
 
     void setTitleText(const QString &text); // what follows the program's name
 

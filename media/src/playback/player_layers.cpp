@@ -1,0 +1,197 @@
+// What the player plays on: the layers with their controllers, and their connections while it plays.
+#include "engine/foundation/host/logger.h"
+#include "media/src/playback/media_layer.h"
+#include "media/src/playback/media_layer_controller.h"
+#include "media/src/playback/media_layer_personality.h"
+#include "media/src/playback/output_layer_controller.h"
+#include "media/src/playback/player.h"
+#include "media/src/playback/text_layer_personality.h"
+#include "media/src/render/pixel_layer.h"
+#include "media/src/render/shared_keystone_mesh.h"
+#include "media/src/render/video_window.h"
+
+#include <QTimer>
+
+void Player::initLayers()
+{
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        const LayerContext context(i, videoWindow->context().renderContext);
+        const auto layer = std::make_shared<MediaLayer>(context);
+        layer->setRenderer(new PixelLayer(context));
+        timingEngine.engine()->addLayer(context);
+        dmxDecoder.setLayer(i, new MediaLayerPersonality(context),
+                            new MediaLayerController(context, layer.get(), &mediaManager.library));
+        dmxDecoder.setControllerEnabled(i, true);
+        mediaLayers[size_t(i)] = layer;
+    }
+    dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality, nullptr);
+}
+
+// The output is drawn through a grid that its keystone bends.
+void Player::initOutputLayer()
+{
+    auto *controller = new OutputLayerController(videoWindow.get(), &mediaManager.library);
+    connect(controller, &OutputLayerController::tcOutputLayer, this, &Player::selectTimecodeLayer);
+    dmxDecoder.setLayer(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality, controller);
+    dmxDecoder.setControllerEnabled(DMXDecoder::OUTPUT_SLOT, true);
+
+    fullGrid = std::make_shared<SharedKeystoneMesh>();
+    fullGrid->setKeystone(0, 1, 0, 0, 1, 1, 1, 0);
+    controller->keystoneTargets.append(fullGrid);
+    fullGrid->addListener(videoWindow->outputFrameBuffer.get());
+    videoWindow->outputFrameBuffer->setVertexMesh({fullGrid, &fullGrid->grid});
+}
+
+// The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that plays or not.
+void Player::linkLayerSources()
+{
+    QList<LayerGeometry *> geometries{&videoWindow->outputGeometry};
+    for (const auto &layer : mediaLayers)
+        geometries << layer->pictureGeometry() << layer->maskGeometry();
+    for (LayerGeometry *geometry : geometries) {
+        for (int i = 0; i < MEDIA_LAYER_COUNT; ++i)
+            geometry->registerStretchSource(i, mediaLayers[size_t(i)]->pictureGeometry());
+    }
+}
+
+// ---- While it plays --------------------------------------------------------------------------------------
+
+void Player::start()
+{
+    if (!initialised || started)
+        return;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::start() - Started");
+    timingEngine.start();
+    for (const auto &layer : mediaLayers)
+        connectLayer(layer);
+    connectOutput();
+    connectStatus();
+    mediaManager.setVideoWindow(videoWindow.get(), [this](const QString &image, const QString &thumbnail) {
+        videoWindow->saveOutputImage(image, thumbnail);
+    });
+    mediaManager.start();
+
+    connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx);
+    dmxDecoder.enabled = true;
+    dmxWorker.start(QThread::HighestPriority);
+    started = true;
+    QTimer::singleShot(200, Qt::PreciseTimer, this, &Player::startedUp);
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::start - Completed");
+}
+
+// The clock ticks on, for nobody.
+void Player::undoStart()
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::undoStart() - Started");
+    started = false;
+    // Otherwise the reads pile up, and run all at once after the next start.
+    disconnect(timingEngine.engine(), nullptr, &dmxDecoder, nullptr);
+    dmxWorker.stop();
+    dmxDecoder.enabled = false;
+
+    mediaManager.stop();
+    mediaManager.setVideoWindow(nullptr, {});
+    mediaManager.statusSender.disconnect(&statusReceiver);
+    disconnectOutput();
+    for (const auto &layer : mediaLayers)
+        disconnectLayer(layer.get());
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::undoStart() - Completed");
+}
+
+void Player::connectLayer(const std::shared_ptr<MediaLayer> &shared)
+{
+    const VideoWindow *window = videoWindow.get();
+    const MediaLayer *layer = shared.get();
+    const Engine *engine = timingEngine.engine();
+    videoWindow->addLayer(shared);
+    connect(layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
+    // On the clock's thread, within its tick: the layer has to know before anything is drawn.
+    connect(engine, &Engine::prepareFrame, layer, &MediaLayer::prepareFrame, Qt::DirectConnection);
+    connect(engine, &Engine::skipFrame, layer, &MediaLayer::skipFrame, Qt::DirectConnection);
+    connect(engine, &Engine::currentFrame, layer, &MediaLayer::currentFrame, Qt::DirectConnection);
+    connect(window, &VideoWindow::buffersSwapped, layer, &MediaLayer::onBuffersSwapped);
+    connect(window, &VideoWindow::masterVolumeChanged, layer, &MediaLayer::setMasterVolume);
+    connect(&configuration, &Configuration::audioDeviceChanged, layer, &MediaLayer::setAudioDevice);
+    connect(layer, &MediaLayer::reportTimecode, this, &Player::onReportTimecode);
+    emit shared->setAudioDevice(configuration.audioDevice());
+}
+
+void Player::disconnectLayer(MediaLayer *layer)
+{
+    const VideoWindow *window = videoWindow.get();
+    Engine *engine = timingEngine.engine();
+    videoWindow->detachLayers();
+    disconnect(layer, nullptr, engine, nullptr);
+    disconnect(layer, nullptr, this, nullptr);
+    disconnect(engine, nullptr, layer, nullptr);
+    disconnect(window, nullptr, layer, nullptr);
+    disconnect(&configuration, nullptr, layer, nullptr);
+}
+
+void Player::connectOutput()
+{
+    const VideoWindow *window = videoWindow.get();
+    const Engine *engine = timingEngine.engine();
+    connect(engine, &Engine::swapBuffer, window, &VideoWindow::renderRequest);
+    connect(engine, &Engine::render, window, &VideoWindow::renderLayers, Qt::DirectConnection);
+    connect(window, &VideoWindow::buffersSwapped, engine, &Engine::verticalSynch);
+    connect(window, &VideoWindow::buffersSwapped, this, &Player::renderingComplete);
+    videoWindow->attachOutput();
+}
+
+void Player::disconnectOutput()
+{
+    const VideoWindow *window = videoWindow.get();
+    Engine *engine = timingEngine.engine();
+    videoWindow->detachOutput();
+    disconnect(engine, nullptr, window, nullptr);
+    disconnect(window, nullptr, engine, nullptr);
+    disconnect(window, nullptr, this, nullptr);
+}
+
+void Player::connectStatus()
+{
+    const ThreadStatusSender *sender = &mediaManager.statusSender;
+    PrioritisedStatusReceiver *receiver = &statusReceiver;
+    connect(sender, &ThreadStatusSender::errorSignal, receiver, &PrioritisedStatusReceiver::error);
+    connect(sender, &ThreadStatusSender::statusSignal, receiver, &PrioritisedStatusReceiver::status);
+    connect(sender, &ThreadStatusSender::progressSignal, receiver, &PrioritisedStatusReceiver::progress);
+    connect(sender, &ThreadStatusSender::partProgressSignal, receiver,
+            &PrioritisedStatusReceiver::partProgress);
+    connect(sender, &ThreadStatusSender::partProgressSpeedSignal, receiver,
+            &PrioritisedStatusReceiver::partProgressSpeed);
+}
+
+void Player::onVisibleChanged(bool visible)
+{
+    if (visible)
+        emit startRendering();
+    else
+        emit stopRendering();
+}
+
+void Player::onStartRendering()
+{
+    if (!initialised || renderingActive)
+        return;
+    renderingActive = true;
+    start();
+    for (const auto &layer : mediaLayers)
+        layer->setEnabled(true);
+    timingEngine.engine()->enableRendering(true);
+}
+
+void Player::onStopRendering()
+{
+    if (!renderingActive)
+        return;
+    renderingActive = false;
+    undoStart();
+    for (const auto &layer : mediaLayers)
+        layer->setEnabled(false);
+    timingEngine.engine()->enableRendering(false);
+}

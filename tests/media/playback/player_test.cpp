@@ -1,0 +1,153 @@
+#include "media/src/playback/player.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QScreen>
+#include <QThread>
+#include <QUuid>
+#include <QWidget>
+#include <gtest/gtest.h>
+
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/setup.h"
+#include "media/src/playback/layer_context.h"
+#include "media/src/playback/media_layer_personality.h"
+#include "media/src/playback/output_layer_personality.h"
+#include "media/src/shell/engine_setup.h"
+#include "tests/support/data_directory.h"
+#include "tests/support/media_files.h"
+#include "tests/support/two_hosts.h"
+
+namespace
+{
+class PlayerTest : public testing::Test
+{
+protected:
+    PlayerTest()
+    {
+        QDir::setCurrent(data.path());
+        QDir().mkpath("user/firmware");
+    }
+
+    // How many passes the engine makes in a while.
+    static uint64_t passes()
+    {
+        const auto tick = [] {
+            const QMutexLocker lock(&enginePassMutex);
+            return engine_tick;
+        };
+        wait(150);
+        const auto before = tick();
+        wait(400);
+        return tick() - before;
+    }
+    static void hide_windows()
+    {
+        for (QWidget *window : QApplication::topLevelWidgets())
+            window->hide();
+    }
+    static void wait(int ms)
+    {
+        QElapsedTimer clock;
+        for (clock.start(); clock.elapsed() < ms; QThread::msleep(5))
+            QCoreApplication::processEvents();
+    }
+
+    DataDirectory data;
+    TwoHosts hosts;
+};
+
+// The levels that set every value of a layer to its default.
+QByteArray default_levels(LayerPersonality &layer)
+{
+    QByteArray levels;
+    QList<IDMXValue *> values;
+    layer.values.collectLeaves(values);
+    for (const IDMXValue *value : qAsConst(values)) {
+        for (int byte = int(value->width()) - 1; byte >= 0; --byte)
+            levels += char(value->defaultText().toUInt() >> 8 * byte);
+    }
+    return levels.leftJustified(int(layer.values.width()), 0, true);
+}
+
+void set_full_size(QByteArray &levels)
+{
+    constexpr int scale_x = 5, scale_y = 7;
+    levels[scale_x] = levels[scale_y] = char(0x80);
+}
+
+QColor middle_of_screen()
+{
+    QScreen *screen = QGuiApplication::primaryScreen();
+    const QRect area(20 + 300 - 2, 30 + 220 - 2, 4, 4); // of a window that was never moved
+    return screen->grabWindow(0, area.x(), area.y(), area.width(), area.height()).toImage().pixelColor(1, 1);
+}
+} // namespace
+
+TEST_F(PlayerTest, ReadsDmxWhileItsWindowIsShown)
+{
+    std::unique_ptr<Player> player(Player::instance(true));
+    ASSERT_TRUE(player && player->isInitialised());
+    EXPECT_EQ(Player::instance(true), player.get());
+    EXPECT_EQ(passes(), 0u);
+    for (int i = 0; i < 2; ++i) {
+        player->showWindow();
+        EXPECT_GT(passes(), 5u);
+        hide_windows();
+        EXPECT_EQ(passes(), 0u);
+    }
+    player->showWindow();
+    wait(100);
+    bool warned = false;
+    QObject::connect(player.get(), &Player::resourcesInvalid, [&warned] { warned = true; });
+    player.reset(); // while it plays
+    EXPECT_TRUE(warned);
+    EXPECT_EQ(Player::instance(), nullptr);
+}
+
+TEST_F(PlayerTest, ADeskBringsUpAPictureOfTheLibrary)
+{
+    data.write("show/media/index.csv", "10,0,none,none,1\n" + makeMedia(data, "010_Test", "001_Red.png"));
+    QImage picture(64, 36, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(data.path("show/media/010_Test/001_Red.png")));
+    const std::unique_ptr<Player> player(Player::instance(true));
+    player->showWindow();
+
+    OutputLayerPersonality output;
+    MediaLayerPersonality layer(LayerContext(0, ""));
+    QByteArray levels = default_levels(output), layer_levels = default_levels(layer);
+    set_full_size(levels);
+    set_full_size(layer_levels);
+    constexpr int folder = 21, file = 22;
+    layer_levels[folder] = 10;
+    layer_levels[file] = 1;
+    const QByteArray header("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18);
+    const QByteArray packet = header + (levels + QByteArray(50, 0) + layer_levels).leftJustified(512, 0);
+    const int desk = hosts.socketThere("10.77.0.2", 6454);
+    EXPECT_TRUE(waitFor([&] {
+        TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
+        return middle_of_screen() == QColor(Qt::red);
+    })) << qPrintable(middle_of_screen().name());
+}
+
+TEST_F(PlayerTest, KeepsItsIdentity)
+{
+    QByteArray first;
+    for (int i = 0; i < 2; ++i) {
+        const std::unique_ptr<Player> player(Player::instance(true));
+        ASSERT_FALSE(identity_uuid.isNull());
+        const QByteArray now = identity_uuid.toByteArray();
+        EXPECT_TRUE(data.read(VENDREL_STATUS_FILE).contains(now));
+        EXPECT_TRUE(first.isEmpty() || first == now);
+        first = now;
+    }
+}
+
+TEST_F(PlayerTest, DoesNotPlayWithoutItsInstallation)
+{
+    QDir().rmdir("user/firmware");
+    const std::unique_ptr<Player> player(Player::instance(true));
+    EXPECT_FALSE(player->isInitialised());
+}
