@@ -5,6 +5,7 @@
 #include "engine/foundation/time/timecode.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
+#include "media/src/manager/thumbnail.h"
 #include "media/src/playback/dmx_protocols.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/render/blend.h"
@@ -115,6 +116,7 @@ void Player::init()
     acquireBlendPresets();
     initLayers();
     initOutputLayer();
+    initThumbnails();
     linkLayerSources();
     dmxDecoder.build();
     setOutputSize(videoWindow->size());

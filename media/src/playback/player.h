@@ -15,10 +15,12 @@
 #include <QBasicTimer>
 #include <array>
 #include <memory>
+#include <vector>
 
 class MediaLayer;
 class OutputLayerController;
 class SharedKeystoneMesh;
+class Thumbnail;
 class VendrelWindow;
 class VideoWindow;
 
@@ -38,6 +40,10 @@ public:
 
     void start();
     void undoStart();
+
+    // A live picture of the output, until it is handed back.
+    Thumbnail *createThumbnail(unsigned width, unsigned height, unsigned frameRate);
+    void removeThumbnail(Thumbnail *thumbnail);
 
     // Of the output window, for all that is placed on it.
     void setOutputSize(const QSize &size);
@@ -64,6 +70,7 @@ private:
     void init();
     void initLayers();
     void initOutputLayer();
+    void initThumbnails();
     void linkLayerSources();
 
     void connectLayer(const std::shared_ptr<MediaLayer> &layer);
@@ -97,6 +104,8 @@ private:
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
     std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
     std::shared_ptr<SharedKeystoneMesh> fullGrid;
+    std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails; // none of the text yet
+    std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;
     DMXDecoder dmxDecoder{&configuration, &clock}; // has the layers' controllers
     WorkerObject dmxWorker{&dmxDecoder, "dmx"};
 };

@@ -1,5 +1,6 @@
 // What the player plays on: the layers with their controllers, and their connections while it plays.
 #include "engine/foundation/host/logger.h"
+#include "media/src/manager/thumbnail.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/playback/media_layer_controller.h"
 #include "media/src/playback/media_layer_personality.h"
@@ -40,6 +41,55 @@ void Player::initOutputLayer()
     controller->keystoneTargets.append(fullGrid);
     fullGrid->addListener(videoWindow->outputFrameBuffer.get());
     videoWindow->outputFrameBuffer->setVertexMesh({fullGrid, &fullGrid->grid});
+}
+
+void Player::initThumbnails()
+{
+    constexpr int size = 100;
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        MediaLayer &layer = *mediaLayers[size_t(i)];
+        const LayerContext context(i, videoWindow->context().renderContext);
+        layerThumbnails[size_t(i)] = std::make_unique<Thumbnail>(context, size, size, layer, layer);
+        layer.thumbnailTarget = &layerThumbnails[size_t(i)]->pixmap();
+    }
+    FrameBufferLayer &output = *videoWindow->outputFrameBuffer;
+    layerThumbnails[DMXDecoder::OUTPUT_SLOT] =
+        std::make_unique<Thumbnail>(videoWindow->context(), size, size, output, output);
+
+    int delay = 0;
+    for (const auto &thumbnail : layerThumbnails) {
+        if (!thumbnail)
+            continue;
+        thumbnail->setFrameRate(5);
+        thumbnail->postpone(delay);
+        delay += 20;
+        videoWindow->addThumbnail(thumbnail.get());
+        thumbnail->pixmap().createFramebuffer();
+    }
+}
+
+Thumbnail *Player::createThumbnail(unsigned width, unsigned height, unsigned frameRate)
+{
+    FrameBufferLayer &output = *videoWindow->outputFrameBuffer;
+    createdThumbnails.push_back(
+        std::make_unique<Thumbnail>(videoWindow->context(), int(width), int(height), output, output));
+    Thumbnail *thumbnail = createdThumbnails.back().get();
+    videoWindow->addThumbnail(thumbnail);
+    thumbnail->setFrameRate(frameRate);
+    thumbnail->setSize(int(width), int(height));
+    return thumbnail;
+}
+
+void Player::removeThumbnail(Thumbnail *thumbnail)
+{
+    const auto is_it = [thumbnail](const auto &created) { return created.get() == thumbnail; };
+    const auto found = std::find_if(createdThumbnails.begin(), createdThumbnails.end(), is_it);
+    if (found == createdThumbnails.end()) {
+        log_printf(LEVEL_ERROR, "Couldn't match thumbnail %p", static_cast<void *>(thumbnail));
+        return;
+    }
+    videoWindow->removeThumbnail(thumbnail);
+    createdThumbnails.erase(found);
 }
 
 // The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that plays or not.

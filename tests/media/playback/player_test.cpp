@@ -11,6 +11,7 @@
 
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/setup.h"
+#include "media/src/manager/thumbnail.h"
 #include "media/src/playback/layer_context.h"
 #include "media/src/playback/media_layer_personality.h"
 #include "media/src/playback/output_layer_personality.h"
@@ -130,6 +131,13 @@ TEST_F(PlayerTest, ADeskBringsUpAPictureOfTheLibrary)
         TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
         return middle_of_screen() == QColor(Qt::red);
     })) << qPrintable(middle_of_screen().name());
+
+    Thumbnail *thumbnail = player->createThumbnail(40, 30, 10);
+    QImage small;
+    QObject::connect(thumbnail, &Thumbnail::thumb, [&small](const QImage &image) { small = image; });
+    EXPECT_TRUE(waitFor([&small] { return !small.isNull() && small.pixelColor(20, 15) == Qt::red; }));
+    player->removeThumbnail(thumbnail);
+    EXPECT_TRUE(small.isNull());
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
