@@ -9,3 +9,6 @@ extern uint32_t external_vis_mode;
 
 void citp_send_patch(int first_channel);
 void citp_send_unpatch(int first_channel);
+
+int citp_is_open();
+int citp_request_snapshot(uint32_t icon_id); // its picture becomes that icon later

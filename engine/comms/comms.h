@@ -33,8 +33,9 @@ extern uint16_t vis_source;      // ... of a Vis::Source
 extern bool sync_values_changed; // some heads have SYNC_VALUE
 extern bool sync_applying;       // a received record is being applied: nothing is sent back
 
-constexpr uint32_t VIS_VIEW_UP = 0x1;    // a visualiser is up
-constexpr uint32_t VIS_VIEW_SPLIT = 0x8; // live and preview side by side
+constexpr uint32_t VIS_VIEW_UP = 0x1;     // a visualiser is up
+constexpr uint32_t VIS_VIEW_LINKED = 0x4; // as a console's peer
+constexpr uint32_t VIS_VIEW_SPLIT = 0x8;  // live and preview side by side
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;

@@ -13,9 +13,12 @@ constexpr uint8_t COMMS_VERSION = 27;
 constexpr uint8_t COMMS_LONG_VERSION = 7; // older ones have no third byte of the length
 
 enum CommsType : uint16_t {
-    COMMS_HELLO = 1,       // 10 flags (16)
-    COMMS_ANNOUNCE = 4,    // 10 announcement record; UDP only
-    COMMS_LINK_STATUS = 6, // 10 flags of the sender (16), COMMS_PEER_*
+    COMMS_HELLO = 1,          // 10 flags (16)
+    COMMS_ANNOUNCE = 4,       // 10 announcement record; UDP only
+    COMMS_LINK_STATUS = 6,    // 10 flags of the sender (16), COMMS_PEER_*
+    COMMS_MEDIA_SERVERS = 27, // 10 count (16), then each one's IPv4 and name with its zero
+    COMMS_UNIVERSES = 36,     // 10 count (16), then for each its output's kind (8), 0 (8), port address (16)
+    COMMS_SNAPSHOT = 37,      // 12 icon id (32), 16 options (16)
 };
 
 constexpr uint16_t COMMS_HELLO_REPLY = 0x1;

@@ -52,6 +52,16 @@ void citp_send_patch(int) {}
 
 void citp_send_unpatch(int) {}
 
+int citp_is_open()
+{
+    return 0;
+}
+
+int citp_request_snapshot(uint32_t)
+{
+    return 0;
+}
+
 int sync_personality_changed(Personality *)
 {
     return 0;
@@ -112,29 +122,7 @@ int comms_send_head_select_all(int, int)
 
 // ---- No console is found and none is linked ----
 
-void comms_init() {}
-
-void comms_service() {}
-
-void comms_drop_all() {}
-
-void comms_close_all() {}
-
-void comms_reopen() {}
-
 void comms_sync_request_poll() {}
-
-int comms_has_non_master_link()
-{
-    return 0;
-}
-
-int kftp_start()
-{
-    return 0;
-}
-
-void kftp_stop() {}
 
 int comms_send_item_move_all(uint32_t, int, int, int, float, float, float)
 {
@@ -167,11 +155,6 @@ int sync_view_removed(View *)
 }
 
 int sync_settings_changed()
-{
-    return 0;
-}
-
-int kftp_get_file(const QString &, uint32_t, const QString &)
 {
     return 0;
 }

@@ -21,6 +21,7 @@
 #include <QTabWidget>
 #include <QTableView>
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -83,7 +84,7 @@ QSlider *addSlider(QGridLayout *grid, int row, const char *name, const QString &
 
 int toPercent(float f)
 {
-    return f > 0 ? int(std::min(f, 1.0f) * 100) : 0;
+    return f > 0 ? int(std::lround(std::min(f, 1.0f) * 100)) : 0;
 }
 
 } // namespace
@@ -156,6 +157,7 @@ QWidget *SettingsDialog::makeRenderingTab()
     auto *layout = new QVBoxLayout(tab);
     layout->addWidget(beams);
     layout->addWidget(advancedBox);
+    layout->addStretch();
     return tab;
 }
 
@@ -275,6 +277,8 @@ QTableView *SettingsDialog::makeConsoleView()
     view->setSelectionBehavior(QAbstractItemView::SelectRows);
     view->setShowGrid(false);
     view->setCornerButtonEnabled(false);
+    view->setWordWrap(false);
+    view->setTextElideMode(Qt::ElideMiddle); // a show file's end tells more than its folder
     view->horizontalHeader()->hide();
     view->horizontalHeader()->setMinimumSectionSize(20);
     view->horizontalHeader()->setDefaultSectionSize(20);
@@ -292,6 +296,7 @@ QWidget *SettingsDialog::makeNetworkTab()
     consoles = new ConsoleListModel(this);
     consoleView->setModel(consoles);
     connect(consoleView, &QTableView::clicked, this, &SettingsDialog::listClicked);
+    connect(consoles, &ConsoleListModel::modelReset, this, &SettingsDialog::fitConsoleView);
 
     auto *tab = new QWidget;
     auto *layout = new QVBoxLayout(tab);
@@ -355,6 +360,8 @@ void SettingsDialog::follow(uint ip)
 
 void SettingsDialog::listClicked(const QModelIndex &index)
 {
+    if (!(index.flags() & Qt::ItemIsEnabled))
+        return; // a table reports clicks on those rows, too
     const uint ip = consoles->ipAt(index.row());
     if (ip && ip != show_data_sync_ip)
         follow(ip);

@@ -3,6 +3,7 @@
 //   play_look data/user/show/demo.shw                          lists its cues
 //   play_look data/user/show/demo.shw "Blue fan"               sends one until it is stopped
 //   play_look data/user/show/demo.shw 3 --seconds 10           by its number
+//   play_look data/user/show/demo.shw 3 --write look.dmx       into a file, for tools/scripted_console
 //
 // Heads that the cue doesn't hold stand at their defaults. Each universe goes out by the protocols and to the
 // address that the show gives it. It broadcasts, so try it inside tools/stage.
@@ -22,6 +23,7 @@
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
+#include "engine/patch/patching.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -76,6 +78,15 @@ std::vector<uint8_t> levels_of(const Scene &cue)
     return levels;
 }
 
+// The universes of the show's heads, one after the other.
+int write_levels(const std::vector<uint8_t> &levels, const QString &name)
+{
+    QFile file(name);
+    const int length = ((patch_last_channel() - 1) / UNIVERSE_SLOTS + 1) * UNIVERSE_SLOTS;
+    return file.open(QIODevice::WriteOnly) &&
+           file.write(reinterpret_cast<const char *>(levels.data()), length) == length;
+}
+
 void send(const std::vector<uint8_t> &levels, uint64_t ticks)
 {
     std::vector<uint8_t> heard(levels.size());
@@ -106,10 +117,13 @@ int main(int argc, char **argv)
     options.addPositionalArgument("show", "a show file", "SHOW");
     options.addPositionalArgument("cue", "the name or number of a cue; without it they are listed", "[CUE]");
     options.addOption({"seconds", "Stop after so long", "count", "0"});
+    options.addOption({"write", "Don't send, but write its universes", "file"});
     options.process(application);
     const QStringList arguments = options.positionalArguments();
     if (arguments.isEmpty())
         options.showHelp(2);
+    const QString written =
+        QFileInfo(options.value("write")).absoluteFilePath(); // loading changes the folder
     if (!load_show(arguments[0])) {
         fprintf(stderr, "%s can't be loaded\n", qPrintable(arguments[0]));
         return 1;
@@ -121,8 +135,11 @@ int main(int argc, char **argv)
         fprintf(stderr, "%s: no such cue\n", qPrintable(arguments[1]));
         return 1;
     }
+    const std::vector<uint8_t> levels = levels_of(*cue_table[cue]);
+    if (options.isSet("write"))
+        return write_levels(levels, written) ? 0 : 1;
     printf("Sending %s\n", cue_table[cue]->name);
     fflush(stdout);
-    send(levels_of(*cue_table[cue]), uint64_t(options.value("seconds").toInt() * TICKS_PER_SECOND));
+    send(levels, uint64_t(options.value("seconds").toInt() * TICKS_PER_SECOND));
     return 0;
 }

@@ -8,19 +8,18 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/queries.h"
-#include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
 #include "tests/sceniva/render/frame/hand_room.h"
 #include "tests/sceniva/render/workers/offscreen_view.h"
 #include "tests/support/gl_context.h"
+#include "tools/sceniva/installation.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QElapsedTimer>
 #include <QFileInfo>
-#include <QTemporaryDir>
 #include <cstdio>
 
 namespace
@@ -164,19 +163,6 @@ void setDefaultLevels(const Vis::Room &room)
     }
 }
 
-// The engine writes into its data directory, so it works in a copy.
-void makeInstallation(const QTemporaryDir &folder, const QString &data)
-{
-    for (const char *name : {"user/firmware", "data/log", "data/show/heads"}) {
-        QDir(folder.path()).mkpath(name);
-    }
-    if (!data.isEmpty()) {
-        datadir_copy_tree(folder.filePath("data"), data, false, false);
-    }
-    QDir::setCurrent(folder.path());
-    datadir_set(folder.filePath("data"));
-}
-
 // Models come from a thread of their own, and heads need time to get where they look.
 void wait(Vis::Room &room, int milliseconds)
 {
@@ -255,8 +241,7 @@ int main(int argc, char **argv)
 
     const QByteArray show = QFileInfo(parser.positionalArguments()[0]).absoluteFilePath().toUtf8();
     const QString data = parser.isSet("d") ? QDir(parser.value("d")).absolutePath() : QString();
-    const QTemporaryDir folder;
-    makeInstallation(folder, data);
+    const Installation installation(data);
     vis_start_engine();
     std::snprintf(show_load_path, sizeof show_load_path, "%s", show.constData());
     vis_load_show_single();

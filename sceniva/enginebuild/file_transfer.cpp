@@ -1,0 +1,10 @@
+// Consoles fetch the pictures that they asked for, whatever they share.
+#include "engine/comms/file_transfer.h"
+
+#include "engine/comms/comms.h"
+
+int kftp_start()
+{
+    kftp_keep_running();
+    return 1;
+}

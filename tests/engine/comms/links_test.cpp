@@ -1,0 +1,129 @@
+#include "engine/comms/links.h"
+
+#include "engine/comms/comms.h"
+#include "engine/comms/messages.h"
+#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/wire.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/services/console_hardware.h"
+#include "tests/support/two_hosts.h"
+
+#include <QProcess>
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <unistd.h>
+
+namespace
+{
+
+class LinksTest : public testing::Test
+{
+protected:
+    LinksTest()
+    {
+        own_product = PRODUCT_SCENIVA;
+        engine_set_universes(1);
+        comms_init();
+        artnet_open_socket();
+    }
+    ~LinksTest() override { comms_close_all(); }
+
+    // Runs the service, some time apart, until something holds.
+    static bool runUntil(const auto &condition)
+    {
+        std::vector<uint8_t> levels(static_cast<size_t>(channel_count));
+        for (int run = 0; run < 200 && !condition(); ++run) {
+            artnet_poll_input(levels.data());
+            comms_service();
+            engine_tick += 34;
+            usleep(run ? 20000 : 0);
+        }
+        return condition();
+    }
+
+    // Calls this program as another console does.
+    static int call()
+    {
+        const int fd = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        sockaddr_in own = {};
+        own.sin_family = AF_INET;
+        own.sin_port = htons(COMMS_TCP_PORT);
+        own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        comms_service(); // listens
+        if (connect(fd, reinterpret_cast<const sockaddr *>(&own), sizeof own))
+            ADD_FAILURE() << "nobody listens";
+        return fd;
+    }
+
+    static bool isClosed(int fd)
+    {
+        char rest[1000];
+        pollfd waiting = {fd, POLLIN, 0};
+        while (poll(&waiting, 1, 0) > 0)
+            if (recv(fd, rest, sizeof rest, 0) <= 0)
+                return true;
+        return false;
+    }
+
+    TwoHosts hosts;
+};
+
+} // namespace
+
+TEST_F(LinksTest, FollowAConsoleWhileItIsThere)
+{
+    QProcess console;
+    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console", {"10.77.0.3", "--name", "FOH"});
+    ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
+    EXPECT_EQ(show_data_sync_ip, address("10.77.0.3"));
+    EXPECT_TRUE(comms_state_flags & COMMS_STATE_RESYNC);
+    char label[64];
+    EXPECT_TRUE(comms_console_label(show_data_sync_ip, label));
+    EXPECT_STREQ(label, "FOH 10.77.0.3");
+    EXPECT_TRUE(runUntil([] { return comms_links[0].peer_version == COMMS_VERSION; }));
+
+    comms_state_flags |= COMMS_STATE_SYNCED;
+    console.kill();
+    console.waitForFinished();
+    EXPECT_TRUE(runUntil([] { return !comms_has_non_master_link(); }));
+    EXPECT_EQ(show_data_sync_ip, 0u);
+    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
+}
+
+TEST_F(LinksTest, PutMessagesTogetherAndCloseOnOtherData)
+{
+    const int fd = call();
+    uint8_t hello[12] = {};
+    comms_put_header(hello, COMMS_HELLO, sizeof hello);
+    ASSERT_EQ(send(fd, hello, 5, 0), 5);
+    ASSERT_TRUE(runUntil([] { return comms_links[0].received.size() == 5; }));
+    EXPECT_EQ(comms_links[0].peer_version, 0);
+    ASSERT_EQ(send(fd, hello + 5, 7, 0), 7);
+    EXPECT_TRUE(runUntil([] { return comms_links[0].peer_version == COMMS_VERSION; }));
+
+    put_le16(hello + 6, 9); // shorter than its own header
+    ASSERT_EQ(send(fd, hello, sizeof hello, 0), 12);
+    EXPECT_TRUE(runUntil([fd] { return isClosed(fd); }));
+    EXPECT_EQ(comms_links[0].socket, 0);
+    close(fd);
+}
+
+TEST_F(LinksTest, TakeOneCallFromEachAddressAndNoneWhileStopped)
+{
+    const int first = call(), second = call();
+    EXPECT_TRUE(runUntil([second] { return isClosed(second); }));
+    EXPECT_FALSE(isClosed(first));
+    comms_close_all();
+    EXPECT_TRUE(isClosed(first));
+    engine_tick += 34;
+    comms_service();
+    EXPECT_EQ(comms_links[0].socket, 0);
+    comms_reopen();
+    engine_tick += 34;
+    const int third = call();
+    EXPECT_TRUE(runUntil([] { return comms_links[0].socket != 0; }));
+    for (int fd : {first, second, third})
+        close(fd);
+}
