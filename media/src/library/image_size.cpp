@@ -2,6 +2,8 @@
 
 #include <QFile>
 #include <QImageReader>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace
 {
@@ -27,11 +29,14 @@ QSize jpeg_size(const QByteArray &data)
 
 QSize imageFileSize(const QString &path)
 {
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+    const int file = open(QFile::encodeName(path), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
         return {0, 0};
-    QSize size = jpeg_size(file.read(2048));
-    if (!size.isValid() && file.seek(0))
-        size = QImageReader(&file).size();
+    QByteArray header(2048, Qt::Uninitialized);
+    header.resize(int(qMax(read(file, header.data(), size_t(header.size())), ssize_t(0))));
+    close(file);
+    QSize size = jpeg_size(header);
+    if (!size.isValid())
+        size = QImageReader(path).size();
     return size.isValid() ? size : QSize(0, 0);
 }

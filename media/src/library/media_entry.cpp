@@ -7,6 +7,7 @@
 
 #include <QRegularExpression>
 #include <cstdarg>
+#include <sys/stat.h>
 
 namespace
 {
@@ -37,6 +38,18 @@ QByteArray shown(const QString &text)
     return text.toUtf8();
 }
 
+// QFileInfo takes several times as long, and an index asks for thousands of files.
+bool is_file(const QString &path)
+{
+    struct stat status;
+    return stat(QFile::encodeName(path), &status) == 0 && S_ISREG(status.st_mode);
+}
+
+QString file_name(const QString &path)
+{
+    return path.mid(path.lastIndexOf('/') + 1);
+}
+
 // Fields have neither quotes nor escapes.
 bool fits_field(const QString &text)
 {
@@ -46,8 +59,8 @@ bool fits_field(const QString &text)
 bool check_thumbnail(const MediaLibrary::Entry &entry, const Problems &problems)
 {
     static const QRegularExpression numbers("^\\w+_(\\d\\d\\d)_(\\d\\d\\d).+");
-    const QString name = QFileInfo(entry.thumbPath).fileName();
-    if (!QFileInfo(entry.thumbPath).isFile()) {
+    const QString name = file_name(entry.thumbPath);
+    if (entry.thumbWidth < 1 && !is_file(entry.thumbPath)) { // with a size, it has just been read
         problems.warn("%u/%u thumb file missing '%s'", entry.library, entry.element,
                       shown(entry.thumbPath).constData());
         return true; // it will be made
@@ -94,7 +107,7 @@ bool check_values(const MediaLibrary::Entry &entry, const Problems &problems)
 bool check_media_name(const MediaLibrary::Entry &entry, const Problems &problems)
 {
     static const QRegularExpression number("^(\\d\\d\\d)_.+");
-    const QString name = QFileInfo(entry.mediaPath).fileName();
+    const QString name = file_name(entry.mediaPath);
     const QRegularExpressionMatch match = number.match(name);
     if (!match.hasMatch()) {
         problems.warn("Filename doesn't start with media number: '%s'", shown(entry.mediaPath).constData());
@@ -135,7 +148,7 @@ bool MediaLibrary::Entry::check(bool log) const
         problems.warn("Invalid index %u/%u", library, element);
     valid &= check_thumbnail(*this, problems);
     valid &= check_values(*this, problems);
-    if (!QFileInfo(mediaPath).isFile()) {
+    if (!is_file(mediaPath)) {
         problems.warn("%u/%u media file missing '%s'", library, element, shown(mediaPath).constData());
         valid = false;
     }
@@ -148,20 +161,27 @@ QString MediaLibrary::Entry::indexLine() const
     for (QChar &c : shownName)
         if (c == ',' || c == '\n' || c == '\r')
             c = '_';
-    const QStringList fields = {QString::number(library),        QString::number(element),
-                                QFileInfo(thumbPath).fileName(), shownName,
-                                QString::number(width),          QString::number(height),
-                                QString::number(length),         QString::number(double(frameRate), 'g', 6),
-                                QFileInfo(mediaPath).fileName(), QString::number(serial)};
+    const QStringList fields = {QString::number(library), QString::number(element),
+                                file_name(thumbPath),     shownName,
+                                QString::number(width),   QString::number(height),
+                                QString::number(length),  QString::number(double(frameRate), 'g', 6),
+                                file_name(mediaPath),     QString::number(serial)};
     return fields.join(',') + '\n';
 }
 
-MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder)
+MediaFolders::MediaFolders()
+    : thumbnails(QDir(dataFilePath(THUMBNAIL_FOLDER, {})).absolutePath() + '/'),
+      media(QDir(mediaFilePath({})).absolutePath() + '/')
+{
+}
+
+MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,
+                                   const MediaFolders &folders)
 {
     MediaLibrary::Entry entry;
     entry.library = fields[0].toUInt();
     entry.element = fields[1].toUInt();
-    entry.thumbPath = dataFilePath(THUMBNAIL_FOLDER, fs_safe_name(fields[2]));
+    entry.thumbPath = folders.thumbnails + fs_safe_name(fields[2]);
     const QSize thumbnail = imageFileSize(entry.thumbPath);
     entry.thumbWidth = thumbnail.width();
     entry.thumbHeight = thumbnail.height();
@@ -170,8 +190,8 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
     entry.height = size_field(fields[5]);
     entry.length = qMax(size_field(fields[6]), 1);
     entry.frameRate = whole_frame_rate(fields[7]);
-    entry.mediaPath =
-        QFileInfo(mediaFilePath(fs_join2(libraryFolder, fs_safe_name(fields[8])))).absoluteFilePath();
+    const QString folder = libraryFolder.isEmpty() ? QString() : libraryFolder + '/';
+    entry.mediaPath = folders.media + folder + fs_safe_name(fields[8]);
     if (fields.size() > 9)
         entry.serial = fields[9].toUInt();
     return entry;

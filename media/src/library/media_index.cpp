@@ -42,7 +42,7 @@ void MediaLibrary::Contents::readLine(const QString &line)
     const uint32_t library = fields[0].toUInt();
     if (fields.size() >= ELEMENT_FIELDS) {
         const QString folder = library < folders.size() ? folders[library].folderName : QString();
-        if (!add(makeMediaEntry(fields, folder), false))
+        if (!add(makeMediaEntry(fields, folder, dataFolders), false))
             refusedLines = true;
     } else if (library < folders.size()) {
         folders[library].serial = fields[4].toUInt();

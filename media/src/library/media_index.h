@@ -5,6 +5,13 @@
 
 #include <QStringList>
 
+// Where thumbnails and media lie now, with a "/" at the end.
+struct MediaFolders {
+    MediaFolders();
+    QString thumbnails;
+    QString media;
+};
+
 struct MediaLibrary::Contents {
     struct Folder {
         uint32_t elementCount = 0;
@@ -20,6 +27,7 @@ struct MediaLibrary::Contents {
 
     bool hasFolder(uint32_t library);
 
+    const MediaFolders dataFolders;
     QString mediaFolder;
     std::map<uint32_t, EntryPointer> entries; // by mediaKey
     std::array<Folder, 256> folders;          // by number, from 0
@@ -34,4 +42,5 @@ constexpr uint32_t mediaKey(uint32_t library, uint32_t element)
 }
 
 // An entry of the fields of an element line. Names that would lead out of their folders don't.
-MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder);
+MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,
+                                   const MediaFolders &folders = {});

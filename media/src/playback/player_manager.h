@@ -1,0 +1,25 @@
+// Tells who works with the player that it has been made, or has gone.
+#pragma once
+
+#include <QObject>
+
+class Player;
+
+class PlayerManager : public QObject
+{
+    Q_OBJECT
+
+public:
+    Player *player() const { return current; }
+    void setPlayer(Player *player)
+    {
+        current = player;
+        emit playerChanged(player);
+    }
+
+signals:
+    void playerChanged(Player *player); // null when it has gone
+
+private:
+    Player *current = nullptr;
+};
