@@ -279,6 +279,8 @@ QTableView *SettingsDialog::makeConsoleView()
     view->setCornerButtonEnabled(false);
     view->setWordWrap(false);
     view->setTextElideMode(Qt::ElideMiddle); // a show file's end tells more than its folder
+    constexpr int characters = 68;           // of a name, an address and a show file
+    view->setMinimumWidth(characters * view->fontMetrics().horizontalAdvance('0'));
     view->horizontalHeader()->hide();
     view->horizontalHeader()->setMinimumSectionSize(20);
     view->horizontalHeader()->setDefaultSectionSize(20);

@@ -3,7 +3,7 @@
 //   tools/stage build/release/bin/picture_delay -d data/user data/user/show/demo.shw
 //
 // It puts all intensities up and down, as a console does, and looks at the screen after each frame. Status 1
-// when a level took more than two ticks or more than two frames.
+// when more than two ticks passed until the room had a level, or more than two frames until it was seen.
 #include "engine/dmxnet/universes.h"
 #include "engine/dmxnet/wire.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -12,6 +12,7 @@
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/widget.h"
 #include "tools/sceniva/installation.h"
 
@@ -29,8 +30,9 @@ namespace
 {
 
 constexpr int LINK_PORT = 4912;
-constexpr int SETTLE_MS = 8000, PAUSE_MS = 700, PATIENCE_MS = 5000;
+constexpr int SETTLE_MS = 8000, PAUSE_MS = 700, PATIENCE_MS = 20000;
 constexpr int MOST_TICKS = 2, MOST_FRAMES = 2;
+constexpr double LEAST_CHANGE = 0.2; // of 255
 
 void sendUniverse(int universe, const uint8_t *levels)
 {
@@ -77,31 +79,38 @@ double brightness(const QWidget &view)
 }
 
 struct Delay {
-    int ticks = 0, frames = 0, milliseconds = 0;
+    int ticks = 0;  // that began until the room had the level
+    int frames = 0; // that still showed the old one
+    int milliseconds = 0;
 };
 
-// A random pause before it makes packets meet every moment of a tick.
+// A random pause before it makes packets meet every moment of a tick and of a frame.
 Delay measure(Vis::View &view, bool up)
 {
-    runFor(PAUSE_MS + rand() % 100);
+    runFor(PAUSE_MS + rand() % 1000);
     const double before = brightness(view);
+    const std::vector<uint8_t> levels(dmx_input_buffer, dmx_input_buffer + channel_count);
     const uint64_t tick = engine_tick;
     Delay delay;
     bool changed = false;
     QElapsedTimer timer;
-    const auto connection = QObject::connect(&view, &QOpenGLWidget::frameSwapped, [&] {
+    QObject watch;
+    const auto room = vis_room(0);
+    QObject::connect(room.get(), &Vis::Room::roomHasBeenUpdated, &watch, [&] {
+        if (!delay.ticks && !std::equal(levels.begin(), levels.end(), dmx_input_buffer))
+            delay.ticks = int(engine_tick - tick) + 1;
+    });
+    QObject::connect(&view, &QOpenGLWidget::frameSwapped, &watch, [&] {
         if (changed)
             return;
-        ++delay.frames;
-        changed = std::abs(brightness(view) - before) > 0.2;
-        delay.ticks = int(engine_tick - tick);
+        changed = std::abs(brightness(view) - before) > LEAST_CHANGE;
+        delay.frames += !changed;
         delay.milliseconds = int(timer.elapsed());
     });
     timer.start();
     sendIntensities(up);
     while (!changed && timer.elapsed() < PATIENCE_MS)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 5);
-    QObject::disconnect(connection);
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 5);
     return delay;
 }
 

@@ -129,7 +129,7 @@ void show_mark_changed(int now)
     if (!now)
         return;
     requested = true;
-    autosave_step();
+    autosave_requested();
 }
 
 void autosave_tick()

@@ -3,6 +3,7 @@
 
 // Notes a change of the show. `now` asks for an autosave at once.
 void show_mark_changed(int now = 0);
+void autosave_requested(); // begins it in programs that save by themselves; Sceniva doesn't
 
 // For the program: once on each tick of the engine.
 void autosave_tick();
