@@ -1,4 +1,5 @@
-// Draws the thumbnails that all texts and all sounds share:
+// Draws the thumbnails that all texts and all sounds share, and the speaker that stands for a layer while it
+// plays sound alone:
 //
 //   QT_QPA_PLATFORM=offscreen build/release/bin/draw_thumbnails resources/images/vendrel
 #include <QDir>
@@ -6,6 +7,7 @@
 #include <QImage>
 #include <QPainter>
 #include <cstdio>
+#include <functional>
 
 namespace
 {
@@ -34,15 +36,41 @@ void draw_note(QPainter &p)
     p.drawEllipse(QPointF(32, 33), 5, 4);
 }
 
-bool write(const QString &path, void (*draw)(QPainter &))
+void draw_speaker(QPainter &p, int waves)
 {
-    QImage image(50, 50, QImage::Format_RGB32);
+    p.setPen(Qt::NoPen);
+    p.setBrush(INK);
+    p.drawPolygon(QPolygonF({{8, 20}, {14, 20}, {23, 12}, {23, 38}, {14, 30}, {8, 30}}));
+    p.setPen(QPen(INK, 2.5, Qt::SolidLine, Qt::RoundCap));
+    p.setBrush(Qt::NoBrush);
+    for (int wave = 1; wave <= waves; ++wave) {
+        const double radius = 1 + 6 * wave;
+        p.drawArc(QRectF(23 - radius, 25 - radius, 2 * radius, 2 * radius), -45 * 16, 90 * 16);
+    }
+}
+
+// All are drawn on a grid of 50 by 50.
+bool write(const QString &path, int size, const std::function<void(QPainter &)> &draw)
+{
+    QImage image(size, size, QImage::Format_RGB32);
     image.fill(BACKGROUND);
     QPainter painter(&image);
     painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(size / 50.0, size / 50.0);
     draw(painter);
     painter.end();
-    return image.save(path, "JPG", 90);
+    return image.save(path, nullptr, 90);
+}
+
+bool write_all(const QDir &folder)
+{
+    for (int waves = 1; waves <= 3; ++waves) {
+        const QString path = folder.filePath(QString("speaker%1.png").arg(waves));
+        if (!write(path, 100, [waves](QPainter &p) { draw_speaker(p, waves); }))
+            return false;
+    }
+    return write(folder.filePath("thumb_txt.jpg"), 50, draw_page) &&
+           write(folder.filePath("thumb_audio.jpg"), 50, draw_note);
 }
 
 } // namespace
@@ -50,9 +78,7 @@ bool write(const QString &path, void (*draw)(QPainter &))
 int main(int argc, char **argv)
 {
     const QGuiApplication app(argc, argv);
-    const QDir folder(app.arguments().value(1));
-    if (argc == 2 && write(folder.filePath("thumb_txt.jpg"), draw_page) &&
-        write(folder.filePath("thumb_audio.jpg"), draw_note))
+    if (argc == 2 && write_all(app.arguments().value(1)))
         return EXIT_SUCCESS;
     fprintf(stderr, "usage: draw_thumbnails FOLDER\n");
     return EXIT_FAILURE;
