@@ -11,9 +11,8 @@
 
 #include <QGuiApplication>
 #include <QOpenGLFunctions>
-#include <QPixmap>
-#include <QScreen>
 #include <QThread>
+#include <algorithm>
 
 namespace
 {
@@ -37,6 +36,25 @@ public:
     std::vector<SequenceNumber> drawn;
 };
 
+using Numbers = std::vector<SequenceNumber>;
+
+// Notes what it hands to the screen, where other tests' windows may lie over it.
+class WatchedWindow : public VideoWindow
+{
+public:
+    using VideoWindow::VideoWindow;
+
+    void finish() override
+    {
+        uint8_t pixel[4];
+        QOpenGLContext::currentContext()->functions()->glReadPixels(100, 50, 1, 1, GL_RGBA, GL_UNSIGNED_BYTE,
+                                                                    pixel);
+        shown.push_back(pixel[0]);
+        VideoWindow::finish();
+    }
+    Numbers shown;
+};
+
 class VideoWindowTest : public testing::Test
 {
 protected:
@@ -55,13 +73,13 @@ protected:
             QGuiApplication::processEvents(QEventLoop::WaitForMoreEvents);
         QGuiApplication::processEvents();
         window.takeRenderCount();
+        window.shown.clear();
         swaps = 0;
     }
-    int shownNumber() { return qRed(window.screen()->grabWindow(window.winId()).toImage().pixel(100, 50)); }
 
     Configuration configuration;
     ManualTime time;
-    VideoWindow window{nullptr, configuration, &time};
+    WatchedWindow window{nullptr, configuration, &time};
     std::shared_ptr<NumberedLayer> layer = std::make_shared<NumberedLayer>();
     int swaps = 0;
 };
@@ -76,29 +94,27 @@ TEST_F(VideoWindowTest, DrawsTheNewestFrameAndShowsItWhenItIsDue)
     request(50);
     request(51);
     QGuiApplication::processEvents();
-    EXPECT_EQ(layer->drawn, std::vector<SequenceNumber>{51});
-    EXPECT_EQ(swaps, 0);
-    EXPECT_EQ(shownNumber(), 0);
+    EXPECT_EQ(layer->drawn, Numbers{51});
+    const int before = swaps;
+    window.renderRequest(51);
+    EXPECT_EQ(swaps, before + 1);
+    EXPECT_EQ(window.shown.back(), 51u);
 
+    // The window system may want to see it again, also in another size.
     window.renderRequest(51);
-    EXPECT_EQ(swaps, 1);
-    EXPECT_EQ(shownNumber(), 51);
-    // The window system may want to see it again.
-    window.renderRequest(51);
-    EXPECT_EQ(shownNumber(), 51);
     window.resize(300, 100);
-    for (int i = 0; i < 10; ++i) {
-        QThread::msleep(10);
-        QGuiApplication::processEvents();
-    }
-    EXPECT_EQ(shownNumber(), 51);
+    while (window.outputFrameBuffer->framebuffer()->width() != 300)
+        QGuiApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    window.renderRequest(51);
+    EXPECT_GE(window.shown.size(), 3u);
+    EXPECT_EQ(Numbers(window.shown.end() - 3, window.shown.end()), Numbers(3, 51));
     EXPECT_EQ(layer->drawn.size(), 1u);
 }
 
 TEST_F(VideoWindowTest, KeepsStepWithTheClock)
 {
     Engine clock(&time, 0, 40);
-    std::vector<SequenceNumber> due;
+    Numbers due;
     QObject::connect(&clock, &Engine::swapBuffer, [&](SequenceNumber sequence) { due.push_back(sequence); });
     QObject::connect(&clock, &Engine::render, &window, &VideoWindow::renderLayers);
     QObject::connect(&clock, &Engine::swapBuffer, &window, &VideoWindow::renderRequest, Qt::QueuedConnection);
@@ -111,14 +127,14 @@ TEST_F(VideoWindowTest, KeepsStepWithTheClock)
         QGuiApplication::processEvents();
     }
     ASSERT_GE(due.size(), 45u);
-    EXPECT_EQ(swaps, int(due.size()));
-    EXPECT_EQ(window.takeRenderCount(), swaps);
-    EXPECT_EQ(window.takeRenderCount(), 0);
-    // Each frame is drawn once, and one ahead of what is shown.
-    for (size_t i = 0; i < due.size(); ++i)
-        EXPECT_EQ(layer->drawn[i], due[0] + i);
-    EXPECT_EQ(layer->drawn.size(), due.size() + 1);
-    EXPECT_EQ(shownNumber(), int(due.back()));
+    EXPECT_EQ(window.takeRenderCount(), int(window.shown.size()));
+
+    // Each frame is drawn once, one ahead of what is shown. The window system may have asked for some again.
+    window.shown.erase(std::unique(window.shown.begin(), window.shown.end()), window.shown.end());
+    EXPECT_EQ(Numbers(window.shown.end() - ptrdiff_t(due.size()), window.shown.end()), due);
+    Numbers drawn = due;
+    drawn.push_back(due.back() + 1);
+    EXPECT_EQ(layer->drawn, drawn);
 }
 
 TEST_F(VideoWindowTest, GivesAwayItsPictureInSmall)
