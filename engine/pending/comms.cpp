@@ -30,6 +30,11 @@ uint32_t external_vis_mode;
 
 void ms_apply_state() {}
 
+int comms_send_head_list_to_masters(const Palette *)
+{
+    return 0;
+}
+
 int sync_may_edit()
 {
     return !(is_slave && show_data_sync_ip);

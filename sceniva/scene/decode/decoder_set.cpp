@@ -24,13 +24,13 @@ ElementState show(RenderElement &element, const DecoderSet &set, const uint8_t *
 
 } // namespace
 
-ElementState showFixtureDmx(RenderObject &fixture, const std::vector<DecoderSet> &sets,
-                            std::span<const uint8_t> dmx, bool immediate)
+std::optional<ElementState> showFixtureDmx(RenderObject &fixture, const std::vector<DecoderSet> &sets,
+                                           std::span<const uint8_t> dmx, bool immediate)
 {
-    ElementState body;
     if (std::any_of(sets.begin(), sets.end(),
                     [dmx](const DecoderSet &s) { return s.byteCount > dmx.size(); }))
-        return body;
+        return {};
+    ElementState body;
     FixtureLevelState level;
     for (uint32_t i = 0; i < sets.size(); ++i) {
         RenderElement *element = fixture.beamOrLensAt(i);

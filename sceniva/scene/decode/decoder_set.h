@@ -11,6 +11,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -48,6 +49,6 @@ uint32_t buildDecoderSets(const Personality &personality, FixtureTemplateSpec &s
 uint32_t channelsBeforeHead(const Personality &personality);
 
 // Shows a head's bytes on its fixture. With `immediate` nothing moves at its own speed. Returns the state of
-// the body. When the bytes are fewer than the sets read, nothing changes.
-ElementState showFixtureDmx(RenderObject &fixture, const std::vector<DecoderSet> &sets,
-                            std::span<const uint8_t> dmx, bool immediate);
+// the body: none when the bytes are fewer than the sets read. Then nothing changes.
+std::optional<ElementState> showFixtureDmx(RenderObject &fixture, const std::vector<DecoderSet> &sets,
+                                           std::span<const uint8_t> dmx, bool immediate);

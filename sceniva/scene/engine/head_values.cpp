@@ -81,3 +81,17 @@ float vis_attr_palette_value(uint32_t palette, uint32_t head, int attribute, flo
     const uint32_t coarse = stored(channels.coarse, uint8_t(int(otherwise * 255)));
     return channels.fine ? fraction(coarse, stored(channels.fine, 0)) : float(coarse) / 255;
 }
+
+void vis_append_attribute_value(uint32_t head, int attribute, std::vector<ChannelEntry> &list, float level)
+{
+    const AttributeChannels channels = channels_of(head, attribute);
+    if (!channels.coarse)
+        return;
+    if (!channels.fine) {
+        list.push_back({channels.coarse, uint8_t(level * 255), 0, 0});
+        return;
+    }
+    const auto word = uint16_t(level * 65535);
+    list.push_back({channels.coarse, uint8_t(word >> 8), 0, 0});
+    list.push_back({channels.fine, uint8_t(word), 0, 0});
+}

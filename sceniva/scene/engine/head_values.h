@@ -3,6 +3,9 @@
 // attribute that isn't there gives the value named here.
 
 #include <cstdint>
+#include <vector>
+
+struct ChannelEntry;
 
 uint32_t vis_head_flags(uint32_t head);     // HEAD_STATE; 0
 uint32_t vis_head_flag_bit1(uint32_t head); // whether it is in the programmer; 0
@@ -11,3 +14,6 @@ float vis_attr_value(uint32_t head, int attribute);         // the programmer's 
 float vis_attr_value_or_half(uint32_t head, int attribute); // the patch's level; 0.5
 // That of a position palette, numbered from 0; `otherwise`.
 float vis_attr_palette_value(uint32_t palette, uint32_t head, int attribute, float otherwise);
+
+// Adds the levels, 0 to 1, of an attribute's channels: the coarse one, then the fine one if there is one.
+void vis_append_attribute_value(uint32_t head, int attribute, std::vector<ChannelEntry> &list, float level);

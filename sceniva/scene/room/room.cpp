@@ -43,6 +43,7 @@ void Room::clearRoom()
     lightingLinks.clear();
     decoderSets.clear();
     elementsByChannel.clear();
+    movingItems.clear();
     roomItemId = 0;
     built = false;
     changedSinceTick = true;

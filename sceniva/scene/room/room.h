@@ -26,8 +26,11 @@
 #include "sceniva/scene/objects/tracker_zone.h"
 #include "sceniva/scene/render_object.h"
 #include "sceniva/scene/room/dmx_camera.h"
+#include "sceniva/scene/room/fixture_position_calibrator.h"
+#include "sceniva/scene/room/focusing.h"
 
 struct ModelData;
+struct Palette;
 struct StageItem;
 
 namespace Vis
@@ -90,7 +93,8 @@ public:
 
     // ---- Filling it ----
     void clearRoom();
-    void resetRoom(bool resetCache);                  // with resetCache models are read again
+    void resetRoom(bool resetCache); // with resetCache models are read again
+    void dropItems();
     bool addItem(std::unique_ptr<RenderObject> item); // replaces the one of the same id
     void addObject(uint32_t id, const RoomObjectSpec &spec);
     void addCamera(uint32_t id, const RoomObjectSpec &spec);
@@ -101,12 +105,15 @@ public:
     void storeTemplate(uint32_t personalityId, std::unique_ptr<FixtureRenderObject> fixture,
                        std::vector<DecoderSet> sets);
     void attach(uint32_t parentId, uint32_t id);
+    void setMovingItem(uint32_t id,
+                       uint32_t parentId); // what hangs on the parent, or on the item with 0, follows
     void finishBuild(bool newShow);
 
     // ---- Every tick and frame ----
     void updateItems(); // lets all elements advance by the time since the last call
     void syncConsoleSelection();
     void refreshTrackedPositions();
+    void followMovingItems();
     void moveWithAttached(uint32_t parentId, const PlacementOffset &offset); // a rig and what hangs on it
     void dmxCameraOff() { dmxCameraIndex = 0; }
     void setDmxCameraChannel(int index, float angle);
@@ -119,12 +126,17 @@ public:
     DmxCameraState *findDmxCamera(uint32_t id);
     const DmxCameraState *activeDmxCamera() const;
     std::vector<uint32_t> itemIds() const;
+    std::vector<uint32_t> rigIds() const; // items that can carry others
+    std::vector<uint32_t> floorRigIds() const { return rigIdsByFloor(false); }
+    std::vector<uint32_t> flownRigIds() const { return rigIdsByFloor(true); }
     std::vector<uint32_t> attachedItemIds(uint32_t parentId) const;
     std::vector<uint32_t> itemIdsByFloor(bool flown) const; // with what hangs on the rigs
     std::vector<uint32_t> floorItemIds() const { return itemIdsByFloor(false); }
     std::vector<uint32_t> flownItemIds() const { return itemIdsByFloor(true); }
     std::vector<std::vector<uint32_t>> channelListsFor(uint32_t personalityId, uint32_t firstChannel) const;
+    QVector3D itemOriginOffset(uint32_t id, const QVector3D &otherwise = {}) const; // how far it was moved
     FloorHit beamHitOnPlane(uint32_t head, float pan, float tilt, float height) const;
+    FocusOutcome focusValuesOfSelection(const QVector3D &pos1, const QVector3D &pos2) const;
 
     // ---- The show's groups ----
     std::vector<uint32_t> groupIds() const;
@@ -162,6 +174,14 @@ public slots:
     void requestSnapShot(uint iconId, Vis::SnapshotOptions options);
     void snapshotComplete(uint iconId);
     void selectTarget(uint itemId, uint elementId, bool selectFixture); // on the console; selected ones go
+    // Point heads along a line, the first at pos1 and the last at pos2, or at a place. The consoles get the
+    // selection's values; a palette's heads stay, and the caller gets a new palette.
+    void focusSelection(QVector3D pos1, QVector3D pos2);
+    void focusSelection(QVector3D pos);
+    HeadPanTilts getFocusValues(QVector3D pos); // of all heads that reach it
+    bool getFocusValue(uint32_t chan, float x, float y, float z, uint16_t *pan, uint16_t *tilt);
+    Palette *focusPalette(QVector3D pos1, QVector3D pos2, const Palette *pf, int fanParts, int fanSegments,
+                          int fanChunks, Vis::FocusBaseType focusBaseType, uint focusBasePalette);
     Vis::GridError createGridFromPlane(uint gridNo, QSize gridSize, QVector3D gridPos, QMatrix4x4 gridRot);
     void changed();
     void setModelData(uint itemID, std::shared_ptr<const ModelData> data);
@@ -170,6 +190,10 @@ public slots:
     void updateArdovaAction(bool ardovaAction);
 
 private:
+    std::vector<uint32_t> rigIdsByFloor(bool flown) const;
+    std::vector<const RenderElement *> aimableElementsOf(uint32_t channel) const;
+    void forEachAimable(const auto &visit) const;
+
     bool itemsDirty = true; // fixtures then take their DMX at once, without moving there
     bool built = false;
     bool newShowPending = true;
@@ -178,7 +202,9 @@ private:
     std::map<uint32_t, std::vector<DecoderSet>> decoderSets;            // the same
     std::map<uint32_t, uint32_t> lightingLinks;            // from a head's item to what it lights
     std::multimap<uint32_t, ElementRef> elementsByChannel; // by the first channel of each element
+    std::map<uint32_t, uint32_t> movingItems;              // see setMovingItem
     std::map<uint32_t, RoomGroup> groups;
+    fixtureCalibrator::FixturePositionCalibrator calibrator;
     QElapsedTimer frameTimer;
 };
 

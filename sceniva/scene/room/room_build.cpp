@@ -7,6 +7,12 @@
 namespace Vis
 {
 
+void Room::dropItems()
+{
+    items.clear();
+    itemsDirty = true;
+}
+
 bool Room::addItem(std::unique_ptr<RenderObject> item)
 {
     const uint32_t id = item->id;
@@ -82,6 +88,11 @@ void Room::attach(uint32_t parentId, uint32_t id)
         parent->attachedIds.push_back(id);
     if (RenderObject *item = findItem(id))
         item->attachedTo = parentId;
+}
+
+void Room::setMovingItem(uint32_t id, uint32_t parentId)
+{
+    movingItems[id] = parentId;
 }
 
 void Room::finishBuild(bool newShow)

@@ -46,6 +46,28 @@ std::vector<uint32_t> Room::itemIds() const
     return ids;
 }
 
+std::vector<uint32_t> Room::rigIds() const
+{
+    std::vector<uint32_t> ids;
+    for (const auto &[id, item] : items)
+        if (item->typeCode() & OBJECT_CARRIES_ITEMS)
+            ids.push_back(id);
+    return ids;
+}
+
+std::vector<uint32_t> Room::rigIdsByFloor(bool flown) const
+{
+    std::vector<uint32_t> ids = rigIds();
+    std::erase_if(ids, [&](uint32_t id) { return findItem(id)->isNearFloor() == flown; });
+    return ids;
+}
+
+QVector3D Room::itemOriginOffset(uint32_t id, const QVector3D &otherwise) const
+{
+    const RenderObject *item = findItem(id);
+    return item ? item->position - item->origin : otherwise;
+}
+
 std::vector<uint32_t> Room::attachedItemIds(uint32_t parentId) const
 {
     std::vector<uint32_t> ids;

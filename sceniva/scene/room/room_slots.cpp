@@ -2,6 +2,8 @@
 
 #include <QMutexLocker>
 
+#include "sceniva/scene/focus_line_data.h"
+#include "sceniva/scene/hooks.h"
 #include "sceniva/scene/room/room.h"
 
 static std::weak_ptr<Vis::Room> slots_in_use[ROOM_SLOTS];
@@ -15,8 +17,12 @@ std::shared_ptr<Vis::Room> vis_room(int slot)
         return room;
     room = std::make_shared<Vis::Room>();
     slots_in_use[slot] = room;
-    if (slot == 0)
+    if (slot == 0) {
+        // Clones don't follow the selection. They would send the consoles what it was once.
+        QObject::connect(vis_focus_line_data(), &Vis::FocusLineData::recalcLine, room.get(),
+                         qOverload<QVector3D, QVector3D>(&Vis::Room::focusSelection));
         return room;
+    }
     const std::shared_ptr<Vis::Room> main = vis_room(0);
     const QMutexLocker lock(&main->mutex);
     room->cloneRoom(*main, true);

@@ -23,10 +23,12 @@ void Room::showDmx(RenderObject &item, uint32_t personalityId, std::span<const u
     const auto sets = decoderSets.find(personalityId);
     if (sets == decoderSets.end())
         return;
-    const ElementState body = showFixtureDmx(item, sets->second, dmx, itemsDirty);
+    const std::optional<ElementState> body = showFixtureDmx(item, sets->second, dmx, itemsDirty);
+    if (!body)
+        return;
     const auto link = lightingLinks.find(item.id);
     if (RenderObject *target = link != lightingLinks.end() ? findItem(link->second) : nullptr)
-        target->colourOverride = QVector3D(body.red, body.green, body.blue) * body.intensity;
+        target->colourOverride = QVector3D(body->red, body->green, body->blue) * body->intensity;
 }
 
 void Room::moveWithAttached(uint32_t parentId, const PlacementOffset &offset)
@@ -38,6 +40,15 @@ void Room::moveWithAttached(uint32_t parentId, const PlacementOffset &offset)
     for (uint32_t id : parent->attachedIds)
         if (RenderObject *item = findItem(id))
             changedSinceTick |= item->followParent(move);
+}
+
+void Room::followMovingItems()
+{
+    for (const auto &[id, parentId] : movingItems)
+        if (const RenderObject *parent = findItem(parentId ? parentId : id))
+            for (uint32_t attached : parent->attachedIds)
+                if (RenderObject *item = findItem(attached))
+                    item->recomputeTransforms();
 }
 
 void Room::setDmxCameraChannel(int index, float angle)

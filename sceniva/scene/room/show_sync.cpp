@@ -167,8 +167,10 @@ void add_head(Room &room, const StageItem &item)
         tell_of_missing_channels(item);
         return;
     }
-    if (pers_is_generic_movement(person))
+    if (pers_is_generic_movement(person)) {
+        room.setMovingItem(item.id, uint32_t(item.parent_id));
         return;
+    }
     if (const int kind = camera_kind(person)) {
         room.setDmxCamera(item.id, DmxCameraKind(kind));
         return;
@@ -203,6 +205,8 @@ void rebuild(Room &room)
     build_templates(room);
     vis_calibration_rectangle_data()->setActive(false);
     for_each_item([&room](const StageItem &item) {
+        if (item.kind == ITEM_OBJECT && item.flags & ITEM_FLAG_MARK)
+            room.setMovingItem(item.id, 0);
         if (item.kind == ITEM_OBJECT)
             add_object(room, item);
         else if (item.kind == ITEM_HEAD)
@@ -260,6 +264,7 @@ void place_items(Room &room, bool moved)
         else
             update_tracker_zone(room, item);
     });
+    room.followMovingItems();
     if (moved)
         emit room.itemsMoved();
 }

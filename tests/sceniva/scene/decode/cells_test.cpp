@@ -84,7 +84,10 @@ struct Drawn {
         fixture = makeFixtureTemplate(person, elements, spec);
         fixture->update({});
     }
-    ElementState show(const std::vector<uint8_t> &dmx) { return showFixtureDmx(*fixture, sets, dmx, true); }
+    bool show(const std::vector<uint8_t> &dmx)
+    {
+        return showFixtureDmx(*fixture, sets, dmx, true).has_value();
+    }
 
     std::vector<DecoderSet> sets;
     std::unique_ptr<FixtureRenderObject> fixture;
@@ -142,7 +145,7 @@ TEST(Cells, ShowTheirOwnColoursInOrder)
         // Bytes that aren't there change nothing.
         dmx.assign(c.length, 0);
         dmx.pop_back();
-        drawn.show(dmx);
+        EXPECT_FALSE(drawn.show(dmx));
         EXPECT_EQ(colours_of(shared ? drawn.fixture->beams : drawn.fixture->lenses), "RGB") << name;
     }
 }

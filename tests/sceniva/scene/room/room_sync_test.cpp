@@ -220,6 +220,41 @@ TEST_F(RoomTest, LeavesOutWhatCannotBe)
     }
 }
 
+TEST_F(RoomTest, KnowsWhichRigsFly)
+{
+    const uint32_t truss = room->rigIds().at(0);
+    StageItem &boom = add(ITEM_PIPE, ITEM_CODE_PIPE, "Boom");
+    boom.length = 4;
+    boom.y = 0;
+    item_find(truss)->y = 6;
+    item_find_for_head(101)->parent_id = int32_t(truss);
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_EQ(room->floorRigIds(), std::vector<uint32_t>{boom.id});
+    EXPECT_EQ(room->flownRigIds(), std::vector<uint32_t>{truss});
+    EXPECT_EQ(room->itemOriginOffset(truss), QVector3D());
+    EXPECT_EQ(room->itemOriginOffset(0, {1, 2, 3}), QVector3D(1, 2, 3));
+}
+
+TEST_F(RoomTest, AHeadLightsItsParentWhileItsChannelsExist)
+{
+    StageItem *par = item_find_for_head(513);
+    StageItem &drums = add(ITEM_FURNITURE, ITEM_CODE_DRUMKIT, "Drums");
+    par->parent_id = int32_t(drums.id);
+    par->head_flags |= ITEM_LIGHTS_PARENT;
+    const auto settings = vis_settings();
+    const auto second = vis_room(1);
+    const auto colour = [&drums](int slot) { return vis_room(slot)->findItem(drums.id)->colourOverride; };
+    vis_poll_rooms();
+    const QVector3D dark = colour(1);
+    EXPECT_EQ(colour(0), dark);
+
+    const int channels_left = 3; // of five
+    settings->setQuadNumChans(uint32_t(channel_count - 512 - channels_left));
+    vis_poll_rooms();
+    EXPECT_EQ(colour(1), dark);
+}
+
 TEST_F(RoomTest, TellsTheConsoleSelection)
 {
     Heard any(room, &Room::hasConsoleSelectionChanged);
