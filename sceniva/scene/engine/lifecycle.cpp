@@ -17,6 +17,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/icons/icon_library.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/index/index.h"
 #include "engine/services/console_hardware.h"
@@ -80,6 +81,7 @@ void load_libraries()
 
 void load_icons()
 {
+    icons_expand_library(datadir_file_path("show/icons"), false);
     icon_user_ids_clear();
     icons_build_index(datadir_file_path_c("show/icons"));
 }
@@ -137,6 +139,7 @@ int vis_tick()
 void vis_shutdown()
 {
     kftp_stop();
+    icons_expand_stop();
     media_thread_stop(true);
     vis_worker_threads_stop();
     gamut_thread_stop_wait(GAMUT_STOP_MS);
