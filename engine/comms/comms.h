@@ -120,8 +120,6 @@ void sync_head_programmer_changed(int index);
 
 // To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
 int comms_send_head_select_all(int head, int operation);
-// To linked consoles, which take the values into their programmers. The result of the last one.
-int comms_send_head_list_to_masters(const Palette *values);
 // To all links. An item's move or turn, by metres or degrees; 1 when one was sent.
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z);

@@ -2,6 +2,7 @@
 
 #include "engine/comms/citp_link.h"
 #include "engine/comms/comms.h"
+#include "engine/comms/head_list.h"
 #include "engine/patch/heads.h"
 
 uint32_t ms_state;

@@ -7,7 +7,7 @@
 
 #include <QMutexLocker>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/head_list.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palettes.h"
