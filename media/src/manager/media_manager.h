@@ -79,6 +79,7 @@ private:
     void watchedFileChange(const QString &path);
     void mediaFolderChanged();
     void refreshThumbnailIndex();
+    void followRenamedFiles();
     void repairIndex();
     void onEndOfUpdates();
     void updateThumbnails();

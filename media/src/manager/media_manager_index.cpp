@@ -111,12 +111,33 @@ void MediaManager::updateThumbnails()
     conversionWorker()->updateThumbs(requests);
 }
 
+// A file that only got another name needn't be looked into: its thumbnail is younger than it.
+void MediaManager::followRenamedFiles()
+{
+    bool renamed = false;
+    for (const MediaLibrary::ElementId &id : library.elementIds()) {
+        MediaLibrary::Entry entry = *library.entry(id);
+        if (QFileInfo::exists(entry.mediaPath))
+            continue;
+        const QDateTime thumbnailTime = QFileInfo(entry.thumbPath).lastModified();
+        for (const QFileInfo &file : fs_list_files_of(QFileInfo(QFileInfo(entry.mediaPath).path()))) {
+            if (numberOfName(file.fileName()) != id.element || file.lastModified() > thumbnailTime)
+                continue;
+            entry.mediaPath = file.absoluteFilePath();
+            renamed |= library.add(entry);
+        }
+    }
+    if (renamed)
+        writeMediaLibrary();
+}
+
 // What is gone from the disk leaves the library at once. What has come needs a look into its file, which the
 // conversion takes.
 void MediaManager::repairIndex()
 {
     log_printf(LEVEL_INFO, "Missing media index : rebuilding");
     if (QFileInfo::exists(indexPath)) {
+        followRenamedFiles();
         library.reload();
         if (library.hasRefusedLines())
             writeMediaLibrary();

@@ -54,9 +54,14 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
     EXPECT_TRUE(
         waitFor([&] { return data.read("thumbs/local/index.csv") == data.read("show/media/index.csv"); }));
 
+    const QString other = data.path(QString::fromUtf8("show/media/012_Concert/008_夜 \"x\".mp4"));
+    QFile::rename(data.path("show/media/012_Concert/008_rain.mp4"), other);
+    EXPECT_TRUE(waitFor([&] { return manager.library.filePath(12, 8) == other; }));
+    EXPECT_TRUE(waitFor([&] { return MediaLibrary(index).filePath(12, 8) == other; }));
+
     QDir(data.path("show/media")).rename("012_Concert", "012_Tour");
     EXPECT_TRUE(waitFor([&] { return manager.library.libraryName(12) == "012_Tour"; }));
-    EXPECT_EQ(manager.library.filePath(12, 8), data.path("show/media/012_Tour/008_rain.mp4"));
+    EXPECT_EQ(manager.library.filePath(12, 8), QString(other).replace("Concert", "Tour"));
 }
 
 TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
