@@ -2,12 +2,11 @@
 
 #include "media/src/playback/layer_log.h"
 
-#include <QMutexLocker>
 #include <algorithm>
 
 void FrameQueue::add(const Frame &frame, SequenceNumber onScreen)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     const auto log = [&](const char *format) {
         TRACE_LAYER(LEVEL_FRAME_CLOCK, tag, format, static_cast<void *>(frame.frame.get()),
                     (long long)frame.sequence, frame.frameNumber);
@@ -29,28 +28,38 @@ void FrameQueue::prune(SequenceNumber onScreen)
 
 std::optional<Frame> FrameQueue::frameFor(SequenceNumber sequence)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     prune(sequence);
+    if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
+        logFrames(sequence);
     if (frames.empty())
         return {};
     return frames.front();
 }
 
+void FrameQueue::logFrames(SequenceNumber sequence) const
+{
+    for (size_t i = frames.size(); i-- > 0;)
+        logPrintf(LEVEL_FRAME_CLOCK, tag, "MediaLayer Q%u %p ~%lld [%u] %s %c", unsigned(i),
+                  static_cast<void *>(frames[i].frame.get()), (long long)frames[i].sequence, frames[i].frameNumber,
+                  frameActionTag(frames[i].action), frames[i].sequence > sequence ? '+' : ' ');
+}
+
 void FrameQueue::markRendered(const Frame &frame)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     for (Frame &queued : frames)
         queued.rendered |= queued.sequence == frame.sequence;
 }
 
 void FrameQueue::remove(const Frame &frame)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     std::erase_if(frames, [&](const Frame &queued) { return queued.sequence == frame.sequence; });
 }
 
 void FrameQueue::clear()
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     frames.clear();
 }

@@ -3,7 +3,7 @@
 
 #include "media/src/playback/frame.h"
 
-#include <QMutex>
+#include <mutex>
 #include <optional>
 
 class FrameQueue
@@ -21,8 +21,9 @@ public:
 
 private:
     void prune(SequenceNumber onScreen);
+    void logFrames(SequenceNumber sequence) const;
 
     const char tag;
-    QMutex mutex;
+    std::mutex mutex;
     std::deque<Frame> frames;
 };

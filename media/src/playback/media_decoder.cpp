@@ -3,7 +3,6 @@
 #include "media/src/playback/layer_log.h"
 #include "media/src/playback/picture_reader.h"
 
-#include <QMutexLocker>
 #include <chrono>
 #include <mutex>
 
@@ -11,7 +10,7 @@ static constexpr unsigned MOST_ERRORS = 10;
 static constexpr int ANALYSED_PICTURES = 50;
 
 // Requests that may wait before the decoder leaves some out to catch up.
-static constexpr int MOST_WAITING = 3;
+static constexpr int MOST_WAITING = 1;
 
 // A last resort: no caller hangs for longer, whatever the decoder is at.
 static constexpr std::chrono::milliseconds LONGEST_WAIT(1000);
@@ -35,13 +34,13 @@ MediaDecoder::~MediaDecoder()
 
 MediaInfo MediaDecoder::info() const
 {
-    const QMutexLocker lock(&infoMutex);
+    const std::lock_guard lock(infoMutex);
     return openInfo;
 }
 
 float MediaDecoder::frameRate() const
 {
-    const QMutexLocker lock(&infoMutex);
+    const std::lock_guard lock(infoMutex);
     return float(openInfo.frameRate.num) / float(openInfo.frameRate.den);
 }
 
@@ -67,7 +66,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const AvError failure = next_file->open(path);
     const MediaInfo found = next_file->info;
     {
-        const QMutexLocker info_lock(&infoMutex);
+        const std::lock_guard info_lock(infoMutex);
         openInfo = failure ? MediaInfo{} : found;
         openInfo.name = found.name;
     }
@@ -111,7 +110,7 @@ void MediaDecoder::close()
     reader.reset();
     file.reset();
     still.reset();
-    const QMutexLocker info_lock(&infoMutex);
+    const std::lock_guard info_lock(infoMutex);
     const QString name = openInfo.name;
     openInfo = {};
     openInfo.name = name;
@@ -181,7 +180,7 @@ bool MediaDecoder::seekToFrame(const Frame &request)
     if (claimedFrames == 1)
         return true;
     TRACE_LAYER(LEVEL_DECODER, layer.id, "MediaDecoder::seekToFrame(%d), current %d", int(target),
-                int(reader->position()));
+                int(reader->lastRead()));
     lastRequested = target;
     if (target > claimedFrames) {
         char text[100];
@@ -189,13 +188,13 @@ bool MediaDecoder::seekToFrame(const Frame &request)
         return fail({text, -1});
     }
 
-    const int64_t current = reader->position();
+    const int64_t current = reader->lastRead();
     const AvError failure = reader->seek(target);
     if (failure) {
         logPrintf(LEVEL_WARNING, layer.id, "Video seeking failed! current frame %i, seeking to %i",
-                  int(current - 1), int(target));
+                  int(current), int(target));
         handleDecodeError(failure, target);
-    } else if (target != current && !fresh) {
+    } else if (reader->hasJumped() && !fresh) {
         markJump(request);
     }
     fresh = false;
@@ -214,6 +213,7 @@ void MediaDecoder::markJump(const Frame &request)
 
 bool MediaDecoder::getFrame(Frame &frame, bool silent)
 {
+    TRACE_LAYER(LEVEL_DECODER, layer.id, "MediaDecoder::getFrame ~%lld", (long long)frame.sequence);
     std::vector<Frame> sound;
     {
         const std::unique_lock lock(mutex, LONGEST_WAIT);
@@ -228,8 +228,12 @@ bool MediaDecoder::getFrame(Frame &frame, bool silent)
         return true;
 
     // Only now: a layer takes its own mutex for these, and calls the decoder while it holds that.
-    for (const Frame &block : sound)
+    for (const Frame &block : sound) {
+        TRACE_LAYER(LEVEL_AUDIO, layer.id, "[A] MediaDecoder emitting ~%lld (m~%lld) pts %f-%f",
+                    (long long)block.sequence, (long long)block.mediaSequence, double(block.start) / 1e6,
+                    double(block.end) / 1e6);
         emit newAudioFrame(block);
+    }
     TRACE_LAYER(LEVEL_DECODER, layer.id, "[V] MediaDecoder emitting %p ~%llu (m~%lld) %f-%f",
                 static_cast<void *>(frame.frame.get()), (unsigned long long)frame.sequence,
                 (long long)frame.mediaSequence, double(frame.start) / 1e6, double(frame.end) / 1e6);
@@ -261,7 +265,7 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
     }
     if (claimedFrames == 1)
         still.reset(av_frame_clone(picture.get()), AvFree());
-    const int64_t shown = reader->position() - 1;
+    const int64_t shown = reader->lastRead();
     if (shown < frame.frameNumber) {
         frame.frameNumber = FrameNumber(shown);
         noteLastFrame(uint32_t(shown) + 1);
@@ -287,7 +291,7 @@ void MediaDecoder::fillPicture(Frame &frame, AVFrame *picture)
 void MediaDecoder::noteLastFrame(uint32_t count)
 {
     {
-        const QMutexLocker info_lock(&infoMutex);
+        const std::lock_guard info_lock(infoMutex);
         if (count >= openInfo.frameCount)
             return;
         openInfo.frameCount = count;
@@ -311,6 +315,7 @@ Frame MediaDecoder::soundFrame(AVFrame *block)
 
 Frame MediaDecoder::getAudioFrame()
 {
+    TRACE_LAYER(LEVEL_AUDIO, layer.id, "MediaDecoder::getAudioFrame");
     const std::lock_guard lock(mutex);
     lastRequested++;
     Frame end(FrameKind::END, mediaSequence);

@@ -7,9 +7,9 @@
 #include "media/src/playback/media_info.h"
 
 #include <QObject>
-#include <QRecursiveMutex>
 #include <atomic>
 #include <memory>
+#include <mutex>
 #include <vector>
 
 class MediaFile;
@@ -73,8 +73,8 @@ private:
     void analyse();
 
     const LayerContext layer;
-    std::atomic<int> waiting = 0; // requests that were sent and not yet looked at
-    QRecursiveMutex mutex;        // guards what follows
+    std::atomic<int> waiting = 0;     // requests that were sent and not yet looked at
+    std::recursive_timed_mutex mutex; // guards what follows
     std::unique_ptr<MediaFile> file;
     std::unique_ptr<PictureReader> reader;
     std::shared_ptr<AVFrame> still; // the only picture of the file
@@ -94,6 +94,6 @@ private:
     bool interlaced = false;
     bool onlyKeyFrames = true;
 
-    mutable QMutex infoMutex; // held for a moment only, so that other threads needn't wait for a picture
+    mutable std::mutex infoMutex; // held for a moment only, so that other threads needn't wait for a picture
     MediaInfo openInfo;
 };

@@ -8,14 +8,13 @@ extern "C" {
 }
 
 #include <QLoggingCategory>
-#include <QMutex>
-#include <QMutexLocker>
 #include <algorithm>
+#include <mutex>
 
 Q_LOGGING_CATEGORY(decoderLog, "ardova.media.decoder")
 
 // Held while codecs are opened or freed.
-static QMutex codec_mutex;
+static std::mutex codec_mutex;
 
 static constexpr AVRational MILLISECONDS{1, 1000};
 
@@ -28,7 +27,7 @@ QString AvError::text() const
 
 MediaFile::~MediaFile()
 {
-    const QMutexLocker lock(&codec_mutex);
+    const std::lock_guard lock(codec_mutex);
     audio.reset();
     video.reset();
 }
@@ -109,7 +108,7 @@ AvError MediaFile::openVideo()
         return {};
     }
 
-    const QMutexLocker lock(&codec_mutex);
+    const std::lock_guard lock(codec_mutex);
     video.reset(avcodec_alloc_context3(decoder));
     if (!video)
         return {"Couldn't open video codec", AVERROR(ENOMEM)};
@@ -145,7 +144,7 @@ AvError MediaFile::openAudio()
         return {"Couldn't find an audio stream", index};
 
     AVStream *stream = format->streams[index];
-    const QMutexLocker lock(&codec_mutex);
+    const std::lock_guard lock(codec_mutex);
     audio.reset(avcodec_alloc_context3(decoder));
     if (!audio)
         return {"Couldn't open audio codec", AVERROR(ENOMEM)};
@@ -188,7 +187,7 @@ void MediaFile::dropUnsupportedAudio()
     logPrintf(LEVEL_ERROR, tag, "Unsupported audio codec (%s) in '%s'", codec_name, qPrintable(info.name));
     qCDebug(decoderLog) << "Unsupported Audio Codec" << info.audioCodec << codec_name << info.name;
 
-    const QMutexLocker lock(&codec_mutex);
+    const std::lock_guard lock(codec_mutex);
     audio.reset();
     audioStream = nullptr;
     info.audioStream = -1;

@@ -4,7 +4,6 @@
 #include "media/src/playback/null_pixel_layer.h"
 #include "media/src/render/framebuffer_pixmap.h"
 
-#include <QMutexLocker>
 #include <cstring>
 
 MediaLayer::MediaLayer(const LayerContext &context)
@@ -104,7 +103,7 @@ void MediaLayer::prepareFrame(SequenceNumber sequence, LayerIndex layerIndex)
 {
     if (layerIndex != index())
         return;
-    const QMutexLocker lock(&playbackMutex);
+    const std::lock_guard lock(playbackMutex);
     if (playback)
         playback->prepareFrame(sequence, layerIndex, intensity);
 }
@@ -113,14 +112,14 @@ void MediaLayer::skipFrame(SequenceNumber sequence, LayerIndex layerIndex)
 {
     if (layerIndex != index())
         return;
-    const QMutexLocker lock(&playbackMutex);
+    const std::lock_guard lock(playbackMutex);
     if (playback)
         playback->skipFrame(sequence, layerIndex);
 }
 
 void MediaLayer::setPlayback(std::unique_ptr<Playback> next)
 {
-    const QMutexLocker lock(&playbackMutex);
+    const std::lock_guard lock(playbackMutex);
     playback.swap(next);
 }
 

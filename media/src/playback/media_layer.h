@@ -17,6 +17,7 @@
 #include <QThread>
 #include <atomic>
 #include <functional>
+#include <mutex>
 #include <optional>
 
 class FramebufferPixmap;
@@ -155,7 +156,7 @@ private:
     QMetaObject::Connection audioStoppedConnection;
 
     FrameQueue frameQueue;
-    QMutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
+    std::mutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
     std::unique_ptr<Playback> playback;
     std::atomic<SequenceNumber> onScreen = 0;
     std::atomic<float> intensity = 0;

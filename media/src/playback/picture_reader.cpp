@@ -9,6 +9,9 @@ static constexpr int NEAR_BY = 16;
 static constexpr int SECONDS_BACK[] = {0, 1, 10};
 static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begins at the first picture
 
+// Of pictures that are kept for playing backwards.
+static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
+
 static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
 
 // ---- Places and times ------------------------------------------------------------------------------------
@@ -51,9 +54,39 @@ AvError PictureReader::seek(int64_t number)
     wanted = number;
     jumps = 0;
     const int64_t ahead = number - next;
+    jumped = ahead != 0 || shown != next - 1;
+    if (recall(number))
+        return {};
     if (next != UNKNOWN && (ahead == 0 || (buildsOnOthers && ahead > 0 && ahead <= NEAR_BY)))
         return {};
     return jump();
+}
+
+// Only backwards: these come without sound.
+bool PictureReader::recall(int64_t number)
+{
+    const int64_t back = lastPassed - number;
+    if (number >= shown || back < 0 || back >= int64_t(passed.size()))
+        return false;
+    recalled.reset(av_frame_clone(passed[passed.size() - 1 - size_t(back)].get()));
+    return recalled != nullptr;
+}
+
+static size_t size_of(const AVFrame &picture)
+{
+    size_t size = 0;
+    for (const AVBufferRef *plane : picture.buf)
+        size += plane ? plane->size : 0;
+    return size;
+}
+
+void PictureReader::keep(FramePtr picture)
+{
+    const size_t most = std::max<size_t>(1, MOST_KEPT_BYTES / std::max<size_t>(1, size_of(*picture)));
+    passed.push_back(std::move(picture));
+    if (passed.size() > most)
+        passed.pop_front();
+    lastPassed = next - 1;
 }
 
 // To the whole picture before the wanted one, or further back the more often it is called for one seek.
@@ -110,21 +143,29 @@ static void drop_sound_before(std::vector<FramePtr> &sound, const AVFrame &pictu
 AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
 {
     fresh = false;
+    if (recalled) {
+        picture = std::move(recalled);
+        shown = wanted;
+        wanted = UNKNOWN;
+        return {};
+    }
+    passed.clear();
     const AvError error = find(picture, sound);
+    if (!error)
+        shown = next - 1;
     wanted = UNKNOWN;
     return error;
 }
 
 AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
 {
-    FramePtr last; // the newest before the wanted one
     int broken = 0;
     for (;;) {
         FramePtr decoded;
         const AvError error = decode(decoded, sound);
         const bool at_end = error.code == AVERROR_EOF;
-        if (at_end && last) {
-            picture = std::move(last);
+        if (at_end && !passed.empty()) { // the last there is
+            picture.reset(av_frame_clone(passed.back().get()));
             return {};
         }
         const Landing landing = error ? LOST : place(*decoded);
@@ -144,13 +185,13 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
             continue;
 
         buildsOnOthers |= !decoded->key_frame;
-        if (file.audioStream && (last || next < wanted))
+        if (file.audioStream && (!passed.empty() || next < wanted))
             drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
         if (next++ >= wanted) {
             picture = std::move(decoded);
             return {};
         }
-        last = std::move(decoded);
+        keep(std::move(decoded));
     }
 }
 

@@ -5,6 +5,7 @@
 
 #include "media/src/playback/media_file.h"
 
+#include <deque>
 #include <vector>
 
 class PictureReader
@@ -17,7 +18,8 @@ public:
     // Also hands over the sound that belongs beside the picture.
     AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
 
-    int64_t position() const { return next; } // the number of the picture that a read gives without a seek
+    int64_t lastRead() const { return shown; }
+    bool hasJumped() const { return jumped; } // the last seek left the order of the file
 
 private:
     enum Landing { LOST, TOO_FAR, PLACED };
@@ -25,6 +27,8 @@ private:
     AvError jump();
     AvError rewind();
     void flush();
+    bool recall(int64_t number);
+    void keep(FramePtr picture);
     AvError find(FramePtr &picture, std::vector<FramePtr> &sound);
     Landing place(const AVFrame &picture);
     AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
@@ -38,9 +42,15 @@ private:
     MediaFile &file;
     PacketPtr packet;
     bool fresh = true; // nothing was read yet
-    int64_t next = 0;
+    int64_t next = 0;  // the number of the picture that decoding gives
+    int64_t shown = UNKNOWN;
+    bool jumped = false;
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
     bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
-    int jumps = 0;                      // since the seek
+    FramePtr recalled;
+    std::deque<FramePtr>
+        passed; // the pictures up to `lastPassed` that were decoded on the way to the last one
+    int64_t lastPassed = UNKNOWN;
+    int jumps = 0; // since the seek
 };

@@ -4,7 +4,6 @@
 #include "media/src/playback/media_decoder.h"
 #include "media/src/render/enableable.h"
 
-#include <QMutexLocker>
 #include <QTimer>
 #include <cmath>
 
@@ -27,7 +26,7 @@ float Playback::frameRate() const
 
 void Playback::fillStatus(PlaybackStatus &status) const
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     status.start = cursor.start;
     status.end = cursor.end;
     status.count = cursor.count;
@@ -50,7 +49,7 @@ void Playback::sendSpeed(float speed)
 
 void Playback::setSpeed(float speed)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     LOG_STEP("Playback::setSpeed() newSpeed %f", double(speed));
     if (!playing && speed != 0)
         restart(); // else the frame that is held stops it at once
@@ -60,7 +59,7 @@ void Playback::setSpeed(float speed)
 
 void Playback::stop()
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     LOG_STEP("Playback::stop()");
     sendSpeed(0);
 }
@@ -69,7 +68,7 @@ void Playback::stop()
 
 void Playback::restart()
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     if (!restartPending)
         LOG_STEP("Playback::restart() restartPending = true");
     restartPending = true;
@@ -87,7 +86,7 @@ void Playback::run()
 
 void Playback::start()
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     LOG_STEP("Playback::start()");
     if (!decoder->isOpen()) {
         if (!decoder->reopen()) {
@@ -103,7 +102,7 @@ void Playback::start()
 
 void Playback::setMode(PlayMode mode)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     LOG_STEP("Playback::setMode(%s)", playModeName(mode));
     enableable->setEnabled(true);
     cursor.setMode(mode);
@@ -122,13 +121,13 @@ void Playback::setMode(PlayMode mode)
 
 void Playback::setStartFrame(uint frame)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     changedLimit("Start", frame, cursor.setStart(frame));
 }
 
 void Playback::setEndFrame(uint frame)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     changedLimit("End", frame, cursor.setEnd(frame));
 }
 
@@ -148,7 +147,7 @@ void Playback::changedLimit(const char *limit, uint frame, bool needToAdjust)
 
 void Playback::frameCountUpdated(uint count)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     cursor.setCount(count);
 }
 
@@ -169,7 +168,7 @@ void Playback::turn()
 
 void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     if (!playing)
         return;
     const FrameAction action = cursor.action();
@@ -193,7 +192,7 @@ void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity
 
 void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     if (!playing)
         return;
     const FrameAction action = cursor.action();
@@ -209,7 +208,7 @@ void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
 
 void Playback::renderedFrame(const Frame &frame)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     const bool stops = frame.action == FrameAction::STOP || frame.action == FrameAction::STOP_BLACK;
     if (!restartPending) {
         if (stops)
@@ -228,7 +227,7 @@ void Playback::renderedFrame(const Frame &frame)
 
 void Playback::shutdown()
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     stop();
     if (!decoder->isOpen())
         return;
@@ -240,7 +239,7 @@ void Playback::shutdown()
 // Not at once: the decoder may be in the midst of a call.
 void Playback::onStreamError(int code)
 {
-    const QMutexLocker lock(&mutex);
+    const std::lock_guard lock(mutex);
     logPrintf(LEVEL_ERROR, context.id, "Aborting from stream error (%d): %s, x%f, %u->%u", code,
               playModeName(cursor.mode), double(cursor.speed), cursor.current, cursor.nextFrame());
     QTimer::singleShot(0, this, &Playback::shutdown);

@@ -7,7 +7,7 @@
 #include "media/src/playback/play_cursor.h"
 
 #include <QObject>
-#include <QRecursiveMutex>
+#include <mutex>
 
 class Enableable;
 class MediaDecoder;
@@ -59,7 +59,7 @@ private:
     Enableable *const enableable;
     MediaDecoder *const decoder;
 
-    mutable QRecursiveMutex mutex; // guards what follows
+    mutable std::recursive_mutex mutex; // guards what follows
     PlayCursor cursor;
     bool playing = true;
     bool reversed = false;            // the mode has turned the direction

@@ -68,8 +68,8 @@ TEST_P(EveryKind, ShowsTheFrameThatIsAskedFor)
     ASSERT_TRUE(decoder.open(folder.make(kind.file, kind.encoder, 100, kind.rate)));
     EXPECT_EQ(decoder.info().frameCount, 100u);
 
-    std::vector<int> asked = {37, 38, 39, 41, 90, 89, 88, 3,  0,  1,  2, 0,
-                              99, 98, 99, 50, 50, 23, 24, 25, 26, 71, 97};
+    std::vector<int> asked = {37, 38, 39, 41, 90, 89, 88, 3,  0,  1,  2,  0,  99,
+                              98, 99, 50, 50, 51, 49, 50, 23, 24, 25, 26, 71, 97};
     for (int number = 0; number < 100; number++)
         asked.push_back(number);
     std::vector<int> shown;
@@ -272,5 +272,5 @@ TEST(MediaDecoder, LeavesOutFramesWhenItIsLate)
         &decoder, [&] { thread.quit(); }, Qt::QueuedConnection);
     thread.start();
     thread.wait();
-    EXPECT_EQ(shown, (std::vector<int>{5, 16, 17, 18, 19}));
+    EXPECT_EQ(shown, (std::vector<int>{5, 18, 19}));
 }
