@@ -1,0 +1,33 @@
+#include "media/src/playback/media_decoder.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+// Frames of a 1080p clip, one after another in steps of `state.range(0)`. Of "keys" each is whole by itself,
+// of "long" one in 100.
+static void read_frames(benchmark::State &state, const char *encoder)
+{
+    constexpr int first = 20, last = 180;
+    const QTemporaryDir folder;
+    const QString clip = folder.filePath("clip.mov");
+    const QString make =
+        QString("-v error -f lavfi -i testsrc2=s=1920x1080:r=25:d=8 %1 -pix_fmt yuvj420p").arg(encoder);
+    QProcess::execute("ffmpeg", make.split(' ', Qt::SkipEmptyParts) << clip);
+    MediaDecoder decoder{LayerContext()};
+    if (!decoder.open(clip, true))
+        return state.SkipWithError("no clip");
+
+    const int step = int(state.range(0));
+    int number = step > 0 ? first : last;
+    for (auto _ : state) {
+        Frame frame(1, FrameNumber(number), FrameAction::CONTINUE, 1);
+        if (!decoder.seekToFrame(frame) || !decoder.getFrame(frame, true))
+            state.SkipWithError("no frame");
+        number += step;
+        if (number < first || number > last)
+            number = step > 0 ? first : last;
+    }
+}
+BENCHMARK_CAPTURE(read_frames, keys, "-c:v mjpeg -q:v 3")->Arg(1)->Arg(-1)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(read_frames, long, "-c:v libx264 -g 100")->Arg(1)->Arg(-1)->Unit(benchmark::kMillisecond);
