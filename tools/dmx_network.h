@@ -2,7 +2,10 @@
 #pragma once
 
 #include <arpa/inet.h>
+#include <chrono>
 #include <ifaddrs.h>
+#include <thread>
+#include <vector>
 
 #include "engine/dmxnet/artnet.h"
 #include "engine/dmxnet/interfaces.h"
@@ -10,6 +13,7 @@
 #include "engine/dmxnet/sacn.h"
 #include "engine/dmxnet/shownet.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/time/engine_tick.h"
 
 // The first address that isn't this machine's own loopback.
 inline NetAddress local_address()
@@ -42,4 +46,20 @@ inline void open_network()
     pathport_open_socket();
     shownet_open_socket();
     sacn_open_socket();
+}
+
+// By all the protocols that the universes are set to. 0 ticks: until the program is stopped.
+inline void send_levels(const std::vector<uint8_t> &levels, uint64_t ticks)
+{
+    std::vector<uint8_t> heard(levels.size());
+    open_network();
+    auto next = std::chrono::steady_clock::now();
+    for (const uint64_t end = engine_tick + ticks; !ticks || engine_tick < end; ++engine_tick) {
+        sacn_send_all(levels.data(), heard.data(), 0);
+        artnet_send_all(levels.data(), heard.data(), 0);
+        pathport_send_all(levels.data(), heard.data());
+        shownet_send_all(levels.data(), heard.data());
+        next += std::chrono::milliseconds(30);
+        std::this_thread::sleep_until(next);
+    }
 }

@@ -13,10 +13,8 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
-#include <chrono>
 #include <cstdio>
 #include <strings.h>
-#include <thread>
 #include <vector>
 
 #include "engine/cues/cues.h"
@@ -89,22 +87,12 @@ int write_levels(const std::vector<uint8_t> &levels, const QString &name)
 
 void send(const std::vector<uint8_t> &levels, uint64_t ticks)
 {
-    std::vector<uint8_t> heard(levels.size());
     for (int u = 0; u < MAX_UNIVERSES; ++u) {
         universe_flags[u] = uni_setup_flags[u] & ~UF_ALL_INPUTS;
         universe_nets[u] = uni_setup_nets[u];
         universe_subnets[u] = uni_setup_subnets[u];
     }
-    open_network();
-    auto next = std::chrono::steady_clock::now();
-    for (const uint64_t end = engine_tick + ticks; !ticks || engine_tick < end; ++engine_tick) {
-        sacn_send_all(levels.data(), heard.data(), 0);
-        artnet_send_all(levels.data(), heard.data(), 0);
-        pathport_send_all(levels.data(), heard.data());
-        shownet_send_all(levels.data(), heard.data());
-        next += std::chrono::milliseconds(30);
-        std::this_thread::sleep_until(next);
-    }
+    send_levels(levels, ticks);
 }
 
 } // namespace
