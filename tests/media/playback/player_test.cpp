@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QDir>
 #include <QElapsedTimer>
-#include <QScreen>
 #include <QThread>
 #include <QUuid>
 #include <QWidget>
@@ -77,13 +76,6 @@ void set_full_size(QByteArray &levels)
     constexpr int scale_x = 5, scale_y = 7;
     levels[scale_x] = levels[scale_y] = char(0x80);
 }
-
-QColor middle_of_screen()
-{
-    QScreen *screen = QGuiApplication::primaryScreen();
-    const QRect area(20 + 300 - 2, 30 + 220 - 2, 4, 4); // of a window that was never moved
-    return screen->grabWindow(0, area.x(), area.y(), area.width(), area.height()).toImage().pixelColor(1, 1);
-}
 } // namespace
 
 TEST_F(PlayerTest, ReadsDmxWhileItsWindowIsShown)
@@ -127,17 +119,15 @@ TEST_F(PlayerTest, ADeskBringsUpAPictureOfTheLibrary)
     const QByteArray header("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18);
     const QByteArray packet = header + (levels + QByteArray(50, 0) + layer_levels).leftJustified(512, 0);
     const int desk = hosts.socketThere("10.77.0.2", 6454);
+    Thumbnail *thumbnail = player->createThumbnail(40, 30, 10); // other tests share the screen
+    QImage shown;
+    QObject::connect(thumbnail, &Thumbnail::thumb, [&](const QImage &image) { shown = image; });
     EXPECT_TRUE(waitFor([&] {
         TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
-        return middle_of_screen() == QColor(Qt::red);
-    })) << qPrintable(middle_of_screen().name());
-
-    Thumbnail *thumbnail = player->createThumbnail(40, 30, 10);
-    QImage small;
-    QObject::connect(thumbnail, &Thumbnail::thumb, [&small](const QImage &image) { small = image; });
-    EXPECT_TRUE(waitFor([&small] { return !small.isNull() && small.pixelColor(20, 15) == Qt::red; }));
+        return !shown.isNull() && shown.pixelColor(20, 15) == Qt::red;
+    }));
     player->removeThumbnail(thumbnail);
-    EXPECT_TRUE(small.isNull());
+    EXPECT_TRUE(shown.isNull());
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
