@@ -89,7 +89,6 @@ void Player::makeWindows()
     videoWindow = std::make_unique<VideoWindow>(this, configuration, &clock);
     controlWindow = std::make_unique<VendrelWindow>(
         videoWindow.get(), Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
-    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
     // Queued, so that showing and hiding the window never runs them within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
@@ -98,6 +97,8 @@ void Player::makeWindows()
 
 bool Player::createContext()
 {
+    controlWindow->show(); // else its place in the frame isn't made yet
+    controlWindow->hide();
     QString error;
     if (videoWindow->initialiseGLContext(error))
         return true;
@@ -126,6 +127,7 @@ void Player::init()
     connect(&configuration, &Configuration::dmxChannelChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::dmxProtocolChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
+    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
     configuration.geometryTracking = true;
