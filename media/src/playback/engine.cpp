@@ -34,7 +34,8 @@ void Engine::addLayer(const LayerContext &context)
 void Engine::speedChange(const LayerContext &context, float periodMs)
 {
     trace(context.id, "Engine::speedChange() %f", double(periodMs));
-    details.at(size_t(context.index)).pendingPeriodMs = periodMs > 0 ? periodMs : 0;
+    constexpr float shortest = 1; // a tick. Some files claim a million frames a second
+    details.at(size_t(context.index)).pendingPeriodMs = periodMs > 0 ? std::max(periodMs, shortest) : 0;
 }
 
 void Engine::enableRendering(bool on)

@@ -136,6 +136,13 @@ TEST_F(EngineTest, StopsAndStartsToRender)
     EXPECT_GE(drawn.size(), 3u);
 }
 
+TEST_F(EngineTest, TicksAtMostOnceAMillisecond)
+{
+    play(0, 0.001f);
+    run(100);
+    EXPECT_LE(current, 100);
+}
+
 TEST_F(EngineTest, LeavesALongGapBehind)
 {
     play(0, 40);
