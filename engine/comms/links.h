@@ -22,6 +22,7 @@ struct CommsLink {
     uint16_t peer_flags; // CommsPeerFlag
     uint8_t peer_version;
     bool received_any;
+    bool show_taken;               // its saved show was loaded
     uint64_t heard;                // the tick of the last hello, status or sync data
     std::vector<uint8_t> message;  // to be sent: comms_start_message
     std::vector<uint8_t> unsent;   // what the socket didn't take yet

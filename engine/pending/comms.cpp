@@ -128,8 +128,6 @@ int comms_send_head_select_all(int, int)
 
 // ---- No console is found and none is linked ----
 
-void comms_sync_request_poll() {}
-
 int comms_send_item_move_all(uint32_t, int, int, int, float, float, float)
 {
     return 0;

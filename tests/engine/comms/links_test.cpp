@@ -6,7 +6,11 @@
 #include "engine/dmxnet/wire.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
 #include "engine/services/console_hardware.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
+#include "tests/support/sample_show.h"
 #include "tests/support/two_hosts.h"
 
 #include <QProcess>
@@ -37,6 +41,7 @@ protected:
         for (int run = 0; run < 200 && !condition(); ++run) {
             artnet_poll_input(levels.data());
             comms_service();
+            comms_sync_request_poll();
             engine_tick += 34;
             usleep(run ? 20000 : 0);
         }
@@ -90,6 +95,25 @@ TEST_F(LinksTest, FollowAConsoleWhileItIsThere)
     EXPECT_TRUE(runUntil([] { return !comms_has_non_master_link(); }));
     EXPECT_EQ(show_data_sync_ip, 0u);
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
+}
+
+TEST_F(LinksTest, BringTheShowOfTheConsole)
+{
+    const SampleShow show;
+    const QString file = show.data.path("tour.shw");
+    ASSERT_TRUE(show_save_file(file.toUtf8(), 0));
+    show_new(0);
+    ASSERT_EQ(head_table[101].personality, nullptr);
+
+    QProcess console;
+    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
+                     {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
+    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }));
+    EXPECT_EQ(QString(show_file_name), show.data.path("show/syncshow.shw"));
+    EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
+    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED); // changes that it didn't save are missing
+    console.kill();
+    console.waitForFinished();
 }
 
 TEST_F(LinksTest, PutMessagesTogetherAndCloseOnOtherData)

@@ -1,0 +1,62 @@
+// The show of the console that is followed: its saved file is fetched and loaded once for each link.
+
+#include "engine/comms/comms.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "engine/comms/links.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/show_file.h"
+
+namespace
+{
+
+constexpr double RETRY_TICKS = 333.333;
+
+uint64_t noticed; // the tick of a request that waits; the window's title tells of it first
+double next_try;
+
+bool take_show()
+{
+    const auto *console =
+        std::find_if(std::begin(console_info), std::end(console_info),
+                     [](const auto &entry) { return entry.last_seen && entry.ip == show_data_sync_ip; });
+    if (console == std::end(console_info) || !console->show_file[0])
+        return false;
+    const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
+    if (!kftp_get_file(QString::fromUtf8(console->show_file), console->ip, copy))
+        return false;
+    snprintf(show_load_path, sizeof show_load_path, "%s", copy.toUtf8().constData());
+    return comms_load_show() != 0;
+}
+
+} // namespace
+
+void comms_sync_request_poll()
+{
+    const int link = show_data_sync_ip && !net_sync_stopped ? comms_link_to(show_data_sync_ip) : -1;
+    if (link < 0 || comms_links[link].show_taken) {
+        noticed = 0;
+        return;
+    }
+    if (comms_state_flags & COMMS_STATE_RESYNC_WAITS)
+        comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC_WAITS) | COMMS_STATE_RESYNC;
+    if (!(comms_state_flags & COMMS_STATE_RESYNC))
+        return;
+    if (!noticed) {
+        noticed = engine_tick + 1;
+        next_try = 0;
+        return;
+    }
+    if (double(engine_tick) < next_try)
+        return;
+    next_try = double(engine_tick) + RETRY_TICKS;
+    if (!take_show())
+        return;
+    comms_links[link].show_taken = true;
+    comms_state_flags |= COMMS_STATE_RESYNC; // loading cleared it, but what wasn't saved is still missing
+    host_log_debug("Show of the console loaded");
+}
