@@ -20,7 +20,7 @@ char console_serial[16];
 char stick_path[160] = "/stick";
 char default_show_path[160] = "show";
 char report_folder[160] = "show";
-WindowGeometry window_geometry = {1, 1, 600, 400, 0};
+WindowGeometry window_geometry = WINDOW_NEVER_PLACED;
 VisSettings setup_vis_settings;
 TrackedPosition tracked_positions[TRACKED_POSITIONS];
 uint16_t calibration_words[4];
@@ -102,7 +102,7 @@ void show_set_defaults()
     fill(tracked_positions, TrackedPosition());
     fill(show_library_words, 0u);
     snprintf(report_folder, sizeof report_folder, "show");
-    window_geometry = {1, 1, 600, 400, 0};
+    window_geometry = WINDOW_NEVER_PLACED;
     setup_vis_settings = {0, 1, 0, 0.5f, 0.5f, 0xFFFF, 1024};
     item_move_flag = 1;
     current_user = 0;

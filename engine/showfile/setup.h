@@ -20,7 +20,9 @@ struct WindowGeometry {
     uint16_t width;
     uint16_t height;
     uint16_t flags;
+    bool operator==(const WindowGeometry &) const = default;
 };
+constexpr WindowGeometry WINDOW_NEVER_PLACED = {1, 1, 600, 400, 0};
 extern WindowGeometry window_geometry;
 
 // How the visualiser draws.

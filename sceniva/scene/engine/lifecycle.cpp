@@ -1,6 +1,7 @@
 #include "sceniva/scene/engine/lifecycle.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include <QFileInfo>
 #include <QMessageBox>
@@ -43,11 +44,6 @@ constexpr int OLDEST_ITEM_VERSION = 49; // older shows have their items in anoth
 constexpr unsigned GAMUT_STOP_MS = 2000;
 
 constexpr uint32_t ANNOUNCE_VISUALISER = 0x20;
-
-unsigned patched_universes()
-{
-    return unsigned(patch_last_channel() - 1) / 512 + 1;
-}
 
 void require_installation()
 {
@@ -118,7 +114,7 @@ int vis_start_engine()
 
     vis_init_engine_buffers();
     head_controllers_create();
-    vis_setup_input_universes(patched_universes(), 0);
+    vis_setup_input_universes(vis_show_universes(), 0);
     comms_announce(ANNOUNCE_VISUALISER);
     return 1;
 }
@@ -147,16 +143,36 @@ void vis_shutdown()
     logger_stop();
 }
 
+unsigned vis_show_universes()
+{
+    return unsigned(patch_last_channel() - 1) / 512 + 1;
+}
+
+static int load_chosen_show(uint32_t setup_mask)
+{
+    const QByteArray path = show_load_path;
+    const uint16_t refresh = std::exchange(engine_refresh_flags, 0);
+    int result = show_load_named(setup_mask) ? SHOW_LOADED : SHOW_KEPT;
+    if (result == SHOW_KEPT && (engine_refresh_flags & REFRESH_SHOW)) {
+        result = SHOW_LOADED_IN_PART;
+        snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
+    }
+    engine_refresh_flags |= refresh;
+    return result;
+}
+
 int vis_load_show_single()
 {
-    show_load_named(SETUP_UNIVERSES | SETUP_MEDIA_SERVERS);
-    vis_setup_input_universes(patched_universes(), 0);
-    return 1;
+    const int result = load_chosen_show(SETUP_UNIVERSES | SETUP_MEDIA_SERVERS);
+    if (result != SHOW_KEPT)
+        vis_setup_input_universes(vis_show_universes(), 0);
+    return result;
 }
 
 int vis_load_show_multi_console(int consoles)
 {
-    show_load_named(SETUP_MEDIA_SERVERS);
-    vis_setup_input_universes(unsigned(consoles) * patched_universes(), 1);
-    return 1;
+    const int result = load_chosen_show(SETUP_MEDIA_SERVERS);
+    if (result != SHOW_KEPT)
+        vis_setup_input_universes(unsigned(consoles) * vis_show_universes(), 1);
+    return result;
 }
