@@ -2,30 +2,54 @@
 
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
+#include "sceniva/shell/grid_from_plane_dialog.h"
 
 #include <QActionGroup>
+#include <QComboBox>
+#include <QLabel>
 #include <QLayout>
 
 namespace Vis
 {
 
-Widget::Widget(int roomSlot, std::shared_ptr<Settings> viewSettings, bool followSettings, QWidget *parent)
+namespace
+{
+
+constexpr float LIGHT_ROOM = 1.0f, DARK_ROOM = 0.1f;
+
+} // namespace
+
+Widget::Widget(int roomSlot, std::shared_ptr<Settings> viewSettings, bool followSettings, bool followsSource,
+               QWidget *parent)
     : WindowChild(parent), settings(std::move(viewSettings)), room(vis_room(roomSlot)),
-      shown(new View(room, this)), projections(new QActionGroup(this))
+      fixedOutput(!followsSource), shown(new View(room, this)), selectModes(new QActionGroup(this)),
+      projections(new QActionGroup(this)), sources(new QActionGroup(this))
 {
     shown->connectSettings(settings.get(), followSettings);
     shown->setFocusPolicy(Qt::StrongFocus);
     shown->setMinimumSize(120, 90);
     shown->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::MinimumExpanding);
     shown->installEventFilter(this);
+
+    makeSelectTools();
+    makeCameraTools();
+    makeMenus();
+    makeLabels();
+    makeStatusBar();
+    fillToolbar();
     layout()->addWidget(shown);
 
-    addSelectTools();
-    toolbar->addSeparator();
-    addCameraTools();
-    toolbar->addSeparator();
-    connect(addTool({"deselect", "Deselect\r\nHeads", "deselect"}), &QAction::triggered, room.get(),
-            &Room::deselectAll);
+    connect(shown, &View::projectionChanged, this, &Widget::setProjection);
+    connect(settings.get(), &Settings::sourceChanged, this, &Widget::setSource);
+    connect(settings.get(), &Settings::roomBrightnessChanged, this, &Widget::setViewIntensity);
+    connect(settings.get(), &Settings::isBriskoChanged, this, &Widget::updateIsBrisko);
+    connect(settings.get(), &Settings::connectionStateChanged, this, &Widget::onConnectionStateChange);
+    setProjection(shown->projection());
+    setSource(settings->source());
+    setViewIntensity(settings->roomBrightness());
+    updateIsBrisko(settings->isBrisko());
+    onConnectionStateChange();
+    showToolbar();
 }
 
 Widget::~Widget()
@@ -33,54 +57,7 @@ Widget::~Widget()
     delete shown; // while the settings and the room are there
 }
 
-QAction *Widget::addTool(const Tool &tool, QActionGroup *group)
-{
-    QAction *action = toolbar->addAction(makeToolIcon(tool.icon), tr(tool.text));
-    action->setToolTip(tr(tool.tip));
-    action->setCheckable(group);
-    action->setActionGroup(group);
-    return action;
-}
-
-void Widget::addSelectTools()
-{
-    static constexpr Tool tools[] = {
-        {"MoveCamera", "&Move\r\nCamera", "Use the mouse to move the camera around the scene"},
-        {"SelectFixtures", "Select\r\n&Fixtures", "Select whole fixtures and their elements"},
-        {"SelectElements", "Select\r\n&Elements", "Select individual elements of fixtures"},
-    };
-    auto *group = new QActionGroup(this);
-    for (const SelectMode mode : {SelectMode::Navigate, SelectMode::Fixtures, SelectMode::Elements}) {
-        QAction *action = addTool(tools[int(mode)], group);
-        action->setChecked(mode == shown->selectMode());
-        connect(action, &QAction::triggered, shown, [this, mode] { shown->setSelectMode(mode); });
-        connect(shown, &View::selectModeChanged, action, [action, mode](SelectMode now) {
-            if (now == mode) {
-                action->setChecked(true);
-            }
-        });
-    }
-}
-
-void Widget::addCameraTools()
-{
-    static constexpr Tool tools[] = {
-        // in the order of ProjectionType
-        {"ProjPers", "&Per\r\nView", "Switch to Perspective view"},
-        {"ProjTop", "&Top\r\nView", "Switch to top view"},
-        {"ProjFront", "&Front\r\nView", "Switch to front view"},
-        {"ProjSide", "&Side\r\nView", "Switch to side view"},
-        {"ProjFree", "&Free\r\nView", "Switch to free view"},
-    };
-    connect(addTool({"WholePlot", "&Fit to\r\nwhole room", "View the whole room."}), &QAction::triggered,
-            shown, &View::resetCameraViews);
-    for (uint32_t i = 0; i < std::size(tools); i++) {
-        connect(addTool(tools[i], projections), &QAction::triggered, shown,
-                [this, i] { shown->setProjection(ProjectionType(i)); });
-    }
-    setProjection(shown->projection());
-    connect(shown, &View::projectionChanged, this, &Widget::setProjection);
-}
+// ---- What the tools and menus show -----------------------------------------------------------------------
 
 // While a DMX camera steers the view there is nothing to choose.
 void Widget::setProjection(ProjectionType projection)
@@ -91,6 +68,87 @@ void Widget::setProjection(ProjectionType projection)
     if (chosen) {
         actions[int(projection)]->setChecked(true);
     }
+    const bool perspective = projection == PROJECTION_PERSPECTIVE || projection == PROJECTION_DMX_PERSPECTIVE;
+    projectionLabel->setText(perspective ? tr("Pers") : tr("Orth"));
+}
+
+void Widget::setSource(Source source)
+{
+    if (fixedOutput || int(source) >= sources->actions().size()) {
+        return;
+    }
+    sources->actions()[source]->setChecked(true);
+    sourceBox->setCurrentIndex(sourceBox->findData(int(source)));
+}
+
+void Widget::setViewIntensity(float brightness)
+{
+    const bool light = brightness > 0.5f;
+    intensity->setText(light ? tr("Dark") : tr("Light"));
+    intensity->setToolTip(light ? tr("Darken Room") : tr("Light up Room"));
+}
+
+// Only a console can send anything but its output.
+void Widget::onConnectionStateChange()
+{
+    const bool connected = settings->connectionState() == CONNECTION_READY;
+    sources->setEnabled(!fixedOutput && connected);
+    if (sourceBox) {
+        sourceBox->setEnabled(connected);
+    }
+}
+
+void Widget::updateIsBrisko(bool isBrisko)
+{
+    menus = {viewMenu};
+    if (sourceMenu) {
+        sourceMenu->menuAction()->setVisible(!isBrisko); // it may stand in the menu bar now
+        if (!isBrisko) {
+            menus.push_back(sourceMenu);
+        }
+    }
+}
+
+void Widget::setOutputName(QString name)
+{
+    emit outputNameChanged(QString(" %1 ").arg(name));
+}
+
+// ---- What they do ----------------------------------------------------------------------------------------
+
+void Widget::swapViewIntensity()
+{
+    settings->setRoomBrightness(settings->roomBrightness() < 0.5f ? LIGHT_ROOM : DARK_ROOM);
+}
+
+void Widget::gridFromPlaneDialog()
+{
+    auto *dialog = new GridFromPlaneDialog(this);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->show();
+}
+
+// The labels go along to the bar that is shown.
+void Widget::showToolbar()
+{
+    if (!toolbar->isHidden() && fpsLabel->parent()) {
+        return;
+    }
+    statusBar->hide();
+    toolbarLabels->insertWidget(0, projectionLabel);
+    toolbarLabels->insertWidget(2, fpsLabel);
+    toolbar->show();
+}
+
+void Widget::hideToolbar()
+{
+    if (toolbar->isHidden() && fpsLabel->parent()) {
+        return;
+    }
+    toolbar->hide();
+    statusLabels->insertWidget(1, projectionLabel);
+    statusLabels->insertWidget(3, fpsLabel);
+    statusBar->show();
 }
 
 } // namespace Vis

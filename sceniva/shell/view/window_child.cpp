@@ -16,6 +16,8 @@ QIcon makeToolIcon(const QString &name)
 namespace Vis
 {
 
+static constexpr QPalette::ColorRole INACTIVE_BORDER = QPalette::Light; // outshone by the active pane's
+
 WindowChild::WindowChild(QWidget *parent) : QFrame(parent), toolbar(new QToolBar(this))
 {
     toolbar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
@@ -26,6 +28,7 @@ WindowChild::WindowChild(QWidget *parent) : QFrame(parent), toolbar(new QToolBar
     column->setSpacing(0);
     column->addWidget(toolbar);
     setOnlyWindow(false);
+    setForegroundRole(INACTIVE_BORDER);
 }
 
 WindowChild::~WindowChild()
@@ -39,7 +42,7 @@ void WindowChild::setActive(bool nowActive)
 {
     if (nowActive != active) {
         active = nowActive;
-        setForegroundRole(active ? QPalette::Highlight : QPalette::Text); // the border's colour
+        setForegroundRole(active ? QPalette::Highlight : INACTIVE_BORDER);
     }
 }
 
