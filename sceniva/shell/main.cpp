@@ -1,11 +1,13 @@
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/room/room.h"
+#include "sceniva/shell/dark_palette.h"
 #include "sceniva/shell/log.h"
-#include "sceniva/shell/view/widget.h"
+#include "sceniva/shell/window/vis_window.h"
 
 #include <QApplication>
-#include <QMainWindow>
+#include <QPointer>
 #include <clocale>
 
 int main(int argc, char **argv)
@@ -15,6 +17,8 @@ int main(int argc, char **argv)
     QApplication app(argc, argv);
     QApplication::setApplicationName("Sceniva");
     QApplication::setApplicationVersion("1.9.8.3");
+    QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
+    QApplication::setPalette(darkPalette());
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
 
     datadir_init();
@@ -22,15 +26,11 @@ int main(int argc, char **argv)
     vis_start_engine();
 
     const auto settings = vis_settings(); // their timer is the engine's
-    auto window = std::make_unique<QMainWindow>();
-    auto *pane = new Vis::Widget(0, settings, true);
-    pane->setOnlyWindow();
-    window->setCentralWidget(pane);
-    window->setWindowTitle("Sceniva");
-    window->resize(1280, 800);
+    const auto room = vis_room(0);        // follows the show while no view does
+    const QPointer<VisWindow> window = new VisWindow;
     window->show();
-    QObject::connect(&app, &QApplication::aboutToQuit, [&window] {
-        window.reset(); // the view's workers need their threads until it is gone
+    QObject::connect(&app, &QApplication::aboutToQuit, [window] {
+        delete window; // unless it was closed. Views need the engine's threads
         vis_shutdown();
     });
     return app.exec();

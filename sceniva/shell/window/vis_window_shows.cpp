@@ -1,0 +1,109 @@
+#include "sceniva/shell/window/vis_window.h"
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/text/text.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/lifecycle.h"
+#include "sceniva/scene/engine/settings.h"
+#include "sceniva/shell/link/console_link.h"
+#include "sceniva/shell/window/vis_window_private.h"
+
+#include <QFileDialog>
+#include <QMessageBox>
+
+using namespace Vis;
+
+namespace
+{
+
+constexpr int CONSOLES = 4;
+constexpr int MOST_UNIVERSES = 100; // of one console: all must fit into the engine's
+
+} // namespace
+
+// ---- Choosing --------------------------------------------------------------------------------------------
+
+bool VisWindow::chooseShow()
+{
+    const QString current = datadir_file_path(datadir_relative_path(QString::fromUtf8(show_file_name)));
+    const QString chosen =
+        QFileDialog::getOpenFileName(this, tr("Open Show"), current, tr("Show Files (*.shw *.sbk)"));
+    if (chosen.isEmpty()) {
+        return false;
+    }
+    qstr_to_cbuf(chosen, show_load_path, sizeof show_load_path);
+    return true;
+}
+
+// ---- Loading ---------------------------------------------------------------------------------------------
+
+void VisWindow::loadShow()
+{
+    if (!chooseShow() || !reportLoad(vis_load_show_single())) {
+        return;
+    }
+    workFromShow(0);
+    if (shows_several_consoles(d->windowMode())) {
+        setMode(MODE_3D);
+    }
+}
+
+void VisWindow::loadShowQuad()
+{
+    if (loadForConsoles(tr("Unable to load show for Quad View.  Only show files with less than %1 DMX "
+                           "universes can be used in Quad View."))) {
+        workFromShow(0);
+        setMode(MODE_QUAD_TRAINING);
+    }
+}
+
+void VisWindow::loadShowMC(bool tri)
+{
+    if (loadForConsoles(tr("Unable to load show for Multi Console View.  Only show files with less than %1 "
+                           "DMX universes can be used in Multi Console View."))) {
+        workFromShow(vis_show_universes());
+        setMode(tri ? MODE_TRI_CONSOLES : MODE_QUAD_CONSOLES);
+    }
+}
+
+bool VisWindow::loadForConsoles(const QString &tooBig)
+{
+    if (!chooseShow()) {
+        return false;
+    }
+    const int universes = show_read_file_version(show_load_path) + 1; // it names the last one, from 0
+    if (universes > MOST_UNIVERSES) {
+        QMessageBox::warning(this, "Sceniva", tooBig.arg(MOST_UNIVERSES + 1));
+        return false;
+    }
+    if (!reportLoad(vis_load_show_multi_console(CONSOLES))) {
+        return false;
+    }
+    vis_settings()->setQuadNumChans(vis_show_universes() * 512);
+    return true;
+}
+
+// False when the show in use stayed: then nothing else changes either.
+bool VisWindow::reportLoad(int result)
+{
+    const QString name = QDir::toNativeSeparators(QString::fromUtf8(show_load_path));
+    if (result == SHOW_KEPT) {
+        QMessageBox::warning(this, "Sceniva",
+                             tr("%1 can't be opened. The show in use stays loaded.").arg(name));
+    } else if (result == SHOW_LOADED_IN_PART) {
+        QMessageBox::warning(
+            this, "Sceniva",
+            tr("%1 is damaged. What could be read of it is loaded; the log names the rest.").arg(name));
+    }
+    return result != SHOW_KEPT;
+}
+
+// The window shows the file from here on, and no console's show.
+void VisWindow::workFromShow(unsigned universesOfLinkedConsoles)
+{
+    vislink_set_console_universes(int(universesOfLinkedConsoles), universesOfLinkedConsoles ? 1 : 0);
+    net_sync_stopped = 1;
+    comms_close_all();
+    vis_settings()->checkConnectionState();
+}
