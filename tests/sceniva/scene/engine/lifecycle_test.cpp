@@ -109,6 +109,27 @@ TEST_F(LifecycleTest, ListensWhereTheConsoleSends)
     EXPECT_EQ(universe_in_address(399), 399 % 256);
 }
 
+TEST_F(LifecycleTest, SaysHowAShowOpened)
+{
+    vis_start_engine();
+    const auto load = [this](const QString &name) {
+        snprintf(show_load_path, sizeof show_load_path, "%s", qPrintable(data.path(name)));
+        return vis_load_show_single();
+    };
+    data.write("show/letter.shw", "Dear Sir or Madam");
+    EXPECT_EQ(load("show/letter.shw"), SHOW_KEPT);
+    EXPECT_EQ(load("show/gone.shw"), SHOW_KEPT);
+    EXPECT_EQ(QString(show_file_name), show);
+    EXPECT_TRUE(item_find_by_name("Front truss"));
+
+    const QByteArray whole = data.read("show/demo.shw");
+    data.write("show/half.shw", whole.left(whole.size() / 2));
+    EXPECT_EQ(load("show/half.shw"), SHOW_LOADED_IN_PART);
+    EXPECT_EQ(QString(show_file_name), data.path("show/half.shw"));
+    EXPECT_EQ(load("show/demo.shw"), SHOW_LOADED);
+    EXPECT_EQ(QString(show_file_name), show);
+}
+
 TEST(WorkerThreads, StopWithTheLastView)
 {
     vis_view_opened();

@@ -5,6 +5,8 @@
 #include "tests/support/data_directory.h"
 
 #include <QAction>
+#include <QComboBox>
+#include <QLabel>
 
 using namespace Vis;
 
@@ -20,7 +22,7 @@ TEST(Widget, ItsToolsAndItsViewAgree)
 {
     DataDirectory directory;
     const auto settings = vis_settings();
-    Widget widget(0, settings, true);
+    Widget widget(0, settings, true, true);
     tool(widget, "Switch to top view")->trigger();
     EXPECT_EQ(widget.view()->projection(), PROJECTION_TOP);
     EXPECT_EQ(settings->projection(), PROJECTION_TOP);
@@ -33,4 +35,44 @@ TEST(Widget, ItsToolsAndItsViewAgree)
     EXPECT_EQ(widget.view()->selectMode(), SelectMode::Elements);
     widget.view()->setSelectMode(SelectMode::Fixtures);
     EXPECT_TRUE(tool(widget, "Select whole fixtures and their elements")->isChecked());
+}
+
+static QLabel *label(const Widget &widget, const QString &text)
+{
+    for (QLabel *label : widget.findChildren<QLabel *>())
+        if (label->text() == text)
+            return label;
+    return nullptr;
+}
+
+TEST(Widget, ShowsTheSourceThatAllViewsFollow)
+{
+    DataDirectory directory;
+    const auto settings = vis_settings();
+    Widget widget(0, settings, true, true);
+    ASSERT_EQ(widget.menus.size(), 2u);
+    auto *box = widget.findChild<QComboBox *>();
+    EXPECT_FALSE(box->isEnabled()); // there is no console
+    settings->setSource(SOURCE_NEXT_GO);
+    EXPECT_EQ(box->currentText(), "Next GO");
+    EXPECT_TRUE(widget.menus[1]->actions()[SOURCE_NEXT_GO]->isChecked());
+    settings->setIsBrisko(true);
+    EXPECT_EQ(widget.menus.size(), 1u);
+}
+
+TEST(Widget, NamesItsOutputInTheBarThatIsShown)
+{
+    DataDirectory directory;
+    Widget widget(1, vis_settings(), false, false);
+    auto *toolbar = widget.findChild<QToolBar *>();
+    EXPECT_EQ(widget.menus.size(), 1u);
+    widget.setOutputName("Console 2");
+    EXPECT_TRUE(toolbar->isAncestorOf(label(widget, "Pers")));
+    widget.hideToolbar();
+    EXPECT_TRUE(toolbar->isHidden());
+    EXPECT_FALSE(toolbar->isAncestorOf(label(widget, "Pers")));
+    EXPECT_FALSE(label(widget, "Pers")->parentWidget()->isHidden());
+    widget.showToolbar();
+    EXPECT_TRUE(toolbar->isAncestorOf(label(widget, "Pers")));
+    EXPECT_TRUE(label(widget, " Console 2 "));
 }

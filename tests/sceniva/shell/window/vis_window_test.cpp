@@ -1,0 +1,142 @@
+#include <gtest/gtest.h>
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/patch/heads.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/engine/worker_threads.h"
+#include "sceniva/shell/window/vis_window.h"
+#include "sceniva/shell/window/vis_window_private.h"
+#include "tests/support/data_directory.h"
+
+#include <QApplication>
+#include <QElapsedTimer>
+#include <QLabel>
+#include <QMenuBar>
+#include <functional>
+
+using namespace Vis;
+
+// Windows that aren't shown: their views have no frame to draw.
+class VisWindowTest : public testing::Test
+{
+protected:
+    VisWindowTest()
+    {
+        engine_set_universes(4);
+        prog_memory_init();
+    }
+
+    static VisWindowPrivate &inner(VisWindow &window) { return *window.findChild<VisWindowPrivate *>(); }
+
+    static int mode(VisWindow &window) { return inner(window).windowMode(); }
+
+    static QStringList menus(VisWindow &window)
+    {
+        QStringList names;
+        for (const QAction *menu : window.findChild<QMenuBar *>()->actions())
+            if (menu->isVisible())
+                names << menu->text().remove('&');
+        return names;
+    }
+
+    static bool until(const std::function<bool()> &done, int milliseconds)
+    {
+        QElapsedTimer passed;
+        for (passed.start(); !done() && passed.elapsed() < milliseconds;)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+        return done();
+    }
+
+    DataDirectory directory;
+    const std::shared_ptr<Settings> settings = vis_settings();
+};
+
+TEST_F(VisWindowTest, ShowsWhatItsModeAndTheConsoleAllow)
+{
+    VisWindow window;
+    EXPECT_EQ(menus(window), QStringList({"File", "3D View", "Source", "Window"}));
+    window.setMode(MODE_LIVE_PREVIEW); // no console is linked
+    EXPECT_EQ(mode(window), MODE_3D);
+    window.setMode(MODE_LIVE); // only for further windows
+    EXPECT_EQ(mode(window), MODE_3D);
+
+    window.setMode(MODE_TRI_CONSOLES);
+    EXPECT_TRUE(inner(window).view(4));
+    EXPECT_FALSE(inner(window).view(2));
+    EXPECT_EQ(menus(window), QStringList({"File", "3D View", "Window"}));
+    EXPECT_TRUE(settings->renderOptions() & HideToolbars);
+    inner(window).updateConnectionState(CONNECTION_WAITING); // consoles are sought again
+    EXPECT_EQ(mode(window), MODE_3D);
+
+    VisWindow live(false, MODE_LIVE, &window);
+    EXPECT_EQ(mode(live), MODE_LIVE);
+    EXPECT_TRUE(inner(live).view(4));
+}
+
+TEST_F(VisWindowTest, KeepsItsCameraWhenTheModeChanges)
+{
+    VisWindow window;
+    window.resize(200, 200);
+    window.show();
+    const auto drawn = [&window] {
+        bool ready = false;
+        QObject::connect(inner(window).view(0)->view(), &Vis::View::finishedInitialising,
+                         [&ready] { ready = true; });
+        return until([&ready] { return ready; }, 60000);
+    };
+    ASSERT_TRUE(drawn());
+    inner(window).view(0)->view()->setAzimuth(33);
+    window.setMode(MODE_SPLIT_CONSOLES);
+    window.setMode(MODE_3D);
+    ASSERT_TRUE(drawn());
+    EXPECT_NEAR(inner(window).view(0)->view()->camera().azimuth, 33, 0.01);
+}
+
+TEST_F(VisWindowTest, TakesAllViewsAlongWhenItCloses)
+{
+    auto *window = new VisWindow;
+    window->show();
+    inner(*window).openNewWindow();
+    inner(*window).openNewTrainingWindow();
+    EXPECT_EQ(window->findChildren<VisWindow *>().size(), 2);
+    window->close();
+    EXPECT_FALSE(vis_views_open());
+    delete window;
+}
+
+TEST_F(VisWindowTest, StandsWhereItStood)
+{
+    const QRect place(100, 80, 700, 500);
+    {
+        window_geometry = WINDOW_NEVER_PLACED;
+        VisWindow window;
+        EXPECT_GT(window.width(), 800);
+        window.show();
+        window.setGeometry(place);
+        EXPECT_TRUE(until([] { return window_geometry.width == 700 && window_geometry.x == 100; }, 10000));
+        window.showMaximized();
+        window.close();
+    }
+    EXPECT_EQ(VisWindow().geometry(), place);
+    window_geometry = {9000, 9000, 700, 500, 0}; // on a screen that is gone
+    EXPECT_TRUE(QRect(0, 0, 4000, 4000).contains(VisWindow().geometry()));
+}
+
+TEST_F(VisWindowTest, TellsInItsTitleWhereTheShowComesFrom)
+{
+    VisWindow window;
+    VisWindow training(2, &window);
+    snprintf(show_file_name, sizeof show_file_name, "/shows/tour.shw");
+    net_sync_stopped = 1;
+    settings->checkConnectionState();
+    EXPECT_EQ(window.windowTitle(), "Sceniva: (/shows/tour.shw)");
+    EXPECT_EQ(training.windowTitle(), "Sceniva: Console 3");
+
+    window.updateTitle(CONNECTION_WAITING, "10.0.0.1");
+    EXPECT_EQ(window.windowTitle(), "Sceniva: Trying to connect to 10.0.0.1");
+    window.checkTitle();
+    EXPECT_EQ(window.windowTitle(), "Sceniva: Check firewall settings!");
+}
