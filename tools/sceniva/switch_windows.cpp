@@ -20,7 +20,6 @@
 #include <QElapsedTimer>
 #include <QScreen>
 #include <clocale>
-#include <malloc.h>
 #include <random>
 
 namespace
@@ -68,10 +67,6 @@ double settledMegabytes(VisWindow &window)
     window.setMode(MODE_3D);
     window.resize(600, 400);
     run(2500);
-    const auto m = mallinfo2();
-    const double before = megabytesInUse();
-    malloc_trim(0);
-    std::printf("in use %.0f free %.0f mmapped %.0f; rss before trim %.0f\n", m.uordblks / 1e6, m.fordblks / 1e6, m.hblkhd / 1e6, before);
     return megabytesInUse();
 }
 

@@ -5,6 +5,7 @@
 
 #include <QSplitter>
 #include <QVBoxLayout>
+#include <malloc.h>
 
 namespace Vis
 {
@@ -24,6 +25,7 @@ void VisWindowPrivate::deleteViews()
             delete views[slot];
         }
     }
+    malloc_trim(0); // a view takes hundreds of megabytes, which the C library would keep for later
 }
 
 void VisWindowPrivate::rebuildLayout()
