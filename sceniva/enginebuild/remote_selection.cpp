@@ -1,4 +1,5 @@
 // The console owns the selection: what somebody selects here is sent to it, and its answer selects the heads.
+// While no console is linked they are selected here.
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/host.h"
 #include "engine/programmer/programmer.h"
@@ -9,16 +10,40 @@ namespace
 
 enum Operation { TOGGLE = 1, SELECT = 2, ADD = 3, DESELECT = 4, CLEAR = 5, ONLY = 6 };
 
+void select_here(int head, Operation operation)
+{
+    {
+        SelectionEdit edit;
+        if (operation == SELECT || operation == ONLY)
+            sel_clear_all();
+        if (operation == TOGGLE)
+            sel_toggle_head(head);
+        else if (operation == DESELECT)
+            sel_remove_head(head);
+        else
+            sel_add_head(head);
+    }
+    host_selection_changed();
+}
+
+void request(int head, Operation operation)
+{
+    if (comms_has_non_master_link())
+        comms_send_head_select_all(head, operation);
+    else
+        select_here(head, operation);
+}
+
 void send(int head, bool add)
 {
-    comms_send_head_select_all(head, add || sel_keeps_selection() ? ADD : SELECT);
+    request(head, add || sel_keeps_selection() ? ADD : SELECT);
 }
 
 } // namespace
 
 int sel_toggle_head_from_remote(int head)
 {
-    comms_send_head_select_all(head, TOGGLE);
+    request(head, TOGGLE);
     return 1;
 }
 
@@ -31,7 +56,8 @@ int sel_head_from_remote(int head, int add)
 int sel_heads_from_remote(const uint32_t *heads, int count, int add)
 {
     for (int i = 0; i < count; ++i)
-        send(int(heads[i]), add);
+        send(int(heads[i]),
+             add || (i && !comms_has_non_master_link())); // a console keeps a list together itself
     prog_changed_since_selection = 0;
     return 1;
 }
@@ -45,14 +71,14 @@ int sel_deselect_head_from_remote(int head)
 int sel_deselect_heads_from_remote(const uint32_t *heads, int count)
 {
     for (int i = 0; i < count; ++i)
-        comms_send_head_select_all(int(heads[i]), DESELECT);
+        request(int(heads[i]), DESELECT);
     prog_changed_since_selection = 0;
     return 1;
 }
 
 int sel_only_head_from_remote(int head)
 {
-    comms_send_head_select_all(head, ONLY);
+    request(head, ONLY);
     prog_changed_since_selection = 0;
     return 1;
 }

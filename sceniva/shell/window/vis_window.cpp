@@ -63,7 +63,9 @@ VisWindow::VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *pa
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setContentsMargins(0, 0, 0, 0);
-    setStyleSheet(QString("font-size: %1pt;").arg(fontPoints()));
+    setStyleSheet(
+        QString("* { font-size: %1pt; } QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }")
+            .arg(fontPoints()));
     setLayout(d->windowLayout());
     setWindowIcon(QIcon(":/images/sceniva.ico"));
 

@@ -27,12 +27,14 @@ constexpr int MOST_UNIVERSES = 100; // of one console: all must fit into the eng
 bool VisWindow::chooseShow()
 {
     const QString current = datadir_file_path(datadir_relative_path(QString::fromUtf8(show_file_name)));
-    const QString chosen =
-        QFileDialog::getOpenFileName(this, tr("Open Show"), current, tr("Show Files (*.shw *.sbk)"));
-    if (chosen.isEmpty()) {
+    QFileDialog dialog(this, tr("Open Show"), QFileInfo(current).path(), tr("Show Files (*.shw *.sbk)"));
+    dialog.setFileMode(QFileDialog::ExistingFile);
+    dialog.setViewMode(QFileDialog::List); // whole names
+    dialog.selectFile(current);
+    if (!dialog.exec()) {
         return false;
     }
-    qstr_to_cbuf(chosen, show_load_path, sizeof show_load_path);
+    qstr_to_cbuf(dialog.selectedFiles().value(0), show_load_path, sizeof show_load_path);
     return true;
 }
 
