@@ -136,7 +136,7 @@ int main(int argc, char **argv)
     snprintf(show_load_path, sizeof show_load_path, "%s", show.constData());
     vis_load_show_single();
     auto settings = vis_settings();
-    auto pane = std::make_unique<Vis::Widget>(0, settings, true);
+    auto pane = std::make_unique<Vis::Widget>(0, settings, true, true);
     const int width = parser.value("size").toInt();
     pane->resize(width, width * 5 / 8);
     pane->show();

@@ -6,6 +6,7 @@ namespace Vis
 void WidgetParamStore::initWidget(View *widget)
 {
     if (zoom > 0) {
+        widget->setProjection(projection); // first: it brings a camera of its own
         widget->setTargetX(target.x());
         widget->setTargetY(target.y());
         widget->setTargetZ(target.z());
@@ -22,6 +23,7 @@ void WidgetParamStore::initWidget(View *widget)
     elevation = camera.elevation;
     distance = camera.distance;
     zoom = camera.zoom;
+    projection = widget->projection();
     selectMode = widget->selectMode();
 }
 
@@ -38,6 +40,11 @@ void WidgetParamStore::connectWidget(View *widget)
     follow(&View::elevationChanged, [this](float e) { elevation = e; });
     follow(&View::distanceChanged, [this](float d) { distance = d; });
     follow(&View::zoomChanged, [this](float z) { zoom = z; });
+    follow(&View::projectionChanged, [this](ProjectionType now) {
+        if (!(now & PROJECTION_DMX_CAMERA)) {
+            projection = now;
+        }
+    });
     follow(&View::selectModeChanged, [this](SelectMode mode) { selectMode = mode; });
 }
 

@@ -23,6 +23,7 @@ private:
     QVector3D target;
     float azimuth = 0, elevation = 0, distance = 0;
     float zoom = 0; // 0: it never had a view
+    ProjectionType projection = PROJECTION_PERSPECTIVE;
     SelectMode selectMode = SelectMode::Navigate;
     std::vector<QMetaObject::Connection> connections;
 };

@@ -93,6 +93,12 @@ TEST_F(VisWindowTest, KeepsItsCameraWhenTheModeChanges)
     window.setMode(MODE_3D);
     ASSERT_TRUE(drawn());
     EXPECT_NEAR(inner(window).view(0)->view()->camera().azimuth, 33, 0.01);
+
+    inner(window).view(0)->view()->setProjection(PROJECTION_TOP);
+    window.setMode(MODE_QUAD_TRAINING);
+    window.setMode(MODE_3D);
+    ASSERT_TRUE(drawn());
+    EXPECT_EQ(inner(window).view(0)->view()->projection(), PROJECTION_TOP);
 }
 
 TEST_F(VisWindowTest, TakesAllViewsAlongWhenItCloses)
