@@ -25,7 +25,7 @@
 namespace
 {
 
-constexpr int PICTURE_MS = 10000; // four views on a slow machine
+constexpr int PICTURE_MS = 25000; // four views without a GPU
 
 // Those that need no console.
 constexpr int MODES[] = {MODE_3D, MODE_QUAD_TRAINING, MODE_SPLIT_CONSOLES, MODE_TRI_CONSOLES,

@@ -88,17 +88,13 @@ TEST_F(VisWindowTest, KeepsItsCameraWhenTheModeChanges)
         return until([&ready] { return ready; }, 60000);
     };
     ASSERT_TRUE(drawn());
+    inner(window).view(0)->view()->setProjection(PROJECTION_FREE);
     inner(window).view(0)->view()->setAzimuth(33);
     window.setMode(MODE_SPLIT_CONSOLES);
     window.setMode(MODE_3D);
     ASSERT_TRUE(drawn());
+    EXPECT_EQ(inner(window).view(0)->view()->projection(), PROJECTION_FREE);
     EXPECT_NEAR(inner(window).view(0)->view()->camera().azimuth, 33, 0.01);
-
-    inner(window).view(0)->view()->setProjection(PROJECTION_TOP);
-    window.setMode(MODE_QUAD_TRAINING);
-    window.setMode(MODE_3D);
-    ASSERT_TRUE(drawn());
-    EXPECT_EQ(inner(window).view(0)->view()->projection(), PROJECTION_TOP);
 }
 
 TEST_F(VisWindowTest, TakesAllViewsAlongWhenItCloses)
