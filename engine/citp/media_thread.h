@@ -1,4 +1,17 @@
 #pragma once
-// "Media", the thread that talks to media servers.
+// "Media", the thread that talks to media servers, or to the clients of one.
 
+#include <QObject>
+
+// What runs on it. Each program has its own.
+class MediaThreadWorker : public QObject
+{
+public:
+    virtual void begin() = 0; // once, on the thread
+    virtual void poll() = 0;
+};
+
+// Moves the worker there, and deletes it at the thread's end. Call it once, before the engine's first pass.
+void media_thread_start(MediaThreadWorker *worker);
+void media_worker_start_task();    // polls soon. From any thread
 void media_thread_stop(bool wait); // without a limit; nothing happens when it doesn't run

@@ -1,6 +1,5 @@
 // The harmless least of calls to services that aren't built yet.
 
-#include "engine/citp/media_thread.h"
 #include "engine/services/audio.h"
 #include "engine/services/chauvet.h"
 #include "engine/services/lyntec.h"
@@ -56,11 +55,3 @@ void media_servers_reset()
     for (MediaServerEntry &server : media_servers)
         server = {};
 }
-
-// No thread is ever started.
-
-void media_task_tick() {}
-
-void media_request_task() {}
-
-void media_thread_stop(bool) {}

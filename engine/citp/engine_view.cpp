@@ -1,0 +1,25 @@
+#include "engine/citp/engine_view.h"
+
+#include <mutex>
+
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/sacn.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/options.h"
+
+static std::mutex mutex;
+static EngineView view;
+
+EngineView engine_view()
+{
+    const std::lock_guard lock(mutex);
+    return view;
+}
+
+void engine_view_update()
+{
+    const NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
+    const std::lock_guard lock(mutex);
+    view = {engine_tick, primary.address, primary.mask, net_host_flags, bool(option_sacn_type & SACN_TTL1)};
+}

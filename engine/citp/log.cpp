@@ -1,0 +1,3 @@
+#include "engine/citp/log.h"
+
+Q_LOGGING_CATEGORY(log_category_citp_verbose, "citp.verbose")

@@ -1,0 +1,6 @@
+#pragma once
+// What CITP's peers say, for whoever looks into it: QT_LOGGING_RULES="citp.verbose=true".
+
+#include <QLoggingCategory>
+
+Q_DECLARE_LOGGING_CATEGORY(log_category_citp_verbose)
