@@ -10,7 +10,8 @@
 Playback::Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
                    uint endFrame, float speed, PlayMode mode)
     : context(LayerContext::copyNamed(layer, "playback")), enableable(enableable), decoder(decoder),
-      cursor(decoder->info().frameCount, mode, startFrame, endFrame, speed)
+      cursor(decoder->info().frameCount, mode, startFrame, endFrame, speed), wantedStart(startFrame),
+      wantedEnd(endFrame)
 {
     qRegisterMetaType<LayerContext>("LayerContext");
     qRegisterMetaType<FrameNumber>("FrameNumber");
@@ -54,7 +55,10 @@ void Playback::setSpeed(float speed)
     if (!playing && speed != 0)
         restart(); // else the frame that is held stops it at once
     cursor.setSpeed(reversed ? -speed : speed);
-    sendSpeed(cursor.effectiveSpeed());
+    if (speed == 0 && playing && !hasPicture)
+        sendSpeed(1); // until the frame to hold was drawn, else the layer stays black
+    else
+        sendSpeed(cursor.effectiveSpeed());
 }
 
 void Playback::stop()
@@ -72,7 +76,7 @@ void Playback::restart()
     if (!restartPending)
         LOG_STEP("Playback::restart() restartPending = true");
     restartPending = true;
-    gotFirstFrame = false;
+    gotFirstFrame = hasPicture = false;
     emit directionChange(!reversed);
 }
 
@@ -122,13 +126,21 @@ void Playback::setMode(PlayMode mode)
 void Playback::setStartFrame(uint frame)
 {
     const std::lock_guard lock(mutex);
-    changedLimit("Start", frame, cursor.setStart(frame));
+    wantedStart = frame;
+    bool need_to_adjust = cursor.setStart(frame);
+    if (wantedEnd < cursor.end) // the old start held it back
+        need_to_adjust |= cursor.setEnd(wantedEnd);
+    changedLimit("Start", frame, need_to_adjust);
 }
 
 void Playback::setEndFrame(uint frame)
 {
     const std::lock_guard lock(mutex);
-    changedLimit("End", frame, cursor.setEnd(frame));
+    wantedEnd = frame;
+    bool need_to_adjust = cursor.setEnd(frame);
+    if (wantedStart > cursor.start && cursor.start < cursor.end) // the old end held it back
+        need_to_adjust |= cursor.setStart(wantedStart);
+    changedLimit("End", frame, need_to_adjust);
 }
 
 void Playback::changedLimit(const char *limit, uint frame, bool needToAdjust)
@@ -173,7 +185,9 @@ void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity
         return;
     const FrameAction action = cursor.action();
     logRequest("Playback::prepareFrame()", action, sequence);
-    emit decoder->seekToAndGetFrameRequest(Frame(sequence, cursor.current, action, intensity));
+    const Frame request(sequence, cursor.current, action, intensity);
+    emit decoder->seekToAndGetFrameRequest(request);
+    hasPicture = request.isVisible();
     if (!gotFirstFrame)
         LOG_STEP("%s gotFirstFrame = true", "Playback::prepareFrame()");
     gotFirstFrame = true;

@@ -36,12 +36,12 @@ protected:
     }
 
     // "0 1 2 STOP" for as many ticks as there are frames. Each is drawn at once.
-    std::string tick(int ticks)
+    std::string tick(int ticks, float intensity = 1)
     {
         std::string text;
         for (int i = 0; i < ticks; i++) {
             request = {};
-            playback->prepareFrame(++sequence, LayerIndex(0), 1);
+            playback->prepareFrame(++sequence, LayerIndex(0), intensity);
             if (request.sequence == 0)
                 continue;
             playback->renderedFrame(request);
@@ -125,6 +125,33 @@ TEST_F(PlaybackTest, ShowsTheFrameThatSpeedZeroHolds)
     playback->setSpeed(1);
     playback->renderedFrame(held);
     EXPECT_EQ(tick(2), "9 10");
+}
+
+// What is held has to be there when the layer comes up, or for the first time.
+TEST_F(PlaybackTest, GetsThePictureThatItHoldsInTheDark)
+{
+    play(PlayMode::LOOP, 0, 20);
+    playback->setSpeed(0);
+    EXPECT_EQ(tick(3), "0STOP");
+    playback->setSpeed(1);
+    EXPECT_EQ(tick(3, 0), "0 1 2");
+    playback->setSpeed(0);
+    playback->setMode(PlayMode::PAUSE);
+    EXPECT_EQ(tick(3, 0), "3STOP");
+    EXPECT_EQ(periods.back(), 0);
+}
+
+// Both limits often change in one DMX frame, or in two, and either may come first.
+TEST_F(PlaybackTest, ALimitIsRememberedWhileTheOtherHoldsItBack)
+{
+    play(PlayMode::LOOP, 2, 4);
+    playback->setStartFrame(11);
+    EXPECT_EQ(tick(2), "4STOP");
+    playback->setEndFrame(13);
+    EXPECT_EQ(tick(4), "11 12 13RESTART 11");
+    playback->setEndFrame(6);
+    playback->setStartFrame(5);
+    EXPECT_EQ(tick(3), "6RESTART 5 6RESTART");
 }
 
 TEST_F(PlaybackTest, AnOldStopFrameDoesNotStopTheNextRun)
