@@ -169,6 +169,8 @@ void MediaLayer::stop()
 void MediaLayer::reset()
 {
     pause();
+    if (playback)
+        playback->stop();
     decoder.close();
     finishTransition();
     setAudioGainPan(1, 0.5);
@@ -268,7 +270,8 @@ void MediaLayer::setSpeed(float newSpeed)
 {
     speed = snap_speed(newSpeed);
     changeRequest([this](MediaRequest &request) { request.speed = speed; });
-    sendSpeed(speed);
+    if (pending.mode != PlayMode::PAUSE) // which ends with another mode only
+        sendSpeed(speed);
 }
 
 void MediaLayer::pause()

@@ -177,6 +177,11 @@ TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
     EXPECT_EQ(tick(), -1);
     layer.setIntensity(0.5);
     EXPECT_EQ(play(2), (Numbers{4, 5})); // the clip went on
+    layer.setIntensity(0);
+    EXPECT_EQ(tick(), -1);
+    layer.setPlayMode(PlayMode::PAUSE);
+    layer.setIntensity(1);
+    EXPECT_EQ(play(9), Numbers{7});
 }
 
 TEST_F(MediaLayerTest, PausesAndGoesOn)
@@ -186,10 +191,12 @@ TEST_F(MediaLayerTest, PausesAndGoesOn)
     layer.setPlayMode(PlayMode::PAUSE);
     EXPECT_EQ(period, 0);
     EXPECT_EQ(draw(), 2);
+    layer.setSpeed(0.96F);
+    EXPECT_EQ(period, 0); // the mode still holds it
+    layer.setPlayMode(PlayMode::LOOP);
+    EXPECT_GT(period, 40);
     layer.setSpeed(0.97F);
     EXPECT_EQ(period, 40);
-    layer.setSpeed(0.96F);
-    EXPECT_NE(period, 40);
     layer.setPlayMode(PlayMode::FIRST_FRAME);
     EXPECT_EQ(play(3), Numbers{0});
 }
