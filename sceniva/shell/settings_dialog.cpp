@@ -6,7 +6,7 @@
 #include "engine/dmxnet/sacn.h"
 #include "engine/dmxnet/shownet.h"
 #include "engine/foundation/host/startup.h"
-#include "sceniva/shell/dark_palette.h"
+#include "engine/foundation/host/dark_palette.h"
 #include "sceniva/shell/link/console_list_model.h"
 
 #include <QCheckBox>

@@ -1,4 +1,4 @@
-#include "sceniva/shell/dark_palette.h"
+#include "engine/foundation/host/dark_palette.h"
 
 QPalette darkPalette()
 {
