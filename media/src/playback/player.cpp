@@ -12,8 +12,7 @@
 #include "media/src/render/shared_keystone_mesh.h"
 #include "media/src/render/video_window.h"
 #include "media/src/shell/engine_setup.h"
-#include "media/src/shell/screens.h"
-#include "media/src/shell/vendrel_window.h"
+#include "media/src/shell/windows/vendrel_window.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -87,8 +86,13 @@ Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
 void Player::makeWindows()
 {
     videoWindow = std::make_unique<VideoWindow>(this, configuration, &clock);
+    const bool windowed = !statusFileWasRead || configuration.hasOption(VO_WINDOWED);
     controlWindow = std::make_unique<VendrelWindow>(
-        videoWindow.get(), Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
+        videoWindow.get(), &configuration, &mediaManager,
+        windowed ? VendrelWindow::Start::WINDOWED : VendrelWindow::Start::FULL_SCREEN,
+        Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
+    controlWindow->restoreWindowState();
+    screens.widget = controlWindow.get();
     connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
     // Queued, so that showing and hiding the window never runs them within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);

@@ -11,6 +11,7 @@
 #include "media/src/playback/prioritised_status_receiver.h"
 #include "media/src/playback/timing_engine.h"
 #include "media/src/shell/configuration.h"
+#include "media/src/shell/screens.h"
 
 #include <QBasicTimer>
 #include <array>
@@ -99,6 +100,7 @@ private:
     MediaManager mediaManager;
     TimingEngine timingEngine;
     PrioritisedStatusReceiver statusReceiver;
+    Screens screens;
     ElapsedTimeSource clock;
     std::unique_ptr<VendrelWindow> controlWindow;
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws

@@ -11,6 +11,7 @@
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/shared_keystone_mesh.h"
 #include "media/src/render/video_window.h"
+#include "media/src/shell/windows/vendrel_window.h"
 
 #include <QTimer>
 
@@ -129,6 +130,7 @@ void Player::start()
     mediaManager.start();
 
     connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx);
+    connect(&dmxDecoder, &DMXDecoder::gotData, controlWindow.get(), &VendrelWindow::dmxReceived);
     dmxDecoder.enabled = true;
     dmxWorker.start(QThread::HighestPriority);
     started = true;
@@ -146,6 +148,7 @@ void Player::undoStart()
     // Otherwise the reads pile up, and run all at once after the next start.
     disconnect(timingEngine.engine(), nullptr, &dmxDecoder, nullptr);
     dmxWorker.stop();
+    dmxDecoder.disconnect(controlWindow.get());
     dmxDecoder.enabled = false;
 
     mediaManager.stop();

@@ -61,8 +61,7 @@ public:
     // A change also becomes the operating system's, where it keeps its network in `interfacesFile`.
     QHostAddress ipAddress() const;
     QHostAddress subnetMask() const;
-    void setIpAddress(const QHostAddress &address);
-    void setSubnetMask(const QHostAddress &mask);
+    void setNetwork(const QHostAddress &address, const QHostAddress &mask);
     void writeNetworkInterfaces() const;
     static void runCommand(const char *command); // split at blanks, without a shell
     QString interfacesFile = QStringLiteral("/etc/network/interfaces");

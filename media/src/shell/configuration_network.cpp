@@ -31,24 +31,17 @@ QHostAddress Configuration::subnetMask() const
     return QHostAddress(qFromBigEndian(net_iface_table[NET_IFACE_PRIMARY].mask));
 }
 
-void Configuration::setIpAddress(const QHostAddress &address)
+void Configuration::setNetwork(const QHostAddress &address, const QHostAddress &mask)
 {
-    if (address == ipAddress())
+    const bool moved = address != ipAddress();
+    if (!moved && mask == subnetMask())
         return;
-    qDebug() << "IP address changed to" << address;
-    set_local_address(address, subnetMask());
+    if (moved)
+        qDebug() << "IP address changed to" << address;
+    set_local_address(address, mask);
     writeNetworkInterfaces();
-    emit interfaceChanged(address);
-    emit networkSettingsChanged();
-    save();
-}
-
-void Configuration::setSubnetMask(const QHostAddress &mask)
-{
-    if (mask == subnetMask())
-        return;
-    set_local_address(ipAddress(), mask);
-    writeNetworkInterfaces();
+    if (moved)
+        emit interfaceChanged(address);
     emit networkSettingsChanged();
     save();
 }

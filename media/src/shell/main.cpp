@@ -1,5 +1,6 @@
 #include "engine/citp/media_thread.h"
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/dark_palette.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/playback/player.h"
@@ -58,6 +59,7 @@ static int play()
 static int run(int argc, char **argv)
 {
     const QApplication app(argc, argv);
+    QApplication::setPalette(darkPalette());
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
     if (wants_screen_capture(app)) {
         fprintf(stderr, "Vendrel %s can't capture the screen yet.\n", qPrintable(app.applicationVersion()));
@@ -78,6 +80,7 @@ int main(int argc, char **argv)
     check_qt_version(argc, argv);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
+    QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
     QApplication::setApplicationVersion(Configuration::versionText());
     QThread::currentThread()->setObjectName("vendrel_gui");
     QLoggingCategory::setFilterRules("citp=false\ncitp.verbose=false\n");

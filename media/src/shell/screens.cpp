@@ -1,10 +1,51 @@
 #include "media/src/shell/screens.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/shell/window_log.h"
 
 #include <QGuiApplication>
 #include <QScreen>
 #include <cmath>
+
+static void log_screen_count()
+{
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    if (Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Screen count changed: %d", screens.size());
+    if (!Logger::isEnabled(LEVEL_DEBUG))
+        return;
+    for (const QScreen *screen : screens)
+        log_printf(LEVEL_DEBUG, " Screen %s %c", qPrintable(screen->name()),
+                   screen == QGuiApplication::primaryScreen() ? '*' : ' ');
+}
+
+Screens::Screens(QObject *parent) : QObject(parent)
+{
+    connect(qApp, &QGuiApplication::screenAdded, this, log_screen_count);
+    connect(qApp, &QGuiApplication::screenRemoved, this, log_screen_count);
+    if (const QScreen *primary = QGuiApplication::primaryScreen()) {
+        connect(primary, &QScreen::virtualGeometryChanged, this, [](const QRect &area) {
+            log_windows("Virtual geometry changed: %d,%d %dx%d", area.left(), area.top(), area.width(),
+                        area.height());
+        });
+        connect(primary, &QScreen::geometryChanged, this, &Screens::setWidgetSize);
+    }
+    for (QScreen *screen : QGuiApplication::screens())
+        watch(screen);
+}
+
+void Screens::watch(QScreen *screen)
+{
+    connect(screen, &QScreen::geometryChanged, this, [screen](const QRect &area) {
+        log_windows("%s geometry changed: %d,%d %dx%d", qPrintable(screen->name()), area.left(), area.top(),
+                    area.width(), area.height());
+    });
+    connect(screen, &QScreen::physicalSizeChanged, this, [screen](const QSizeF &size) {
+        log_windows("%s phys size changed: %fx%f", qPrintable(screen->name()), size.width(), size.height());
+    });
+}
+
+// ---- Where windows go ------------------------------------------------------------------------------------
 
 QScreen *Screens::selectScreen()
 {
@@ -52,4 +93,49 @@ QRect Screens::placeWindowRect(const QRect &rect, bool useDefault)
         }
     }
     return QRect(nearest + QPoint(100, 100), rect.size());
+}
+
+QScreen *Screens::screenForRect(const QRect &rect)
+{
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    const QPoint centre((rect.left() + rect.right()) / 2, (rect.top() + rect.bottom()) / 2);
+    for (QScreen *screen : screens) {
+        if (screen->geometry().contains(centre))
+            return screen;
+    }
+    return screens.value(0);
+}
+
+QPoint Screens::centredPosition(const QScreen *screen, const QRect &rect)
+{
+    if (!screen)
+        return {};
+    const QRect area = screen->geometry();
+    return {(area.left() + area.right()) / 2 - (rect.right() - rect.left()) / 2,
+            (area.top() + area.bottom()) / 2 - (rect.bottom() - rect.top()) / 2};
+}
+
+// ---- The window that covers a screen ---------------------------------------------------------------------
+
+void Screens::setWidgetSize()
+{
+    const QScreen *screen = QGuiApplication::primaryScreen();
+    if (!widget || !screen)
+        return;
+    const QRect area = spanned ? screen->virtualGeometry() : screen->geometry();
+    log_windows("Screens::setWidgetSize: %d,%d %dx%d", area.left(), area.top(), area.width(), area.height());
+    widget->move(area.topLeft());
+    widget->resize(area.size());
+}
+
+void Screens::setSpanned(bool on)
+{
+    log_windows("Screens::setSpanned(%d)", on);
+    spanned = on;
+    setWidgetSize();
+}
+
+void Screens::setVideoMode(const TimingMode &mode)
+{
+    log_windows("Screens::setVideoMode %dx%d@%d", mode.width, mode.height, mode.rate);
 }

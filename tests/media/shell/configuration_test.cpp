@@ -134,11 +134,11 @@ TEST_F(ConfigurationTest, ItsAddressBecomesTheSystems)
     configuration.interfacesFile = data.path("interfaces");
     int changes = 0;
     QObject::connect(&configuration, &Configuration::networkSettingsChanged, [&] { ++changes; });
-    configuration.setIpAddress(QHostAddress("10.77.0.1"));
+    configuration.setNetwork(QHostAddress("10.77.0.1"), configuration.subnetMask());
     EXPECT_EQ(changes, 0);
     EXPECT_EQ(data.read("interfaces"), "old");
 
-    configuration.setSubnetMask(QHostAddress("255.0.0.0"));
+    configuration.setNetwork(QHostAddress("10.77.0.1"), QHostAddress("255.0.0.0"));
     EXPECT_EQ(changes, 1);
     EXPECT_TRUE(data.read("interfaces").contains("\naddress 10.77.0.1\nnetmask 255.0.0.0\npost-up "));
     EXPECT_EQ(data.read("commands"), "ifdown eth0\nifup eth0\n");

@@ -1,23 +1,211 @@
-#include "media/src/shell/vendrel_window.h"
+#include "media/src/shell/windows/vendrel_window.h"
 
+#include "media/src/render/video_window.h"
+#include "media/src/shell/configuration.h"
+#include "media/src/shell/key_event_text.h"
+#include "media/src/shell/screens.h"
+#include "media/src/shell/window_log.h"
+#include "media/src/shell/windows/app_icon.h"
+#include "media/src/shell/windows/hd_control_dialog.h"
+
+#include <QApplication>
 #include <QCloseEvent>
+#include <QMenuBar>
+#include <QScreen>
+#include <QTimer>
 #include <QVBoxLayout>
 
-VendrelWindow::VendrelWindow(QWindow *output, const QRect &rect, QWidget *parent) : QWidget(parent)
+VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
+                             Start start, const QRect &rect)
+    : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
+      rememberedGeometry(rect), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins({});
-    layout->setSpacing(0);
+    log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
+    buildMenus(menuBar);
     QWidget *container = createWindowContainer(output, this);
     container->setFocusPolicy(Qt::StrongFocus);
     container->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::MinimumExpanding);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->addWidget(menuBar);
     layout->addWidget(container);
+    output->installEventFilter(this);
+    setAppIconAndTitle(this);
     setGeometry(rect);
+    configuration->setWindowRect(rect);
+}
+
+VendrelWindow::~VendrelWindow()
+{
+    restoreCursor();
 }
 
 void VendrelWindow::setTitleText(const QString &text)
 {
+    titleSuffix = text;
     setWindowTitle("Vendrel" + text);
+    if (controlWindow)
+        controlWindow->setNameText(text);
+}
+
+void VendrelWindow::setStatusText(const QString &text, bool error)
+{
+    if (controlWindow)
+        controlWindow->setStatus(text, error);
+}
+
+void VendrelWindow::dmxReceived(bool changed)
+{
+    if (controlWindow)
+        controlWindow->setDmxActive(changed);
+}
+
+// ---- Border and menu -------------------------------------------------------------------------------------
+
+void VendrelWindow::restoreWindowState()
+{
+    setBorderAndMenu(!configuration->hasOption(VO_FRAMELESS), configuration->hasOption(VO_ON_TOP));
+}
+
+void VendrelWindow::setBorderAndMenu(bool border, bool onTop)
+{
+    constexpr Qt::WindowFlags buttons = Qt::WindowTitleHint | Qt::WindowSystemMenuHint |
+                                        Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint;
+    constexpr Qt::WindowFlags borderless = Qt::FramelessWindowHint | Qt::CustomizeWindowHint;
+    log_windows("%s border & menu", border ? "Showing" : "Hiding");
+    menuBar->setVisible(border && !isFullScreen() && configuration->hasOption(VO_OWN_MENU));
+
+    Qt::WindowFlags flags = windowFlags();
+    flags &= ~(border ? borderless : buttons);
+    flags |= border ? buttons : borderless;
+    flags.setFlag(Qt::WindowStaysOnTopHint, onTop);
+    // Given to the widget, they would hide the window, and the output would go black for a while.
+    overrideWindowFlags(flags);
+    if (windowHandle())
+        windowHandle()->setFlags(flags);
+}
+
+// ---- Full screen and window ------------------------------------------------------------------------------
+
+void VendrelWindow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::WindowStateChange)
+        stateChange();
+    QWidget::changeEvent(event);
+}
+
+static const char *name_of(Qt::WindowStates state)
+{
+    switch (int(state)) {
+    case Qt::WindowNoState:
+        return "No state";
+    case Qt::WindowMinimized:
+        return "Minimized";
+    case Qt::WindowMaximized:
+        return "Maximized";
+    case Qt::WindowFullScreen:
+        return "Full screen";
+    case Qt::WindowActive:
+        return "Active";
+    default:
+        return "unknown";
+    }
+}
+
+void VendrelWindow::stateChange()
+{
+    log_windows("VendrelWindow::stateChange() state %s %x isMaximised=%s", name_of(windowState()),
+                unsigned(windowState()), isMaximized() ? "true" : "false");
+    const bool full = isFullScreen();
+    if (full) {
+        hideCursor();
+        menuBar->hide();
+    } else {
+        restoreCursor();
+        restoreWindowState();
+    }
+    configuration->fullScreen(full);
+    emit fullScreenChanged(full);
+}
+
+void VendrelWindow::toggleFullscreen()
+{
+    log_windows("VendrelWindow::toggleFullscreen()");
+    if (isFullScreen()) {
+        showNormal();
+        applyStoredGeometry();
+    } else {
+        showFullScreen();
+    }
+    configuration->setOption(VO_FULL_SCREEN, isFullScreen());
+}
+
+void VendrelWindow::fullScreen(bool on)
+{
+    log_windows("VendrelWindow::fullScreen() %s", on ? "true" : "false");
+    if (on != isFullScreen())
+        toggleFullscreen();
+}
+
+void VendrelWindow::setWindowedMode(bool on)
+{
+    configuration->setOption(VO_WINDOWED, on);
+    fullScreen(!on);
+}
+
+// ---- Where the window is ---------------------------------------------------------------------------------
+
+void VendrelWindow::applyStoredGeometry()
+{
+    const QRect rect = configuration->windowRect();
+    if (rect.isValid())
+        setGeometry(rect);
+}
+
+void VendrelWindow::moveEvent(QMoveEvent *)
+{
+    log_windows("VendrelWindow::moveEvent() frame: %d,%d geometry: %d,%d", x(), y(), geometry().x(),
+                geometry().y());
+    rememberScreenGeometry();
+}
+
+void VendrelWindow::resizeEvent(QResizeEvent *)
+{
+    log_windows("VendrelWindow::resizeEvent() frame: %dx%d geometry: %dx%d", frameSize().width(),
+                frameSize().height(), width(), height());
+    rememberScreenGeometry();
+}
+
+void VendrelWindow::rememberScreenGeometry()
+{
+    if (isFullScreen() || isMaximized()) {
+        log_windows("VendrelWindow::rememberScreenGeometry() not saving (full=%s, max=%s)",
+                    isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
+        return;
+    }
+    const QRect rect = geometry();
+    const QScreen *screen = Screens::screenForRect(rect);
+    if (rect == rememberedGeometry || (screen && rect.size() == screen->size()))
+        return;
+    rememberedGeometry = rect;
+    configuration->windowGeometryChanged(rect);
+}
+
+void VendrelWindow::showEvent(QShowEvent *)
+{
+    if (std::exchange(firstShow, false)) {
+        if (fullScreenOnFirstShow)
+            showFullScreen();
+        else
+            applyStoredGeometry();
+    }
+    emit visibleChanged(true);
+}
+
+void VendrelWindow::hideEvent(QHideEvent *)
+{
+    emit visibleChanged(false);
 }
 
 void VendrelWindow::closeEvent(QCloseEvent *event)
@@ -26,12 +214,131 @@ void VendrelWindow::closeEvent(QCloseEvent *event)
     event->accept();
 }
 
-void VendrelWindow::showEvent(QShowEvent *)
+// ---- The pointer -----------------------------------------------------------------------------------------
+
+void VendrelWindow::hideCursor()
 {
-    emit visibleChanged(true);
+    if (!isFullScreen() || !mouseInside || cursorHidden)
+        return;
+    log_windows("VendrelWindow::hideCursor()");
+    QApplication::setOverrideCursor(Qt::BlankCursor);
+    cursorHidden = true;
 }
 
-void VendrelWindow::hideEvent(QHideEvent *)
+void VendrelWindow::restoreCursor()
 {
-    emit visibleChanged(false);
+    if (!cursorHidden)
+        return;
+    log_windows("VendrelWindow::restoreOverrideCursor()");
+    QApplication::restoreOverrideCursor();
+    cursorHidden = false;
+}
+
+void VendrelWindow::enterEvent(QEvent *)
+{
+    log_windows("VendrelWindow::enterEvent()");
+    mouseInside = true;
+    if (menuKey == NO_KEY)
+        hideCursor();
+}
+
+void VendrelWindow::leaveEvent(QEvent *)
+{
+    log_windows("VendrelWindow::leaveEvent()");
+    mouseInside = false;
+    restoreCursor();
+}
+
+// A window without a border can only be moved by its picture.
+void VendrelWindow::mousePressEvent(QMouseEvent *event)
+{
+    dragLast = event->globalPos();
+    windowDragging = !isFullScreen() && !isMaximized();
+}
+
+void VendrelWindow::mouseReleaseEvent(QMouseEvent *)
+{
+    windowDragging = false;
+}
+
+void VendrelWindow::mouseMoveEvent(QMouseEvent *event)
+{
+    if (windowDragging)
+        move(pos() + event->globalPos() - std::exchange(dragLast, event->globalPos()));
+}
+
+// ---- Keys ------------------------------------------------------------------------------------------------
+
+void VendrelWindow::keyPressEvent(QKeyEvent *event)
+{
+    const QKeySequence keys = keyEventText(*event);
+    log_windows("VendrelWindow::keyPressEvent() %x %s mod=%x", unsigned(event->key()),
+                qPrintable(keys.toString()), unsigned(event->modifiers()));
+    if (event->matches(QKeySequence::FullScreen) || keys == QKeySequence("shift+ctrl+F"))
+        toggleFullscreen();
+    if (menuBar->isHidden()) {
+        const bool controlOpen = controlWindow && controlWindow->isVisible();
+        if (keys == QKeySequence("ctrl+o")) {
+            showControlWindow(!controlOpen);
+        } else if (!controlOpen && event->key() == Qt::Key_Alt && event->modifiers() & Qt::AltModifier) {
+            menuKey = event->key();
+            log_windows("Showing menu. showingMenuKey=%x", unsigned(menuKey));
+            menuBar->show();
+            restoreCursor();
+        }
+    }
+    QWidget::keyPressEvent(event);
+}
+
+void VendrelWindow::keyReleaseEvent(QKeyEvent *event)
+{
+    log_windows("VendrelWindow::keyReleaseEvent() %x %s mod=%x", unsigned(event->key()),
+                qPrintable(keyEventText(*event).toString()), unsigned(event->modifiers()));
+    if (event->key() == menuKey) {
+        log_windows("Hiding menu again");
+        menuKey = NO_KEY;
+        menuBar->hide();
+        hideCursor();
+    }
+    QWidget::keyReleaseEvent(event);
+}
+
+// The output lies over this window, and gets its keys and its mouse.
+bool VendrelWindow::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched != output)
+        return QWidget::eventFilter(watched, event);
+    switch (event->type()) {
+    case QEvent::MouseButtonPress:
+        mousePressEvent(static_cast<QMouseEvent *>(event));
+        return true;
+    case QEvent::MouseButtonRelease:
+        mouseReleaseEvent(static_cast<QMouseEvent *>(event));
+        return true;
+    case QEvent::MouseMove:
+        mouseMoveEvent(static_cast<QMouseEvent *>(event));
+        return true;
+    case QEvent::KeyPress:
+        keyPressEvent(static_cast<QKeyEvent *>(event));
+        return true;
+    case QEvent::KeyRelease:
+        keyReleaseEvent(static_cast<QKeyEvent *>(event));
+        return true;
+    case QEvent::Enter:
+        log_windows("event filter: Enter");
+        enterEvent(event);
+        return true;
+    case QEvent::Leave:
+        log_windows("event filter: Leave");
+        leaveEvent(event);
+        return true;
+    case QEvent::Expose:
+        // Shown before the output is there, it would end up below a full screen.
+        if (output->isExposed() && std::exchange(firstExposure, false))
+            QTimer::singleShot(0, this,
+                               [this] { showControlWindow(!configuration->hasOption(VO_OWN_MENU)); });
+        return false;
+    default:
+        return false;
+    }
 }

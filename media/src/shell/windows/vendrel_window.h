@@ -1,23 +1,100 @@
-// The frame round the output picture. Rendering runs while it is shown.
+// The frame of the output: full screen, or a window with or without border. It remembers where the user puts
+// it, hides the pointer over a full screen, and has the menus. The control window has the same menus, for an
+// output that shows nothing but the picture.
 #pragma once
 
+#include <QPoint>
+#include <QPointer>
+#include <QRect>
 #include <QWidget>
+
+class Configuration;
+class HdControlDialog;
+class HdSettingsDialog;
+class MediaManager;
+class QMenuBar;
+class VideoWindow;
 
 class VendrelWindow : public QWidget
 {
     Q_OBJECT
 
 public:
-    VendrelWindow(QWindow *output, const QRect &rect, QWidget *parent = nullptr);
+    enum class Start { FULL_SCREEN, WINDOWED };
 
-    void setTitleText(const QString &text); // what follows the program's name
+    // What it is given has to live as long as it is shown.
+    VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start,
+                  const QRect &rect);
+    ~VendrelWindow() override;
+
+    void restoreWindowState();
+    void toggleFullscreen();
+    void fullScreen(bool on);
+    void setWindowedMode(bool on); // also for the next start
+
+    void setTitleText(const QString &text);
+    void setStatusText(const QString &text, bool error);
+
+public slots:
+    void dmxReceived(bool changed);
+    void showControlWindow(bool show);
+    void showSettingsDialog();
+    void showAbout();
 
 signals:
     void closing();
+    void fullScreenChanged(bool on);
+    void controlWindowOpen(bool open);
     void visibleChanged(bool visible);
 
 protected:
     void closeEvent(QCloseEvent *event) override;
     void showEvent(QShowEvent *event) override;
     void hideEvent(QHideEvent *event) override;
+    void moveEvent(QMoveEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
+    void changeEvent(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void keyReleaseEvent(QKeyEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void enterEvent(QEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    static constexpr int NO_KEY = 0x1FFFFFF;
+
+    void buildMenus(QMenuBar *bar);
+    void buildFileMenu(QMenuBar *bar);
+    void buildOutputMenu(QMenuBar *bar);
+    void buildMediaMenu(QMenuBar *bar);
+    void createControlWindow();
+    void applySettings(const HdSettingsDialog &dialog);
+    void placeBesideControlWindow(QWidget *dialog) const;
+
+    void setBorderAndMenu(bool border, bool onTop);
+    void stateChange();
+    void applyStoredGeometry();
+    void rememberScreenGeometry();
+    void hideCursor();
+    void restoreCursor();
+
+    VideoWindow *output;
+    Configuration *configuration;
+    MediaManager *media;
+    QMenuBar *menuBar;
+    QPointer<HdControlDialog> controlWindow; // made when it is first shown
+    QString titleSuffix;
+
+    QRect rememberedGeometry;
+    bool fullScreenOnFirstShow;
+    bool firstShow = true;
+    bool firstExposure = true;
+    bool cursorHidden = false;
+    bool mouseInside = false;
+    int menuKey = NO_KEY; // shows the menu bar while it is held
+    bool windowDragging = false;
+    QPoint dragLast;
 };

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QAudioDeviceInfo>
+#include <QList>
+
+// What sound can go to, in the order that the settings count by. It stays the same while the program runs.
+QList<QAudioDeviceInfo> audioOutputDevices();
+QAudioDeviceInfo defaultAudioOutputDevice(); // the system's
+
+// The place of the system's device in that list, 0 without one. It also lists all in the log.
+int defaultAudioDeviceIndex();
+int cachedDefaultAudioDeviceIndex(); // looks and logs but once. The window's thread alone

@@ -1,0 +1,80 @@
+#include "media/src/shell/windows/hd_control_dialog.h"
+
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QStatusBar>
+#include <QVBoxLayout>
+
+HdControlDialog::HdControlDialog(QWidget *parent) : QDialog(parent), menuBar(new QMenuBar(this))
+{
+    setObjectName("HdControlDialog");
+    resize(518, 240);
+    auto *logo = new QLabel(this);
+    logo->setObjectName("label");
+    logo->setAlignment(Qt::AlignCenter);
+    logo->setStyleSheet("QLabel { background-color : black; }");
+    logo->setPixmap(QPixmap(":img/Vendrel_200x58_green.png"));
+    buildStatusBar();
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins({});
+    layout->setSpacing(0);
+    layout->setMenuBar(menuBar);
+    layout->addWidget(logo);
+    layout->addWidget(statusBar);
+
+    connect(&heartTimer, &QTimer::timeout, this, &HdControlDialog::beat);
+    heartTimer.start(1000);
+}
+
+void HdControlDialog::buildStatusBar()
+{
+    statusBar = new QStatusBar(this);
+    statusBar->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
+    statusBar->setSizeGripEnabled(false);
+    nameLabel = new QLabel(statusBar);
+    statusBar->addWidget(nameLabel);
+    heart = new QLabel(tr("No DMX"), statusBar);
+    heart->setAlignment(Qt::AlignCenter);
+    heart->setMinimumWidth(heart->sizeHint().width()); // the name doesn't move with it
+    statusBar->addPermanentWidget(heart);
+
+    normalPalette = errorPalette = statusBar->palette();
+    errorPalette.setColor(QPalette::WindowText, QColor(0xff, 0x70, 0x70)); // a red to read on dark grey
+}
+
+void HdControlDialog::setNameText(const QString &text)
+{
+    nameLabel->setText(text);
+}
+
+void HdControlDialog::setStatus(const QString &message, bool error)
+{
+    statusBar->setPalette(error ? errorPalette : normalPalette);
+    statusBar->showMessage(message);
+}
+
+void HdControlDialog::setDmxActive(bool changed)
+{
+    if (changed || dmxState == Dmx::NONE)
+        dmxState = changed ? Dmx::CHANGED : Dmx::SAME;
+}
+
+void HdControlDialog::beat()
+{
+    bigHeart = !bigHeart;
+    if (dmxState == Dmx::NONE)
+        heart->setText(bigHeart ? tr("No DMX") : QString());
+    else
+        heart->setPixmap(QPixmap(QString(":/img/%1_heart_16%2.png")
+                                     .arg(bigHeart ? "big" : "small", dmxState == Dmx::CHANGED ? "g" : "")));
+    dmxState = Dmx::NONE;
+}
+
+// The show ends with this window. A key that closes dialogs everywhere is no reason for that.
+void HdControlDialog::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Escape)
+        QDialog::keyPressEvent(event);
+}

@@ -1,0 +1,154 @@
+// The menus of the output and of its control window, and the dialogs that they open.
+#include "engine/foundation/host/maker.h"
+#include "media/src/manager/media_manager.h"
+#include "media/src/render/video_window.h"
+#include "media/src/shell/configuration.h"
+#include "media/src/shell/screens.h"
+#include "media/src/shell/window_log.h"
+#include "media/src/shell/windows/app_icon.h"
+#include "media/src/shell/windows/hd_control_dialog.h"
+#include "media/src/shell/windows/hd_settings_dialog.h"
+#include "media/src/shell/windows/vendrel_window.h"
+
+#include <QDesktopServices>
+#include <QGuiApplication>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QScreen>
+#include <QUrl>
+
+void VendrelWindow::buildMenus(QMenuBar *bar)
+{
+    buildFileMenu(bar);
+    buildOutputMenu(bar);
+    buildMediaMenu(bar);
+    bar->setStyleSheet("QMenuBar, QLabel { background: qlineargradient(x1:0,x2:0,y1:0,y2:1,"
+                       "stop:1 #555555, stop:0.4 black); color: white} "
+                       "QMenuBar::item{ background-color: transparent; }");
+    auto *web = new QPushButton(MAKER_WEB_ADDRESS, bar);
+    web->setFlat(true);
+    web->setFocusPolicy(Qt::NoFocus);
+    connect(web, &QPushButton::clicked, this,
+            [] { QDesktopServices::openUrl(QUrl(QString("https://") + MAKER_WEB_ADDRESS)); });
+    bar->setCornerWidget(web);
+}
+
+void VendrelWindow::buildFileMenu(QMenuBar *bar)
+{
+    QMenu *menu = bar->addMenu(tr("&File"));
+    const auto add = [menu](const QString &text, const QString &tip, QAction::MenuRole role) {
+        QAction *action = menu->addAction(text);
+        action->setStatusTip(tip);
+        action->setMenuRole(role);
+        return action;
+    };
+    QAction *settings = add(tr("&Settings"), tr("Change Vendrel settings"), QAction::PreferencesRole);
+    settings->setShortcuts(QKeySequence::Preferences);
+    connect(settings, &QAction::triggered, this, &VendrelWindow::showSettingsDialog);
+    menu->addSeparator();
+    QAction *about = add(tr("&About"), tr("About Vendrel"), QAction::AboutRole);
+    connect(about, &QAction::triggered, this, &VendrelWindow::showAbout);
+    menu->addSeparator();
+    QAction *quit = add(tr("E&xit"), tr("Quit Vendrel"), QAction::QuitRole);
+    quit->setShortcuts(QKeySequence::Quit);
+    connect(quit, &QAction::triggered, this, &QWidget::close);
+}
+
+void VendrelWindow::buildOutputMenu(QMenuBar *bar)
+{
+    QMenu *menu = bar->addMenu(tr("&Output"));
+    QAction *position = menu->addAction(tr("&Window position"));
+    position->setStatusTip(tr("Control window size and appearance"));
+    position->setShortcut(QKeySequence("ctrl+w"));
+    position->setEnabled(false);
+    QAction *control = menu->addAction(tr("&Show/hide control window"));
+    control->setShortcut(QKeySequence("ctrl+o"));
+    control->setCheckable(true);
+    connect(control, &QAction::triggered, this, &VendrelWindow::showControlWindow);
+    connect(this, &VendrelWindow::controlWindowOpen, control, &QAction::setChecked);
+}
+
+void VendrelWindow::buildMediaMenu(QMenuBar *bar)
+{
+    QMenu *menu = bar->addMenu(tr("&Media"));
+    menu->addAction(tr("&Convert all media"), media, &MediaManager::restartConversion);
+    menu->addAction(tr("Convert &file..."), media, &MediaManager::convertFile);
+    menu->addAction(tr("&Stop conversion"), media, &MediaManager::stopConversion);
+    menu->addAction(tr("&Rebuild index"), media, &MediaManager::rebuildIndex);
+    menu->addAction(tr("Rebuild &thumbnails"), media, &MediaManager::rebuildThumbnails);
+}
+
+// ---- The control window ----------------------------------------------------------------------------------
+
+void VendrelWindow::createControlWindow()
+{
+    log_windows("Creating control window");
+    controlWindow = new HdControlDialog(this);
+    setAppIconAndTitle(controlWindow);
+    controlWindow->setNameText(titleSuffix);
+    buildMenus(controlWindow->menuBar);
+    controlWindow->move(
+        Screens::centredPosition(QGuiApplication::primaryScreen(), controlWindow->geometry()));
+    connect(controlWindow, &QDialog::finished, this, &QWidget::close);
+}
+
+void VendrelWindow::showControlWindow(bool show)
+{
+    configuration->setOption(VO_OWN_MENU, !show);
+    if (show && !controlWindow)
+        createControlWindow();
+    if (controlWindow) {
+        log_windows("%s control window", show ? "Showing" : "Hiding");
+        controlWindow->setVisible(show);
+    }
+    if (show) { // else it may lie under a full screen
+        controlWindow->raise();
+        controlWindow->activateWindow();
+    }
+    restoreWindowState();
+    emit controlWindowOpen(show);
+}
+
+void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
+{
+    const QRect rect(controlWindow->pos() + QPoint(100, 100), dialog->size());
+    dialog->move(Screens::fitWindowRect(rect).topLeft());
+}
+
+// ---- Dialogs ---------------------------------------------------------------------------------------------
+
+void VendrelWindow::showSettingsDialog()
+{
+    HdSettingsDialog dialog(this);
+    dialog.setQuickMode(configuration->hasOption(VO_QUICK_MODE));
+    dialog.setProtocol(configuration->dmxProtocol());
+    dialog.setUniverse(configuration->dmxUniverse());
+    dialog.setChannel(configuration->dmxChannel());
+    dialog.setAudioDevice(configuration->audioDevice());
+    if (controlWindow && controlWindow->isVisible())
+        placeBesideControlWindow(&dialog);
+    connect(&dialog, &HdSettingsDialog::liveUpdate, this, [&] { applySettings(dialog); });
+    connect(&dialog, &HdSettingsDialog::addressChosen, configuration, &Configuration::setNetwork);
+    dialog.exec();
+}
+
+void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
+{
+    configuration->setDmxProtocol(dialog.protocol());
+    configuration->setDmxUniverse(dialog.universe());
+    configuration->setDmxChannelOffset(dialog.channel());
+    if (dialog.audioDevice() >= 0)
+        configuration->setAudioDevice(unsigned(dialog.audioDevice()));
+}
+
+void VendrelWindow::showAbout()
+{
+    QMessageBox box(QMessageBox::Information, tr("About Vendrel"), {}, QMessageBox::Ok, this);
+    box.setTextFormat(Qt::RichText);
+    box.setText("<b>Vendrel Media Player</b><br/>" + Configuration::versionText() + "<br/><br/>" +
+                QString("<table border=\"0\"><tr><td>OpenGL version&nbsp;</td><td>%1</td></tr></table>")
+                    .arg(QString::fromUtf8(output->glVersionString()).toHtmlEscaped()));
+    box.setInformativeText(MAKER_NAME);
+    box.exec();
+}

@@ -1,0 +1,126 @@
+#include "media/src/shell/windows/vendrel_window.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QMenuBar>
+#include <QSpinBox>
+#include <QTimer>
+#include <gtest/gtest.h>
+
+#include "engine/dmxnet/universes.h"
+#include "media/src/playback/player.h"
+#include "media/src/shell/windows/hd_control_dialog.h"
+#include "media/src/shell/windows/hd_settings_dialog.h"
+#include "tests/support/media_files.h"
+#include "tests/support/two_hosts.h"
+
+namespace
+{
+class VendrelWindowTest : public testing::Test
+{
+protected:
+    VendrelWindowTest()
+    {
+        QDir::setCurrent(data.path());
+        QDir().mkpath("user/firmware");
+    }
+    template <class Window> static Window *find()
+    {
+        for (QWidget *widget : QApplication::topLevelWidgets()) {
+            if (auto *window = qobject_cast<Window *>(widget))
+                return window;
+        }
+        return nullptr;
+    }
+    // The window of a program that was started.
+    VendrelWindow *start()
+    {
+        player.reset();
+        player.reset(Player::instance(true));
+        player->showWindow();
+        EXPECT_TRUE(waitFor([] { return find<HdControlDialog>(); }));
+        return find<VendrelWindow>();
+    }
+    static void press(QWidget *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers)
+    {
+        QKeyEvent event(type, key, modifiers);
+        QApplication::sendEvent(window, &event);
+    }
+
+    DataDirectory data;
+    TwoHosts hosts;
+    std::unique_ptr<Player> player;
+};
+} // namespace
+
+TEST_F(VendrelWindowTest, ItsPlaceComesBack)
+{
+    VendrelWindow *window = start();
+    EXPECT_EQ(window->geometry(), QRect(20, 30, 600, 440));
+    EXPECT_FALSE(window->isFullScreen());
+    EXPECT_TRUE(start()->isFullScreen()); // unless the user wants a window
+    find<VendrelWindow>()->setWindowedMode(true);
+    const QRect rect(300, 200, 512, 384);
+    find<VendrelWindow>()->setGeometry(rect);
+    EXPECT_TRUE(waitFor([&] { return data.read(VENDREL_STATUS_FILE).contains("0000012c,000000c8,00000200"); }));
+    window = start();
+    EXPECT_FALSE(window->isFullScreen());
+    EXPECT_EQ(window->geometry(), rect);
+}
+
+TEST_F(VendrelWindowTest, SettingsTakeEffectWhileTheDialogIsOpen)
+{
+    VendrelWindow *window = start();
+    int universe = -1;
+    QTimer::singleShot(0, window, [&universe] {
+        auto *dialog = find<HdSettingsDialog>();
+        dialog->findChild<QSpinBox *>("universeSpinBox")->setValue(17);
+        universe = universe_in_address(0);
+        dialog->close();
+    });
+    window->showSettingsDialog();
+    EXPECT_EQ(universe, 17);
+}
+
+TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
+{
+    VendrelWindow *window = start();
+    auto *menu = window->findChild<QMenuBar *>(QString(), Qt::FindDirectChildrenOnly);
+    window->showControlWindow(false);
+    EXPECT_TRUE(menu->isVisible());
+    window->fullScreen(true);
+    QEvent enter(QEvent::Enter), leave(QEvent::Leave);
+    const auto bare = [menu] { return menu->isHidden() && QApplication::overrideCursor(); };
+    QApplication::sendEvent(window, &enter);
+    EXPECT_TRUE(bare());
+
+    press(window, QEvent::KeyPress, Qt::Key_Alt, Qt::NoModifier); // X leaves out the key itself
+    EXPECT_TRUE(menu->isVisible());
+    EXPECT_FALSE(QApplication::overrideCursor());
+    press(window, QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+    EXPECT_TRUE(bare());
+    QApplication::sendEvent(window, &leave);
+    EXPECT_FALSE(QApplication::overrideCursor());
+    window->fullScreen(false);
+    EXPECT_TRUE(menu->isVisible());
+}
+
+TEST_F(VendrelWindowTest, TheControlWindowHasAHeartForDmx)
+{
+    start();
+    const auto labels = find<HdControlDialog>()->findChildren<QLabel *>();
+    const auto beats = [&labels](bool on) {
+        return std::any_of(labels.begin(), labels.end(), [on](const QLabel *label) {
+            return on ? label->pixmap(Qt::ReturnByValue).size() == QSize(16, 16) : label->text() == "No DMX";
+        });
+    };
+    EXPECT_TRUE(waitFor([&] { return beats(false); }));
+    const QByteArray packet = QByteArray("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18) + QByteArray(512, 1);
+    const int desk = hosts.socketThere("10.77.0.2", 6454);
+    EXPECT_TRUE(waitFor([&] {
+        TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
+        return beats(true);
+    }));
+}
