@@ -1,0 +1,3 @@
+#pragma once
+
+#include "engine/foundation/host/dark_palette.h"
