@@ -188,9 +188,11 @@ void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity
     const Frame request(sequence, cursor.current, action, intensity);
     emit decoder->seekToAndGetFrameRequest(request);
     hasPicture = request.isVisible();
-    if (!gotFirstFrame)
+    if (!gotFirstFrame) {
         LOG_STEP("%s gotFirstFrame = true", "Playback::prepareFrame()");
-    gotFirstFrame = true;
+        gotFirstFrame = true;
+        firstOfRun = sequence;
+    }
 
     if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK) {
         playing = false;
@@ -229,11 +231,12 @@ void Playback::renderedFrame(const Frame &frame)
             stop();
     } else if (stops) {
         LOG_STEP("Playback::renderedFrame() ignoring %s : restarting", frameActionTag(frame.action));
-    } else if (gotFirstFrame) {
+    } else if (gotFirstFrame && frame.sequence >= firstOfRun) { // a stop frame may follow on older ones
         LOG_STEP("Playback::renderedFrame() restartPending = false");
         restartPending = false;
     } else {
-        LOG_STEP("Playback::renderedFrame() restartPending, gotFirstFrame = false");
+        LOG_STEP("Playback::renderedFrame() restartPending, gotFirstFrame = %s",
+                 gotFirstFrame ? "true" : "false");
     }
 }
 

@@ -66,6 +66,7 @@ private:
     float lastSentSpeed = -98765.43F; // no speed is like it, so the first is always sent
     bool restartPending = false;      // nothing of the new run was drawn yet
     bool gotFirstFrame = false;       // something of it was asked for
+    SequenceNumber firstOfRun = 0;    // by this request
     bool hasPicture = false;          // its last frame was asked for while the layer was to be seen
     uint wantedStart;                 // the limits as they were set, though one held the other back
     uint wantedEnd;

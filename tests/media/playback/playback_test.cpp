@@ -157,13 +157,17 @@ TEST_F(PlaybackTest, ALimitIsRememberedWhileTheOtherHoldsItBack)
 TEST_F(PlaybackTest, AnOldStopFrameDoesNotStopTheNextRun)
 {
     play(PlayMode::ONCE, 0, 1);
-    playback->prepareFrame(1, LayerIndex(0), 1);
-    playback->prepareFrame(2, LayerIndex(0), 1);
+    playback->prepareFrame(++sequence, LayerIndex(0), 1);
+    const Frame before = request;
+    playback->prepareFrame(++sequence, LayerIndex(0), 1);
     const Frame stop = request;
     EXPECT_EQ(stop.action, FrameAction::STOP);
-    playback->setMode(PlayMode::LOOP); // before that frame is drawn
+    playback->setMode(PlayMode::LOOP); // before these frames are drawn
+    playback->prepareFrame(++sequence, LayerIndex(0), 1);
+    EXPECT_EQ(request.frameNumber, 0u);
+    playback->renderedFrame(before);
     playback->renderedFrame(stop);
-    EXPECT_EQ(tick(3), "0 1RESTART 0");
+    EXPECT_EQ(tick(3), "1RESTART 0 1RESTART");
 }
 
 TEST_F(PlaybackTest, SkippedFramesPassWithoutARequest)
