@@ -139,6 +139,7 @@ private:
     void setPlayback(std::unique_ptr<Playback> next);
     void playAudioFile();
     void createAudioPlayback();
+    void sendAudioRange();
     void reportAudioStatus(float seconds);
     void stopSpeaker();
 

@@ -214,7 +214,8 @@ void MediaLayer::playAudioFile()
     // An end below 0 comes out behind any file's.
     audioPlayback->play(pending.path, uint(pending.start) / SOUND_FRAMES, uint(pending.end) / SOUND_FRAMES,
                         intensity * audioGain);
-    audioPlayback->setGainPan(intensity * audioGain, audioPan); // it begins in the middle
+    audioPlayback->setGainPan(intensity * audioGain, audioPan);           // it begins in the middle,
+    audioPlayback->setSpeed(pending.mode == PlayMode::PAUSE ? 0 : speed); // and at speed 1
     audioStoppedConnection = connect(audioPlayback.get(), &AudioPlayback::stopped, this, &MediaLayer::stop);
 }
 
@@ -230,7 +231,16 @@ void MediaLayer::createAudioPlayback()
     connect(player, &AudioPlayback::progress, this,
             [this](AudioPlayback::Id, AudioPlayback::Seconds seconds) { reportAudioStatus(seconds); });
     player->setMasterVolume(masterVolume);
-    player->setSpeed(speed);
+}
+
+// Each limit holds the other back, so the start is set again behind the new end.
+void MediaLayer::sendAudioRange()
+{
+    if (!audioPlayback)
+        return;
+    audioPlayback->setStartFrame(uint(pending.start));
+    audioPlayback->setEndFrame(uint(pending.end));
+    audioPlayback->setStartFrame(uint(pending.start));
 }
 
 void MediaLayer::reportAudioStatus(float seconds)
@@ -302,8 +312,7 @@ void MediaLayer::setStartFrame(int frame)
     changeRequest([frame](MediaRequest &request) { request.start = frame; });
     if (playback)
         playback->setStartFrame(uint(frame));
-    if (audioPlayback)
-        audioPlayback->setStartFrame(uint(frame));
+    sendAudioRange();
 }
 
 void MediaLayer::setEndFrame(int frame)
@@ -311,8 +320,7 @@ void MediaLayer::setEndFrame(int frame)
     changeRequest([frame](MediaRequest &request) { request.end = frame; });
     if (playback)
         playback->setEndFrame(uint(frame));
-    if (audioPlayback)
-        audioPlayback->setEndFrame(uint(frame));
+    sendAudioRange();
 }
 
 void MediaLayer::setIntensity(float level)
