@@ -122,7 +122,8 @@ int main(int argc, char **argv)
     ElapsedTimeSource clock;
     DMXDecoder decoder(&configuration, &clock);
     std::vector<ShownValue> shown;
-    for (int slot = 0; slot < DMXDecoder::SLOT_COUNT; ++slot) {
+    const int shown_layers = parser.isSet(quick) ? 1 : DMXDecoder::SLOT_COUNT;
+    for (int slot = 0; slot < shown_layers; ++slot) {
         decoder.setLayer(slot, makePersonality(slot, parser.isSet(quick)), new NoLayer);
         const QString id(LayerContext(slot, "").id);
         if (parser.positionalArguments().isEmpty() || parser.positionalArguments().contains(id))
