@@ -59,7 +59,9 @@ static int play()
 static int run(int argc, char **argv)
 {
     const QApplication app(argc, argv);
-    QApplication::setPalette(darkPalette());
+    QPalette palette = darkPalette();
+    palette.setColor(QPalette::Window, QColor(0x3c, 0x3c, 0x3c)); // empty boxes to check have to stand out
+    QApplication::setPalette(palette);
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
     if (wants_screen_capture(app)) {
         fprintf(stderr, "Vendrel %s can't capture the screen yet.\n", qPrintable(app.applicationVersion()));

@@ -278,7 +278,9 @@ void VendrelWindow::keyPressEvent(QKeyEvent *event)
         toggleFullscreen();
     if (menuBar->isHidden()) {
         const bool controlOpen = controlWindow && controlWindow->isVisible();
-        if (keys == QKeySequence("ctrl+o")) {
+        if (keys == QKeySequence("ctrl+w")) {
+            showWindowSizeDialog();
+        } else if (keys == QKeySequence("ctrl+o")) {
             showControlWindow(!controlOpen);
         } else if (!controlOpen && event->key() == Qt::Key_Alt && event->modifiers() & Qt::AltModifier) {
             menuKey = event->key();

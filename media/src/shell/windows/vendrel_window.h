@@ -39,6 +39,7 @@ public slots:
     void dmxReceived(bool changed);
     void showControlWindow(bool show);
     void showSettingsDialog();
+    void showWindowSizeDialog();
     void showAbout();
 
 signals:

@@ -1,6 +1,8 @@
 // The menus of the output and of its control window, and the dialogs that they open.
 #include "engine/foundation/host/maker.h"
 #include "media/src/manager/media_manager.h"
+#include "media/src/manager/thumbnail.h"
+#include "media/src/playback/player.h"
 #include "media/src/render/video_window.h"
 #include "media/src/shell/configuration.h"
 #include "media/src/shell/screens.h"
@@ -9,6 +11,7 @@
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/hd_settings_dialog.h"
 #include "media/src/shell/windows/vendrel_window.h"
+#include "media/src/shell/windows/window_size_dialog.h"
 
 #include <QDesktopServices>
 #include <QGuiApplication>
@@ -61,7 +64,7 @@ void VendrelWindow::buildOutputMenu(QMenuBar *bar)
     QAction *position = menu->addAction(tr("&Window position"));
     position->setStatusTip(tr("Control window size and appearance"));
     position->setShortcut(QKeySequence("ctrl+w"));
-    position->setEnabled(false);
+    connect(position, &QAction::triggered, this, &VendrelWindow::showWindowSizeDialog);
     QAction *control = menu->addAction(tr("&Show/hide control window"));
     control->setShortcut(QKeySequence("ctrl+o"));
     control->setCheckable(true);
@@ -112,8 +115,13 @@ void VendrelWindow::showControlWindow(bool show)
 
 void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
 {
-    const QRect rect(controlWindow->pos() + QPoint(100, 100), dialog->size());
-    dialog->move(Screens::fitWindowRect(rect).topLeft());
+    QRect rect = Screens::fitWindowRect({controlWindow->pos() + QPoint(100, 100), dialog->size()});
+    constexpr int frame = 30; // with its title
+    if (const QScreen *screen = Screens::screenForRect(rect)) {
+        const QPoint room = screen->availableGeometry().bottomRight() - rect.bottomRight();
+        rect.translate(std::min(0, room.x() - frame), std::min(0, room.y() - frame));
+    }
+    dialog->move(rect.topLeft());
 }
 
 // ---- Dialogs ---------------------------------------------------------------------------------------------
@@ -140,6 +148,36 @@ void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
     configuration->setDmxChannelOffset(dialog.channel());
     if (dialog.audioDevice() >= 0)
         configuration->setAudioDevice(unsigned(dialog.audioDevice()));
+}
+
+void VendrelWindow::showWindowSizeDialog()
+{
+    WindowSizeDialog dialog(isFullScreen() ? configuration->windowRect() : geometry(), this);
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
+    dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
+    dialog.setFixedSize(!isFullScreen());
+    dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
+    if (controlWindow)
+        placeBesideControlWindow(&dialog);
+    else
+        dialog.move(Screens::centredPosition(QGuiApplication::primaryScreen(), dialog.geometry()));
+
+    connect(&dialog, &WindowSizeDialog::border, this, [this](bool on) {
+        configuration->setOption(VO_FRAMELESS, !on);
+        restoreWindowState();
+    });
+    connect(&dialog, &WindowSizeDialog::onTop, this, [this](bool on) {
+        configuration->setOption(VO_ON_TOP, on);
+        restoreWindowState();
+    });
+    connect(&dialog, &WindowSizeDialog::windowGeometry, this,
+            qOverload<const QRect &>(&QWidget::setGeometry));
+    connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
+    Thumbnail *preview = Player::instance()->createThumbnail(100, 100, 10);
+    connect(preview, &Thumbnail::thumb, &dialog, &WindowSizeDialog::setImage);
+    dialog.exec();
+    preview->disconnect(&dialog);
+    Player::instance()->removeThumbnail(preview);
 }
 
 void VendrelWindow::showAbout()

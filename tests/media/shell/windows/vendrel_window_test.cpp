@@ -64,7 +64,8 @@ TEST_F(VendrelWindowTest, ItsPlaceComesBack)
     find<VendrelWindow>()->setWindowedMode(true);
     const QRect rect(300, 200, 512, 384);
     find<VendrelWindow>()->setGeometry(rect);
-    EXPECT_TRUE(waitFor([&] { return data.read(VENDREL_STATUS_FILE).contains("0000012c,000000c8,00000200"); }));
+    EXPECT_TRUE(
+        waitFor([&] { return data.read(VENDREL_STATUS_FILE).contains("0000012c,000000c8,00000200"); }));
     window = start();
     EXPECT_FALSE(window->isFullScreen());
     EXPECT_EQ(window->geometry(), rect);

@@ -1,0 +1,217 @@
+#include "media/src/shell/windows/window_size_dialog.h"
+
+#include "media/src/shell/screens.h"
+#include "media/src/shell/windows/screen_layout_widget.h"
+
+#include <QButtonGroup>
+#include <QCheckBox>
+#include <QComboBox>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QRadioButton>
+#include <QScopedValueRollback>
+#include <QScreen>
+#include <QSpinBox>
+
+WindowSizeDialog::WindowSizeDialog(const QRect &windowRect, QWidget *parent)
+    : QDialog(parent), placement(new QWidget), windowRect(windowRect)
+{
+    setObjectName("WindowSizeDialog");
+    resize(726, 506);
+    auto *grid = new QGridLayout(this);
+    buildOptions(grid);
+    grid->addWidget(placement, 1, 0, 1, 4);
+    grid->setRowStretch(1, 1);
+    auto *inner = new QGridLayout(placement);
+    inner->setContentsMargins({});
+    buildLayout(inner);
+    buildNumbers(inner);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
+    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    grid->addWidget(buttons, 2, 0, 1, 4);
+
+    const QScreen *screen = Screens::screenForRect(windowRect);
+    singleWindow->setChecked(!screen || screen->geometry().contains(windowRect));
+    changeBoundary();
+    connectControls();
+}
+
+void WindowSizeDialog::buildOptions(QGridLayout *grid)
+{
+    noBorder = new QCheckBox(tr("No border"));
+    alwaysOnTop = new QCheckBox(tr("Always on top"));
+    fixedOrFull = new QComboBox;
+    fixedOrFull->addItems({tr("Fullscreen"), tr("Fixed size")});
+    fixedOrFull->setCurrentIndex(1);
+    grid->addWidget(noBorder, 0, 0);
+    grid->addWidget(alwaysOnTop, 0, 1);
+    grid->addWidget(new QLabel(tr("Output:")), 0, 2, Qt::AlignRight | Qt::AlignVCenter);
+    grid->addWidget(fixedOrFull, 0, 3);
+}
+
+void WindowSizeDialog::buildLayout(QGridLayout *grid)
+{
+    layoutWidget = new ScreenLayoutWidget;
+    grid->addWidget(layoutWidget, 1, 1, 3, 6);
+    grid->setRowStretch(2, 1);
+    const auto group = [this, grid](int first, const std::array<QString, 3> &names) {
+        auto *buttons = new QButtonGroup(this);
+        const bool across = first == ScreenLayoutWidget::Left;
+        for (int i = 0; i < 3; ++i) {
+            auto *button = new QRadioButton(names[size_t(i)]);
+            buttons->addButton(button, first + i);
+            const Qt::Alignment places[] = {Qt::AlignLeft | Qt::AlignTop, Qt::AlignCenter,
+                                            Qt::AlignRight | Qt::AlignBottom};
+            if (across)
+                grid->addWidget(button, 0, 1 + 2 * i, 1, 2, places[i]);
+            else
+                grid->addWidget(button, 1 + i, 0, places[i] & Qt::AlignVertical_Mask);
+        }
+        return buttons;
+    };
+    horizontalGroup = group(ScreenLayoutWidget::Left, {tr("Left"), tr("Centre"), tr("Right")});
+    verticalGroup = group(ScreenLayoutWidget::Top, {tr("Top"), tr("Middle"), tr("Bottom")});
+}
+
+void WindowSizeDialog::buildNumbers(QGridLayout *grid)
+{
+    const auto add = [grid](const QString &name, int row, int column, int least) {
+        auto *box = new QSpinBox;
+        box->setRange(least, 10000);
+        box->setAccelerated(true);
+        box->setMinimumWidth(90);
+        grid->addWidget(new QLabel(name), row, column, Qt::AlignRight | Qt::AlignVCenter);
+        grid->addWidget(box, row, column + 1);
+        return box;
+    };
+    singleWindow = new QCheckBox(tr("Single\nwindow"));
+    grid->addWidget(singleWindow, 4, 0, 2, 1);
+    widthBox = add(tr("Width:"), 4, 1, 1);
+    heightBox = add(tr("Height:"), 5, 1, 1);
+    topLeftX = add(tr("Top Left Corner X:"), 4, 3, 0);
+    topLeftY = add(tr("Y:"), 5, 3, 0);
+    for (int column = 1; column < 7; ++column)
+        grid->setColumnStretch(column, 1);
+}
+
+void WindowSizeDialog::connectControls()
+{
+    const auto changed = QOverload<int>::of(&QSpinBox::valueChanged);
+    connect(topLeftX, changed, layoutWidget, &ScreenLayoutWidget::noHorizontalAnchor);
+    connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor);
+    for (const QSpinBox *box : {widthBox, heightBox, topLeftX, topLeftY})
+        connect(box, changed, this, &WindowSizeDialog::windowChanged);
+    connect(layoutWidget, &ScreenLayoutWidget::windowRectChanged, this, &WindowSizeDialog::setWindowRect);
+    connect(layoutWidget, &ScreenLayoutWidget::windowRectMoved, this, &WindowSizeDialog::setWindowRect);
+    connect(horizontalGroup, &QButtonGroup::idPressed, layoutWidget,
+            &ScreenLayoutWidget::setHorizontalAnchor);
+    connect(verticalGroup, &QButtonGroup::idPressed, layoutWidget, &ScreenLayoutWidget::setVerticalAnchor);
+    connect(singleWindow, &QCheckBox::toggled, this, &WindowSizeDialog::changeBoundary);
+    connect(fixedOrFull, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+            &WindowSizeDialog::toggleFixedFullScreen);
+    connect(noBorder, &QCheckBox::toggled, this, [this](bool on) { emit border(!on); });
+    connect(alwaysOnTop, &QCheckBox::toggled, this, &WindowSizeDialog::onTop);
+}
+
+void WindowSizeDialog::setNoBorder(bool on)
+{
+    noBorder->setChecked(on);
+}
+
+void WindowSizeDialog::setFixedSize(bool on)
+{
+    fixedOrFull->setCurrentIndex(on);
+}
+
+void WindowSizeDialog::setAlwaysOnTop(bool on)
+{
+    alwaysOnTop->setChecked(on);
+}
+
+void WindowSizeDialog::setImage(const QImage &image)
+{
+    layoutWidget->setImage(image);
+}
+
+// ---- The window moves ------------------------------------------------------------------------------------
+
+void WindowSizeDialog::windowChanged()
+{
+    if (updating)
+        return;
+    windowRect = QRect(boundary.topLeft() + QPoint(topLeftX->value(), topLeftY->value()),
+                       QSize(widthBox->value(), heightBox->value()));
+    layoutWidget->setWindowRect(windowRect); // an anchor may move it on
+    workOutAlignment();
+    emit windowGeometry(windowRect);
+}
+
+void WindowSizeDialog::setWindowRect(const QRect &rect)
+{
+    windowRect = rect;
+    showNumbers();
+    workOutAlignment();
+    emit windowGeometry(windowRect);
+}
+
+void WindowSizeDialog::showNumbers()
+{
+    const QScopedValueRollback<bool> guard(updating, true);
+    const QPoint corner = windowRect.topLeft() - boundary.topLeft();
+    widthBox->setValue(windowRect.width());
+    heightBox->setValue(windowRect.height());
+    topLeftX->setValue(corner.x());
+    topLeftY->setValue(corner.y());
+}
+
+void WindowSizeDialog::toggleFixedFullScreen(int fixedSize)
+{
+    placement->setEnabled(fixedSize);
+    emit toggleScreen(fixedSize);
+}
+
+void WindowSizeDialog::changeBoundary()
+{
+    const QScreen *screen = Screens::screenForRect(windowRect);
+    if (!screen)
+        return;
+    const bool single = singleWindow->isChecked();
+    boundary = single ? screen->geometry() : screen->availableVirtualGeometry();
+    setWindowTitle(tr("%1 on %2").arg(tr("Vendrel Window"), single ? screen->name() : tr("Desktop")));
+    {
+        const QScopedValueRollback<bool> guard(updating, true);
+        widthBox->setMaximum(boundary.width());
+        heightBox->setMaximum(boundary.height());
+        topLeftX->setMaximum(boundary.width() - 1);
+        topLeftY->setMaximum(boundary.height() - 1);
+    }
+    showNumbers();
+    layoutWidget->noHorizontalAnchor();
+    layoutWidget->noVerticalAnchor();
+    layoutWidget->setScreenRect(boundary);
+    layoutWidget->setWindowRect(windowRect);
+    workOutAlignment();
+}
+
+// Which of the three places a stretch has in another one, -1 for none.
+static int place_of(int first, int last, int from, int to)
+{
+    return (first + last) / 2 == (from + to) / 2 ? 1 : first == from ? 0 : last == to ? 2 : -1;
+}
+
+static void check(QButtonGroup *group, int id)
+{
+    group->setExclusive(false); // else one of them stays checked
+    for (QAbstractButton *button : group->buttons())
+        button->setChecked(group->id(button) == id);
+    group->setExclusive(true);
+}
+
+void WindowSizeDialog::workOutAlignment()
+{
+    const int across = place_of(windowRect.left(), windowRect.right(), boundary.left(), boundary.right());
+    const int down = place_of(windowRect.top(), windowRect.bottom(), boundary.top(), boundary.bottom());
+    check(horizontalGroup, across < 0 ? -1 : ScreenLayoutWidget::Left + across);
+    check(verticalGroup, down < 0 ? -1 : ScreenLayoutWidget::Top + down);
+}

@@ -1,0 +1,59 @@
+// Where the output window is, and how it looks. Every change is told at once.
+#pragma once
+
+#include <QDialog>
+#include <array>
+
+class QButtonGroup;
+class QCheckBox;
+class QComboBox;
+class QGridLayout;
+class QSpinBox;
+class ScreenLayoutWidget;
+
+class WindowSizeDialog : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // The rectangle is that of the window, also while it is full screen.
+    WindowSizeDialog(const QRect &windowRect, QWidget *parent);
+
+    void setNoBorder(bool on);
+    void setFixedSize(bool on); // else full screen
+    void setAlwaysOnTop(bool on);
+    void setImage(const QImage &image); // of the output
+
+signals:
+    void windowGeometry(const QRect &rect);
+    void border(bool on);
+    void onTop(bool on);
+    void toggleScreen(int fixedSize);
+
+private:
+    void buildOptions(QGridLayout *grid);
+    void buildLayout(QGridLayout *grid);
+    void buildNumbers(QGridLayout *grid);
+    void connectControls();
+
+    void windowChanged();
+    void setWindowRect(const QRect &rect);
+    void showNumbers();
+    void toggleFixedFullScreen(int fixedSize);
+    void changeBoundary();
+    void workOutAlignment();
+
+    QCheckBox *noBorder;
+    QCheckBox *alwaysOnTop;
+    QComboBox *fixedOrFull;
+    QWidget *placement; // all that a full screen has no use for
+    QButtonGroup *horizontalGroup;
+    QButtonGroup *verticalGroup; // by anchor, both
+    ScreenLayoutWidget *layoutWidget;
+    QCheckBox *singleWindow;
+    QSpinBox *widthBox, *heightBox, *topLeftX, *topLeftY;
+
+    QRect windowRect;
+    QRect boundary;
+    bool updating = false; // the numbers change by themselves
+};
