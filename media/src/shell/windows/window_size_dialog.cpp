@@ -98,8 +98,9 @@ void WindowSizeDialog::buildNumbers(QGridLayout *grid)
 void WindowSizeDialog::connectControls()
 {
     const auto changed = QOverload<int>::of(&QSpinBox::valueChanged);
-    connect(topLeftX, changed, layoutWidget, &ScreenLayoutWidget::noHorizontalAnchor);
-    connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor);
+    connect(topLeftX, changed, layoutWidget,
+            &ScreenLayoutWidget::noHorizontalAnchor);                                // workOutAlignment finds
+    connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor); // the new ones
     for (const QSpinBox *box : {widthBox, heightBox, topLeftX, topLeftY})
         connect(box, changed, this, &WindowSizeDialog::windowChanged);
     connect(layoutWidget, &ScreenLayoutWidget::windowRectChanged, this, &WindowSizeDialog::setWindowRect);
@@ -214,4 +215,8 @@ void WindowSizeDialog::workOutAlignment()
     const int down = place_of(windowRect.top(), windowRect.bottom(), boundary.top(), boundary.bottom());
     check(horizontalGroup, across < 0 ? -1 : ScreenLayoutWidget::Left + across);
     check(verticalGroup, down < 0 ? -1 : ScreenLayoutWidget::Top + down);
+    if (across >= 0)
+        layoutWidget->setHorizontalAnchor(ScreenLayoutWidget::Left + across);
+    if (down >= 0)
+        layoutWidget->setVerticalAnchor(ScreenLayoutWidget::Top + down);
 }
