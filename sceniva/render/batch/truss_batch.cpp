@@ -188,7 +188,7 @@ BatchPtr buildCurvedTrussBatch(const CurvedTrussObject &truss, MeshStore &meshes
     if (arc.degrees < 360) {
         addArcEnds(work, arc);
     }
-    const int bays = bayCount(2 * arc.outer * float(M_PI) * arc.degrees / 360, arc.top);
+    const int bays = bayCount((truss.diameter - TUBE) * float(M_PI) * arc.degrees / 360, arc.top);
     for (int bay = 0; bay < bays; bay++) {
         const float degrees = arc.degrees / float(bays);
         addArcBay(work, arc, (float(bay) + 0.5f - float(bays) / 2) * degrees, degrees, bay % 2);

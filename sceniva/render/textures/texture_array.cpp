@@ -27,8 +27,9 @@ void TextureArray::create(QOpenGLFunctions_3_3_Core *gl, uint32_t internalFormat
 
 void TextureArray::loadLayer(QOpenGLFunctions_3_3_Core *gl, int layer, const QString &path)
 {
-    // OpenGL's first row is the bottom one.
-    const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888).mirrored();
+    // OpenGL's first row is the bottom one. Lenses are blended as images whose colours hold their alpha: what
+    // is transparent must be black, or each ring of a lens lights all of it.
+    const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888_Premultiplied).mirrored();
     if (image.isNull()) {
         host_log_error(35, 0, 0, "Could not load %s for level %i.", path.toLocal8Bit().constData(), layer);
         return;

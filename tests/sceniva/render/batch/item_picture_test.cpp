@@ -89,6 +89,39 @@ TEST(ItemPicture, LensesGlowAndCanBePicked)
     check(std::move(string), spots);
 }
 
+// The lenses of a ring wash lie in one place; each shows its light in its own ring alone.
+TEST(ItemPicture, RingsOfOneLensKeepTheirColours)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.renderer.renderData.renderOptions = Vis::HideAllBeams | Vis::HideProjIfNoBeam;
+    auto wash = hungFixture<MovingHeadRenderObject>(fixtureSpec(FIXTURE_MOVING_HEAD, TEMPLATE_RINGS), 3);
+    const std::vector<uint32_t> images = FixtureTemplate::modelPartIds(TEMPLATE_RINGS, 3, false);
+    for (size_t ring = 0; ring < 3; ring++) {
+        ElementState state;
+        state.red = ring == 0;
+        state.green = ring == 1;
+        state.blue = ring == 2;
+        state.goboSlot1 = images[ring];
+        FixtureLevelState level;
+        wash.lenses[ring].updateFromState(state, level, true);
+    }
+    showItem(room, wash);
+    lookAt(room, {wash.firstElementWorld, wash.lensMatrix.mapVector({0, -0.5f, 0})});
+    prepareItem(room, wash);
+    const QImage picture = room.draw();
+    for (int ring = 0; ring < 3; ring++) {
+        const float radius = wash.lenses[0].lensRadius * (float(ring) + 0.5f) / 3;
+        const QVector3D place = wash.firstElementWorld + wash.lensMatrix.mapVector({radius, 0, 0});
+        const QColor seen = picture.pixelColor(room.pixelOf(place));
+        const int colours[] = {seen.red(), seen.green(), seen.blue()};
+        for (int colour = 0; colour < 3; colour++) {
+            EXPECT_EQ(colours[colour] > 200, colour == ring) << ring << ' ' << colours[colour];
+        }
+    }
+    EXPECT_EQ(gl.messages.join('\n'), "");
+}
+
 // The picture of a media server that is silent: its name, white on black.
 TEST(ItemPicture, ScreensShowTheirMediaServer)
 {
