@@ -48,16 +48,18 @@ public:
         add(buildDomeMesh(store, sides, upright(start * y), upright(), float(radiusX), float(radiusY),
                           float(height * y)));
     }
-    void frontCap(double radius)
+    void frontCap(double radius, double place = -0.5)
     {
-        add(buildDiscMesh(store, sides, frontwards(-0.5 * y), frontwards(0), float(radius)));
+        add(buildDiscMesh(store, sides, frontwards(place * y), frontwards(0), float(radius)));
     }
     void backCap() { add(buildDiscMesh(store, sides, upright(0.5 * y), upright(), float(0.5 * x))); }
     void box() { add(buildBoxMesh(store, headSize, QMatrix4x4())); }
 
+    // In front of a closed end: where the lens is smaller than the housing, one would see through it.
     void roundLens(double place)
     {
-        meshes.lensRanges.push_back(buildLensDiscMesh(store, frontwards(place * y), lensSize));
+        frontCap(0.5 * x, place);
+        meshes.lensRanges.push_back(buildLensDiscMesh(store, frontwards((place - 0.001) * y), lensSize));
     }
     void squareLens(double offsetX = 0, double offsetZ = 0)
     {
@@ -93,7 +95,7 @@ void build_waisted_body(BodyBuilder &body)
     body.frustum(-0.2, 0.345 * x, 0.5 * x, 0.14);
     body.frustum(-0.06, 0.5 * x, 0.46 * x, 0.38);
     body.dome(0.32, 0.46 * x, 0.46 * x, 0.1);
-    body.roundLens(-0.571);
+    body.roundLens(-0.57);
 }
 
 void build_four_lens_box(BodyBuilder &body)
@@ -138,17 +140,17 @@ FixtureBodyMeshes buildFixtureBodyMesh(MeshStore &store, uint32_t templateType, 
     case 13:
         body.frustum(-0.55, 0.5 * x, 0.5 * z, 0.75);
         body.dome(0.2, 0.5 * x, 0.5 * z, 0.25);
-        body.roundLens(-0.551);
+        body.roundLens(-0.55);
         break;
     case 12:
         body.frustum(-0.3, 0.5 * x, 0.5 * x, 0.6);
         body.dome(0.3, 0.5 * x, 0.5 * z, 0.4);
-        body.roundLens(-0.301);
+        body.roundLens(-0.3);
         break;
     case 14:
         body.frustum(-0.55, 0.5 * x, 0.4 * x, 0.65);
         body.dome(0.1, 0.4 * x, 0.4 * z, 0.35);
-        body.roundLens(-0.551);
+        body.roundLens(-0.55);
         break;
     case 15:
         build_four_lens_box(body);

@@ -178,6 +178,20 @@ TEST(FixtureBody, BuildsEveryTemplateType)
     }
 }
 
+// One never looks into a housing: the areas of a closed surface cancel each other out.
+TEST(FixtureBody, IsClosedOnAllSides)
+{
+    for (uint32_t type = 1; type <= 15; ++type) {
+        MeshStore store;
+        const MeshRange body = buildFixtureBodyMesh(store, type, {0.4f, 0.5f, 0.4f}, 0.05f).bodyRange;
+        const std::vector<QVector3D> corners = store.rangePositions(body);
+        QVector3D sum;
+        for (size_t i = 0; i < corners.size(); i += 3)
+            sum += QVector3D::crossProduct(corners[i + 1] - corners[i], corners[i + 2] - corners[i]);
+        EXPECT_LT(sum.length(), 1e-5f) << type;
+    }
+}
+
 TEST(FixtureBody, FollowsTheHeadsSize)
 {
     MeshStore store;
