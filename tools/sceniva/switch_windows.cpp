@@ -10,7 +10,7 @@
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
-#include "sceniva/shell/dark_palette.h"
+#include "engine/foundation/host/dark_palette.h"
 #include "sceniva/shell/log.h"
 #include "sceniva/shell/window/vis_window.h"
 #include "sceniva/shell/window/vis_window_private.h"

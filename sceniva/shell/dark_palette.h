@@ -1,3 +1,0 @@
-#pragma once
-
-#include "engine/foundation/host/dark_palette.h"
