@@ -8,6 +8,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/queries.h"
+#include "engine/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
@@ -163,6 +164,14 @@ void setDefaultLevels(const Vis::Room &room)
     }
 }
 
+void selectHeads(const QString &range)
+{
+    const QStringList ends = range.split('-');
+    for (uint32_t number = ends.first().toUInt(); number && number <= ends.last().toUInt(); number++) {
+        sel_add_head_number(number);
+    }
+}
+
 // Models come from a thread of their own, and heads need time to get where they look.
 void wait(Vis::Room &room, int milliseconds)
 {
@@ -177,7 +186,7 @@ void wait(Vis::Room &room, int milliseconds)
 }
 
 bool drawShow(const QString &path, QSize size, const Camera &camera, Vis::RenderOptions options,
-              const QStringList &levels)
+              const QStringList &levels, bool lines)
 {
     const auto settings = vis_settings();
     const auto room = vis_room(0);
@@ -192,6 +201,7 @@ bool drawShow(const QString &path, QSize size, const Camera &camera, Vis::Render
     wait(*room, 4000);
     OffscreenView view(room, size);
     view.data.renderOptions = options;
+    view.data.orthographic = view.data.wireframeAlt = lines;
     view.data.roomBrightness = settings->roomBrightness();
     view.data.beamBrightness = settings->beamBrightness();
     view.data.camera =
@@ -216,6 +226,8 @@ int main(int argc, char **argv)
         {{"d", "The data directory that its fixtures come from.", "folder"},
          {"o", "The picture.", "file", "show.png"},
          {"l", "A level, such as 21-28:Pan=170. All others have their defaults. Can be repeated.", "level"},
+         {"select", "Heads that are selected, such as 21-28.", "heads"},
+         {"lines", "The drawing of lines that views from the top, the front and the side show."},
          {"size", "Of the picture.", "size", "1280x720"},
          {"camera", "Where it stands, what it looks at, and its field of view: x,y,z,x,y,z,degrees",
           "camera"},
@@ -245,7 +257,9 @@ int main(int argc, char **argv)
     vis_start_engine();
     std::snprintf(show_load_path, sizeof show_load_path, "%s", show.constData());
     vis_load_show_single();
-    const bool drawn = drawShow(picture, {width, height}, camera, options, parser.values("l"));
+    selectHeads(parser.value("select"));
+    const bool drawn =
+        drawShow(picture, {width, height}, camera, options, parser.values("l"), parser.isSet("lines"));
     vis_shutdown();
     return drawn ? 0 : 1;
 }

@@ -144,9 +144,9 @@ void DrapeBuilder::addColumn(uint32_t step, float x, float amplitude)
     const float phase = qDegreesToRadians(45.0f * float(step % STEPS_PER_FOLD));
     const float bottom = amplitude * std::sin(phase), top = topFactor * bottom;
     const float slope = 2 * amplitude / foldWidth * std::cos(phase);
-    const auto normal = [](float slope) {
+    const auto normal = [](float slope) { // cloth that comes forward to the right looks to the left
         const float angle = std::atan(slope);
-        return QVector3D(std::sin(angle), 0, std::cos(angle));
+        return QVector3D(-std::sin(angle), 0, std::cos(angle));
     };
     const QVector3D bottomNormal = normal(slope), topNormal = normal(topFactor * slope);
     const float u = float(step) * foldWidth / (STEPS_PER_FOLD * width);

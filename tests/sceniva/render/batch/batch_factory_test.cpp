@@ -171,6 +171,29 @@ TEST(BatchFactory, MeshesOfAllItemsLieInTheStoreAndFaceOutwards)
 }
 
 // Braces that leave their truss would show at once.
+// Else light from one side falls on the other side of each fold.
+TEST(BatchFactory, FoldsOfADrapeAreLitFromWhereTheyLook)
+{
+    Workshop shop;
+    RoomObjectSpec spec = objectSpec(OBJECT_DRAPE, {4, 3, 0.3f});
+    spec.param2 = 1; // as deep at the top
+    const MeshRange drape = shop.build(DrapeObject(1, spec))->range;
+    int slanted = 0;
+    for (uint32_t i = 0; i + 2 < drape.indexCount; i += 3) {
+        const QVector3D &a = shop.corner(drape, i).position, &b = shop.corner(drape, i + 1).position,
+                        &c = shop.corner(drape, i + 2).position;
+        const QVector3D face = QVector3D::normal(a, b, c);
+        if (std::fabs(face.x()) < 0.5f || std::fabs(face.z()) < 0.5f) {
+            continue; // level with the drape, or one of its ends
+        }
+        slanted++;
+        for (uint32_t corner = i; corner < i + 3; corner++) {
+            EXPECT_GT(QVector3D::dotProduct(face, shop.corner(drape, corner).normal), 0.5f);
+        }
+    }
+    EXPECT_GT(slanted, 50);
+}
+
 TEST(BatchFactory, TrussesStayInTheirSize)
 {
     constexpr float SLACK = 0.001f;
