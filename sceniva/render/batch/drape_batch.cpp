@@ -151,9 +151,9 @@ void DrapeBuilder::addColumn(uint32_t step, float x, float amplitude)
     const QVector3D bottomNormal = normal(slope), topNormal = normal(topFactor * slope);
     const float u = float(step) * foldWidth / (STEPS_PER_FOLD * width);
     vertices.push_back({{x, 0, bottom - HALF_THICKNESS}, {u, 0}, -bottomNormal});
-    vertices.push_back({{x, height, top - HALF_THICKNESS}, {0, 1}, -topNormal});
-    vertices.push_back({{x, 0, bottom + HALF_THICKNESS}, {0, 0}, bottomNormal});
-    vertices.push_back({{x, height, top + HALF_THICKNESS}, {0, 1}, topNormal});
+    vertices.push_back({{x, height, top - HALF_THICKNESS}, {u, 1}, -topNormal});
+    vertices.push_back({{x, 0, bottom + HALF_THICKNESS}, {u, 0}, bottomNormal});
+    vertices.push_back({{x, height, top + HALF_THICKNESS}, {u, 1}, topNormal});
 }
 
 void DrapeBuilder::joinColumns(uint32_t column)
