@@ -3,6 +3,7 @@
 #include "media/src/playback/layer_log.h"
 #include "media/src/playback/picture_reader.h"
 
+#include <algorithm>
 #include <chrono>
 #include <mutex>
 
@@ -189,7 +190,8 @@ bool MediaDecoder::seekToFrame(const Frame &request)
     }
 
     const int64_t current = reader->lastRead();
-    const AvError failure = reader->seek(target);
+    // Looking for frames that were found missing takes long, each time.
+    const AvError failure = reader->seek(std::min<int64_t>(target, int64_t(info().frameCount) - 1));
     if (failure) {
         logPrintf(LEVEL_WARNING, layer.id, "Video seeking failed! current frame %i, seeking to %i",
                   int(current), int(target));
