@@ -86,7 +86,14 @@ QMatrix4x4 LayerGeometry::buildMatrix(const Placement &placement)
     } else {
         matrix.translate(2 * placement.offsetX, 2 * placement.offsetY); // the screen reaches from -1 to 1
     }
+    // The screen's coordinates are as long across as upwards, its sides are not: a picture that turns must
+    // not shear.
+    const float aspect = space == SCREEN_SPACE && !screenSize.isEmpty()
+                             ? float(screenSize.width()) / float(screenSize.height())
+                             : 1;
+    matrix.scale(1 / aspect, 1);
     matrix.rotate(-placement.rotation, 0, 0, 1);
+    matrix.scale(aspect, 1);
     matrix.scale(placement.zoomX, placement.zoomY);
     matrix.scale(mirrorHFlip(mirrorMode.value) ? -1 : 1, mirrorVFlip(mirrorMode.value) ? -1 : 1);
 

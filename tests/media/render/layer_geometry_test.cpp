@@ -72,6 +72,22 @@ TEST_F(LayerGeometryTest, StretchesLikeAnotherLayerButNeverLikeItself)
     EXPECT_EQ(*geometry.stretchModeCell()->set(&mode), STRETCH_FILL_SCREEN);
 }
 
+TEST_F(LayerGeometryTest, TurnsAPictureWithoutShearingIt)
+{
+    geometry.setScreenSize({1920, 1080});
+    geometry.setMediaSize({960, 1080});
+    const float degrees = 30;
+    geometry.rotateZCell()->set(&degrees);
+    const QMatrix4x4 matrix = geometry.matrix();
+    const auto pixels = [&matrix](float x, float y) {
+        return matrix.mapVector(QVector3D(x, y, 0)) * QVector3D(960, 540, 1);
+    };
+    EXPECT_NEAR(pixels(1, 0).length(), 480, 0.01);
+    EXPECT_NEAR(pixels(0, 1).length(), 540, 0.01);
+    EXPECT_NEAR(QVector3D::dotProduct(pixels(1, 0), pixels(0, 1)), 0, 1);
+    EXPECT_LT(pixels(1, 0).y(), 0); // clockwise
+}
+
 TEST_F(LayerGeometryTest, TurnsAMaskAboutTheMiddleOfItsTexture)
 {
     LayerGeometry mask(TEXTURE_SPACE, nullTimeSource, LAYER_NONE);
