@@ -6,6 +6,7 @@
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "media/src/manager/thumbnail.h"
+#include "media/src/msex/msex_server.h"
 #include "media/src/playback/dmx_protocols.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/render/blend.h"

@@ -19,6 +19,7 @@
 #include <vector>
 
 class MediaLayer;
+class MSEXServer;
 class OutputLayerController;
 class SharedKeystoneMesh;
 class Thumbnail;
@@ -98,6 +99,7 @@ private:
     int timecodeLayer = 0; // from 1. Others mean none
     QBasicTimer dateTimer, secondTimer;
     MediaManager mediaManager;
+    std::unique_ptr<MSEXServer> msexServer;
     TimingEngine timingEngine;
     PrioritisedStatusReceiver statusReceiver;
     Screens screens;

@@ -1,6 +1,7 @@
 // What the player plays on: the layers with their controllers, and their connections while it plays.
 #include "engine/foundation/host/logger.h"
 #include "media/src/manager/thumbnail.h"
+#include "media/src/msex/msex_server.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/playback/media_layer_controller.h"
 #include "media/src/playback/media_layer_personality.h"
@@ -63,6 +64,7 @@ void Player::initThumbnails()
     layerThumbnails[DMXDecoder::OUTPUT_SLOT] =
         std::make_unique<Thumbnail>(videoWindow->context(), size, size, output, output);
 
+    msexServer = std::make_unique<MSEXServer>(&mediaManager, &configuration);
     int delay = 0;
     for (const auto &thumbnail : layerThumbnails) {
         if (!thumbnail)
@@ -70,6 +72,7 @@ void Player::initThumbnails()
         thumbnail->setFrameRate(5);
         thumbnail->postpone(delay);
         delay += 20;
+        msexServer->registerLayer(thumbnail.get());
         videoWindow->addThumbnail(thumbnail.get());
         thumbnail->pixmap().createFramebuffer();
     }

@@ -1,8 +1,8 @@
-#include "engine/citp/media_thread.h"
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/dark_palette.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
+#include "media/src/msex/media_worker.h"
 #include "media/src/playback/player.h"
 #include "media/src/shell/power_request.h"
 
@@ -10,6 +10,7 @@
 #include <QCommandLineParser>
 #include <QLoggingCategory>
 #include <QMessageBox>
+#include <QScopeGuard>
 #include <QThread>
 #include <QVersionNumber>
 #include <clocale>
@@ -69,10 +70,9 @@ static int run(int argc, char **argv)
     }
     datadir_init();
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
-    QObject::connect(&app, &QCoreApplication::aboutToQuit, [] {
-        kftp_stop();
-        media_thread_stop(true);
-    });
+    QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
+    media_thread_start(new MediaWorker); // the player connects to it
+    const auto stop_media = qScopeGuard([] { media_thread_stop(true); });
     return play();
 }
 

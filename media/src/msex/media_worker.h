@@ -1,0 +1,41 @@
+// The CITP server on the "Media" thread. Consoles and visualisers browse the media library by it, and see
+// live pictures of the layers. The rest of the program reaches it by connections to these slots alone.
+#pragma once
+
+#include "engine/citp/media_thread.h"
+
+#include <QImage>
+
+class MediaWorker : public MediaThreadWorker
+{
+    Q_OBJECT
+
+public:
+    MediaWorker();
+    ~MediaWorker() override;
+
+    void begin() override;
+    void poll() override;
+
+public slots:
+    // To every client.
+    void sendServerInfo();
+    void sendLibraryInfo();
+    void sendConversionProgress(int library, int element, double progress); // below 0 it has failed
+
+    void streamImage(int source, const QImage &image); // of a capture feed, if somebody asked for it
+
+signals:
+    // A console sets where the player listens. The protocol is a UniverseFlags bit.
+    void dmxConfigRequest(int protocol, int universe, int channel, bool quickMode);
+
+protected:
+    void timerEvent(QTimerEvent *event) override;
+
+private:
+    void announce();
+
+    uint64_t announced = 0; // the tick
+};
+
+MediaWorker *media_worker_instance(); // null when there is none

@@ -1,0 +1,11 @@
+// Pictures as CITP carries them.
+#pragma once
+
+#include "engine/citp/replies.h"
+
+#include <QImage>
+#include <optional>
+
+// As "JPEG", "PNG " or "RGBA" for these format codes, as "RGB8" for every other. Nothing when there is no
+// image or it takes more than `capacity` bytes; `layer` names it in the log.
+std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer);

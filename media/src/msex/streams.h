@@ -1,0 +1,18 @@
+// Live pictures for whoever listens to the CITP group. For the "Media" thread alone.
+#pragma once
+
+#include "engine/citp/replies.h"
+#include "engine/citp/requests.h"
+
+#include <QImage>
+
+// In screen-capture mode these feeds are the video sources, in place of the player's layers.
+void msex_use_feeds(const std::vector<MsexVideoSource> &feeds);
+bool msex_has_feeds();
+
+std::vector<MsexVideoSource> msex_video_sources();
+
+// Each sends one picture of a source, unless it has had one in this tick.
+void msex_start_stream(const MsexStreamRequest &request); // and more for as long as it asks
+void msex_stream_image(int source, const QImage &image);  // of a feed, while its stream runs
+void msex_send_streams();                                 // of all layers whose streams run

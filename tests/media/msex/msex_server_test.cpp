@@ -1,0 +1,264 @@
+// The CITP server as consoles on the network see it.
+#include "media/src/msex/msex_server.h"
+
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/port_sockets.h"
+#include "media/src/manager/media_manager.h"
+#include "media/src/manager/thumbnail.h"
+#include "media/src/msex/media_worker.h"
+#include "media/src/shell/configuration.h"
+#include "media/src/shell/engine_setup.h"
+#include "tests/engine/citp/messages.h"
+#include "tests/support/gl_context.h"
+#include "tests/support/media_files.h"
+#include "tests/support/two_hosts.h"
+
+#include <QDir>
+#include <QProcess>
+#include <QTcpSocket>
+#include <QThread>
+#include <gtest/gtest.h>
+#include <sys/socket.h>
+
+namespace
+{
+
+constexpr int STREAM_PORT = 4809;
+
+// A layer that shows one colour.
+class PlayingLayer : public Enableable, public Renderable
+{
+public:
+    PlayingLayer(GlContext &gl, int index, const QColor &colour)
+        : gl(gl), colour(colour), thumbnail(LayerContext(index, "layer"), 100, 100, *this, *this)
+    {
+        thumbnail.pixmap().createFramebuffer();
+        thumbnail.postpone(-1000);
+    }
+    bool isEnabled() const override { return active; }
+    void setEnabled(bool on) override { active = on; }
+    void render(const QMatrix4x4 &, SequenceNumber) override
+    {
+        gl->glClearColor(float(colour.redF()), float(colour.greenF()), float(colour.blueF()), 1);
+        gl->glClear(GL_COLOR_BUFFER_BIT);
+    }
+    void draw() { thumbnail.update(QElapsedTimer(), 1); }
+
+    GlContext &gl;
+    const QColor colour;
+    bool active = true;
+    Thumbnail thumbnail;
+};
+
+class Client
+{
+public:
+    Client()
+    {
+        socket.connectToHost("10.77.0.1", 4820);
+        socket.waitForConnected(1000);
+    }
+    void send(const QByteArray &bytes)
+    {
+        socket.write(bytes);
+        socket.flush();
+    }
+    // Of the oldest message of that kind, which is taken out; empty when there is none.
+    QByteArray take(const char *type)
+    {
+        received += socket.readAll();
+        for (int at = 0; received.size() - at >= 24;) {
+            const int size = int(get_le32(reinterpret_cast<const uint8_t *>(received.constData()) + at + 8));
+            const QByteArray message = received.mid(at, size);
+            if (message.size() == size && message.mid(22, 4) == type) {
+                received.remove(at, size);
+                return message;
+            }
+            at += size;
+        }
+        return {};
+    }
+    bool isClosed() const { return socket.state() == QAbstractSocket::UnconnectedState; }
+
+    QTcpSocket socket;
+    QByteArray received;
+};
+
+class MsexServerTest : public testing::Test
+{
+protected:
+    MsexServerTest()
+    {
+        QDir::setCurrent(data.path());
+        QDir().mkpath("user/firmware");
+        QByteArray index;
+        for (int i = 1; i <= 40; ++i)
+            index += makeMedia(data, "012_Concert", QString::asprintf("%03d_clip.mp4", i));
+        data.write("show/media/index.csv", index);
+        EXPECT_TRUE(initPlayerEngine());
+        net_iface_table[0].address = address("10.77.0.1");
+        configuration = std::make_unique<Configuration>();
+        manager = std::make_unique<MediaManager>();
+        media_thread_start(new MediaWorker);
+        server = std::make_unique<MSEXServer>(manager.get(), configuration.get());
+        pass(1); // it listens
+    }
+    ~MsexServerTest() override { media_thread_stop(true); }
+
+    // The engine runs until it holds.
+    bool comes(const std::function<bool()> &condition)
+    {
+        return waitFor([&] {
+            runEngineTick();
+            // The server has had its turn when this one comes.
+            QMetaObject::invokeMethod(
+                media_worker_instance(), [] {}, Qt::BlockingQueuedConnection);
+            QThread::msleep(1);
+            return condition();
+        });
+    }
+    QByteArray answer(Client &client, const char *type)
+    {
+        QByteArray message;
+        comes([&] {
+            if (message.isEmpty())
+                message = client.take(type);
+            return !message.isEmpty();
+        });
+        return message;
+    }
+    void pass(int ticks)
+    {
+        comes([&] { return --ticks < 0; });
+    }
+
+    DataDirectory data;
+    TwoHosts hosts;
+    std::unique_ptr<Configuration> configuration;
+    std::unique_ptr<MediaManager> manager;
+    std::unique_ptr<MSEXServer> server;
+};
+
+const QByteArray allLibraries = clientMessage("GELI", 0, bytes({1, 0}));
+const QByteArray allThumbnails = clientMessage("GETh", 0, "JPEG" + bytes({64, 0, 46, 0, 0, 1, 12, 0}));
+
+} // namespace
+
+TEST_F(MsexServerTest, IsBrowsedInEveryVersion)
+{
+    GlContext gl;
+    PlayingLayer output(gl, LAYER_OUTPUT, Qt::red), second(gl, 1, Qt::green);
+    server->registerLayer(&output.thumbnail);
+    server->registerLayer(&second.thumbnail);
+    output.draw();
+    second.draw();
+
+    for (const char *version : {"1.0", "1.1", "1.2"}) {
+        const QString folder = data.path(version);
+        QProcess client;
+        hosts.startThere(&client, TEST_SOURCE_DIR "/tools/media/msex_client",
+                         {"--version", version, "--save", folder, "--watch", "1"});
+        ASSERT_TRUE(comes([&] { return client.state() == QProcess::NotRunning; }));
+        const QByteArray text = client.readAllStandardOutput();
+        EXPECT_EQ(client.exitCode(), 0) << client.readAllStandardError().constData();
+        EXPECT_TRUE(text.contains("12 Media12, 40 elements")) << text.constData();
+        EXPECT_TRUE(text.contains("  7 Clip 7           320 x 240, 250 frames, 25 a second"));
+        EXPECT_EQ(QImage(folder + "/012_007.jpg").size(), QSize(50, 40));
+        const auto colour = [&](int source) {
+            const QImage image(folder + QString("/source_%1.jpg").arg(source));
+            return image.isNull() ? QColor() : QColor(image.pixel(50, 50));
+        };
+        EXPECT_GT(colour(8).red(), 250);
+        EXPECT_GT(colour(1).green(), 250);
+        EXPECT_GT(colour(0).red(), 250) << "the first layer plays nothing, so this is the output";
+        EXPECT_FALSE(colour(2).isValid());
+    }
+}
+
+TEST_F(MsexServerTest, OneClientNeverDelaysAnother)
+{
+    Client first;
+    first.send(allLibraries);
+    EXPECT_FALSE(answer(first, "ELIn").isEmpty());
+
+    Client silent, slow, hostile;
+    pass(3); // they are let in one by one
+    silent.socket.setReadBufferSize(1);
+    for (int i = 0; i < 500; ++i)
+        silent.send(allThumbnails);
+    slow.send(allLibraries.left(10));
+    std::vector<std::unique_ptr<Client>> others;
+    for (int i = 0; i < 6; ++i) {
+        others.push_back(std::make_unique<Client>());
+        others.back()->send(allLibraries);
+        EXPECT_FALSE(answer(*others.back(), "ELIn").isEmpty());
+    }
+    EXPECT_FALSE(slow.isClosed());
+    EXPECT_FALSE(silent.isClosed());
+
+    // All ten places are taken now. The next one gets the place of the first that goes.
+    Client eleventh;
+    eleventh.send(allLibraries);
+    pass(5);
+    EXPECT_TRUE(eleventh.take("ELIn").isEmpty());
+    hostile.send(clientMessage("GEIn", 2, bytes({1, 1, 12, 0, 0, 0xFF, 0xFF, 1})));
+    EXPECT_FALSE(answer(eleventh, "ELIn").isEmpty());
+    EXPECT_TRUE(comes([&] { return hostile.isClosed(); }));
+    EXPECT_TRUE(comes([&] { return slow.isClosed(); })) << "the rest of its message never comes";
+
+    first.send(allThumbnails);
+    for (int i = 1; i <= 40; ++i)
+        EXPECT_EQ(answer(first, "EThn")[28], char(i));
+}
+
+TEST_F(MsexServerTest, TellsItsClientsOfChanges)
+{
+    Client client;
+    client.send(clientMessage("CInf", 0, bytes({1, 2, 1})));
+    EXPECT_TRUE(answer(client, "SInf").contains("ArtNet/0/0/1/Vendrel Output"));
+    client.send(clientMessage("rDMX", 0, QByteArray("BSRE1.31/4/101/Vendrel Quick") + '\0', "Tolv"));
+    EXPECT_TRUE(answer(client, "SInf").contains("BSRE1.31/4/101/Vendrel Quick"));
+    EXPECT_EQ(configuration->dmxUniverse(), 3u);
+
+    emit manager->thumbsIndexChanged();
+    EXPECT_FALSE(answer(client, "ELIn").isEmpty());
+}
+
+TEST_F(MsexServerTest, StreamsForAsLongAsItIsAsked)
+{
+    GlContext gl;
+    PlayingLayer layer(gl, 3, Qt::blue);
+    server->registerLayer(&layer.thumbnail);
+    layer.draw();
+    const int console = hosts.socketThere("0.0.0.0", STREAM_PORT);
+    ASSERT_TRUE(port_socket_join(console, address("224.0.0.180"), address("10.77.0.2")));
+
+    Client client;
+    const auto ask = [&](const char *format, int seconds) {
+        client.send(clientMessage("RqSt", 0, bytes({3, 0}) + format + bytes({100, 0, 100, 0, 24, seconds})));
+    };
+    std::vector<uint8_t> frame(65536);
+    const auto frames = [&](int ticks) {
+        int count = 0;
+        pass(ticks);
+        while (recv(console, frame.data(), frame.size(), MSG_DONTWAIT) > 0)
+            count += !memcmp(&frame[22], "StFr", 4);
+        return count;
+    };
+    ask("RGB8", 0);
+    EXPECT_EQ(frames(10), 1);
+
+    ask("JPEG", 2);
+    pass(2);
+    ask("JPEG", 1);
+    EXPECT_GT(frames(50), 40) << "the first request still counts";
+    EXPECT_LT(frames(60), 30);
+    EXPECT_EQ(frames(10), 0);
+
+    ask("RGBA", 1);
+    EXPECT_GT(frames(5), 0);
+    layer.active = false;
+    layer.draw();
+    frames(2);
+    EXPECT_EQ(frames(10), 0) << "it plays nothing";
+}
