@@ -73,6 +73,7 @@ void OrbitCamera::follow(const CameraParams &camera)
 {
     azimuth = elevation = 0;
     distance = -camera.position.length();
+    maximumDistance = std::max(maximumDistance, -distance); // else the first step would jump there
     target = {camera.position.x(), camera.position.y(), 0};
     zoom = camera.zoom;
 }

@@ -138,6 +138,7 @@ void View::connectSettings(Settings *settings, bool followSettings)
     connect(settings, &Settings::projectionChanged, this, &View::setProjection);
     connect(settings, &Settings::resetCamera, this, &View::resetCameraViews);
     connect(settings, &Settings::sourceChanged, this, &View::setSource);
+    setProjection(settings->projection()); // a new view must not change it for the others
     connect(this, &View::projectionChanged, settings, &Settings::setProjection);
     connect(this, &View::DMXCameraEnabled, settings, &Settings::DMXCameraOn);
     connect(this, &View::DMXCameraDisabled, settings, &Settings::DMXCameraOff);

@@ -160,6 +160,7 @@ private:
 
     // Camera
     void refreshCamera();
+    OrbitCamera entryCamera(ProjectionType projection) const;
     QVector3D roomSize();
     void adjustTarget(int axis, float by, CameraSignal changed);
     bool canNavigate() const;

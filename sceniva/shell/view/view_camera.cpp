@@ -110,6 +110,13 @@ void View::signalCameraValues()
 
 // ---- Projections -----------------------------------------------------------------------------------------
 
+OrbitCamera View::entryCamera(ProjectionType projection) const
+{
+    return projection == PROJECTION_PERSPECTIVE ? savedPerspective
+           : projection == PROJECTION_FREE      ? savedFree
+                                                : OrbitCamera::ofPreset(projection);
+}
+
 void View::setProjection(ProjectionType projection)
 {
     if (projection == shownProjection) {
@@ -121,14 +128,8 @@ void View::setProjection(ProjectionType projection)
         savedFree = orbit;
     }
     shownProjection = projection;
-    if (projection == PROJECTION_PERSPECTIVE) {
-        orbit = savedPerspective;
-    } else if (projection == PROJECTION_FREE) {
-        orbit = savedFree;
-    } else if (!(projection & PROJECTION_DMX_CAMERA)) {
-        orbit = OrbitCamera::ofPreset(projection);
-    }
     if (!(projection & PROJECTION_DMX_CAMERA)) {
+        orbit = entryCamera(projection);
         refreshCamera();
     }
     viewportChanged = true;
@@ -144,7 +145,8 @@ void View::resetCameraViews()
     savedFree.follow(CameraParams());
     savedFree.turn(-20);
     savedFree.raise(-20);
-    orbit = savedPerspective;
+    // The top stays seen from the top.
+    orbit = shownProjection & PROJECTION_DMX_CAMERA ? savedPerspective : entryCamera(shownProjection);
     refreshCamera();
     signalCameraValues();
 }

@@ -42,3 +42,13 @@ TEST(OrbitCamera, LooksAtItsTargetFromEverySide)
     EXPECT_NEAR(seen.y(), 0, 1e-4);
     EXPECT_NEAR(seen.z(), -10, 1e-4);
 }
+
+TEST(OrbitCamera, StaysFarEnoughFromAHugeRoom)
+{
+    OrbitCamera camera;
+    CameraParams far;
+    far.position = {0, 0, -800};
+    camera.follow(far);
+    camera.approach(1);
+    EXPECT_FLOAT_EQ(camera.distance, -799);
+}

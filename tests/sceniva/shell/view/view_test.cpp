@@ -133,6 +133,13 @@ TEST(View, AProjectionRemembersItsCameraAndAPresetIsLeftWhereItWas)
     EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
     settings->setProjection(PROJECTION_FREE);
     EXPECT_FLOAT_EQ(view.camera().elevation, -89);
+
+    settings->setProjection(PROJECTION_TOP);
+    emit settings->resetCamera();
+    EXPECT_FLOAT_EQ(view.camera().elevation, -90);
+    View later(std::make_shared<Room>());
+    later.connectSettings(settings.get(), true);
+    EXPECT_EQ(later.projection(), PROJECTION_TOP);
 }
 
 TEST(View, TakesItsParametersFromTheSettings)
