@@ -64,7 +64,9 @@ static void draw_for_clients(benchmark::State &state)
 {
     static int argc = 1;
     static char name[] = "bench", *argv[] = {name, nullptr};
-    static const QGuiApplication application(argc, argv);
+    static const auto *application =
+        new QGuiApplication(argc, argv); // it lives as long as the display's driver
+    Q_UNUSED(application)
     const QTemporaryDir data;
     datadir_set(data.path());
     net_iface_table[NET_IFACE_PRIMARY].address = inet_addr(ADDRESS);

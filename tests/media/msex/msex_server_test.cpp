@@ -262,3 +262,22 @@ TEST_F(MsexServerTest, StreamsForAsLongAsItIsAsked)
     frames(2);
     EXPECT_EQ(frames(10), 0) << "it plays nothing";
 }
+
+TEST_F(MsexServerTest, AnnouncesItselfAsSoonAsTheNetworkIsBack)
+{
+    const int console = hosts.socketThere("0.0.0.0", STREAM_PORT);
+    ASSERT_TRUE(port_socket_join(console, address("224.0.0.180"), address("10.77.0.2")));
+    const auto announcements = [&](int ticks) {
+        int count = 0;
+        char message[200];
+        pass(ticks);
+        while (recv(console, message, sizeof message, MSG_DONTWAIT) > 0)
+            count += !memcmp(message + 16, "PINFPLoc", 8);
+        return count;
+    };
+    EXPECT_GT(announcements(40), 0);
+    net_iface_table[0].address = address("10.99.0.1");
+    EXPECT_EQ(announcements(300), 0);
+    net_iface_table[0].address = address("10.77.0.1");
+    EXPECT_GT(announcements(40), 0) << "it doesn't wait for its next try";
+}
