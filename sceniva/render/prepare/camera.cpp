@@ -2,6 +2,7 @@
 
 #include "sceniva/scene/room/room.h"
 
+#include <QSizeF>
 #include <QtMath>
 #include <algorithm>
 #include <cmath>
@@ -41,10 +42,24 @@ void setPerspective(RenderData &data, float aspect, const DepthRange &depth, con
     data.nearPlanePoint = data.cameraPosition + fromView.mapVector({0, 0, -near});
 }
 
+// How wide and how high a box of the room's size looks from here. From above, its depth is its height.
+QSizeF roomAsSeen(const RenderData &data)
+{
+    const auto along = [&data](int viewAxis) {
+        float extent = 0;
+        for (int axis = 0; axis < 3; axis++) {
+            extent += std::fabs(data.viewRotMatrix(viewAxis, axis)) * data.roomSize[axis];
+        }
+        return std::max(extent, 0.01f);
+    };
+    return {qreal(along(0)), qreal(along(1))};
+}
+
 void setOrthographic(RenderData &data, float aspect, const DepthRange &depth)
 {
     const float zoom = std::pow(data.camera.zoom / DEFAULT_ZOOM, 2.0f);
-    const float width = std::max(data.roomSize.x(), 0.01f), height = std::max(data.roomSize.y(), 0.01f);
+    const QSizeF room = roomAsSeen(data);
+    const float width = float(room.width()), height = float(room.height());
     const bool byHeight = aspect > width / height;
     const float halfWidth = byHeight ? aspect * height / 2 : width / 2;
     const float halfHeight = byHeight ? height / 2 : halfWidth / aspect;

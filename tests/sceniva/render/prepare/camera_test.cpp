@@ -44,6 +44,15 @@ TEST(Camera, OrthographicViewsShowTheRoomWithAMargin)
     EXPECT_NEAR(data.vpMatrix.map(QVector3D(0, 5.5f, 0)).y(), 1, 0.0001);
 }
 
+TEST(Camera, TheTopViewShowsADeepRoomWhole)
+{
+    RenderData data = dataOf({10, 4, 20}, {100, 100});
+    data.orthographic = true;
+    data.camera.pitch = 90;
+    updateCamera(data, SceneBounds::ofRoom(data.roomSize, {}));
+    EXPECT_NEAR(std::abs(data.vpMatrix.map(QVector3D(0, 0, 10.5f)).y()), 1, 0.0001);
+}
+
 TEST(Camera, InsideTheRoomNothingIsCutOff)
 {
     RenderData data = dataOf({10, 5, 5}, {100, 100});
