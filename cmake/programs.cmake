@@ -24,3 +24,8 @@ target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia Pk
 set_target_properties(vendrel_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${VENDREL_SOURCES}")
 add_executable(vendrel media/src/shell/main.cpp)
 target_link_libraries(vendrel PRIVATE vendrel_parts engine_variants)
+
+# Both start the ffmpeg that stands beside them.
+find_program(FFMPEG_PROGRAM ffmpeg REQUIRED)
+file(MAKE_DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY})
+file(CREATE_LINK ${FFMPEG_PROGRAM} ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/ffmpeg SYMBOLIC)
