@@ -1,8 +1,8 @@
 // Converts media on a thread of its own, "convert", one request after another.
 #pragma once
 
-#include "media/src/convert/conversion_info.h"
-#include "media/src/playback/status_receiver.h"
+#include "media/src/convert/format_conversion.h"
+#include "media/src/playback/thread_status_sender.h"
 #include "media/src/playback/worker_object.h"
 
 class ConversionWorkerThread : public WorkerObject, public IStatusReceiver
@@ -11,14 +11,17 @@ class ConversionWorkerThread : public WorkerObject, public IStatusReceiver
 
 public:
     explicit ConversionWorkerThread(IStatusReceiver *receiver); // reports go there, on this thread
+    ~ConversionWorkerThread() override;                         // ends what runs
 
     // Each only asks for the work.
     void convert(const QList<ConversionInfo> &list) { emit convertSignal(list); }
+    void convertToZMV(const ZMVConvertInfo &info) { emit convertToZMVSignal(info); }
     void updateThumbs(const QList<ConversionInfo> &list) { emit updateThumbsSignal(list); }
     void clearThumbs() { emit clearThumbsSignal(); }
     void rebuildIndex() { emit rebuildIndexSignal(); }
 
-    void stopConversion(); // ends what runs now; stop() then drops what waits
+    // Ends the job that runs and all that wait. The thread takes no more: stop() it, too.
+    void stopConversion() { conversion.stop(); }
 
     void error(const QString &text) override { receiver->error(text); }
     void status(const QString &text) override { receiver->status(text); }
@@ -37,6 +40,7 @@ public:
 
 signals:
     void convertSignal(const QList<ConversionInfo> &list);
+    void convertToZMVSignal(const ZMVConvertInfo &info);
     void updateThumbsSignal(const QList<ConversionInfo> &list);
     void clearThumbsSignal();
     void rebuildIndexSignal();
@@ -44,4 +48,6 @@ signals:
 
 private:
     IStatusReceiver *receiver;
+    ThreadStatusSender sender; // lives there, as does the conversion
+    FormatConversion conversion;
 };

@@ -1,0 +1,33 @@
+#include "media/src/convert/conversion_worker_thread.h"
+
+ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
+    : WorkerObject("convert"), receiver(receiver), conversion(sender)
+{
+    using Self = ConversionWorkerThread;
+    qRegisterMetaType<QList<ConversionInfo>>("QList<ConversionInfo>"); // for queued signals
+    worker = &conversion;
+    sender.moveToThread(&thread);
+
+    connect(this, &Self::convertSignal, &conversion, &FormatConversion::convertMedia);
+    connect(this, &Self::convertToZMVSignal, &conversion, &FormatConversion::convertToZmv);
+    connect(this, &Self::updateThumbsSignal, &conversion, &FormatConversion::updateThumbnails);
+    connect(this, &Self::rebuildIndexSignal, &conversion, &FormatConversion::rebuildIndex);
+    connect(this, &Self::clearThumbsSignal, &conversion, &FormatConversion::clearThumbnails);
+    connect(&conversion, &FormatConversion::thumbnailChanged, this, &Self::thumbnailHasChanged,
+            Qt::QueuedConnection);
+
+    connect(&sender, &ThreadStatusSender::errorSignal, this, &Self::error);
+    connect(&sender, &ThreadStatusSender::statusSignal, this, &Self::status);
+    connect(&sender, &ThreadStatusSender::progressSignal, this, &Self::progress);
+    connect(&sender, &ThreadStatusSender::partProgressSignal, this, &Self::partProgress);
+    connect(&sender, &ThreadStatusSender::partProgressSpeedSignal, this, &Self::partProgressSpeed);
+
+    connect(&thread, &QThread::started, &conversion, &FormatConversion::started);
+    start(QThread::IdlePriority); // the show comes first
+}
+
+ConversionWorkerThread::~ConversionWorkerThread()
+{
+    stopConversion();
+    stop();
+}

@@ -1,0 +1,87 @@
+#include "media/src/convert/ffmpeg_commands.h"
+
+#include "engine/services/ffmpeg.h"
+#include "media/src/convert/media_analysis.h"
+
+namespace
+{
+
+// What both passes over the pictures share.
+QStringList vp9_pass(const char *number, const QString &pass_log)
+{
+    return {"-c:v", "libvpx-vp9", "-pass", number, "-passlogfile", pass_log, "-b:v", "0", "-crf", "30"};
+}
+
+QStringList map_stream(int index)
+{
+    return index < 0 ? QStringList() : QStringList{"-map", QStringLiteral("0:%1").arg(index)};
+}
+
+QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_log)
+{
+    if (!media.videoNeedsConversion())
+        return {"-c:v", "copy"};
+    const AVRational rate = media.convertedFrameRate();
+    QStringList filters;
+    if (media.isInterlaced())
+        filters += "yadif";
+    if (media.raisesFrameRate())
+        filters += QStringLiteral("fps=fps=%1").arg(rate.num);
+    QStringList arguments = vp9_pass("2", pass_log);
+    arguments += {"-qmin",     "15",       "-qmax",  "30", "-tile-columns", "4",       "-frame-parallel", "1",
+                  "-deadline", "realtime", "-speed", "8",  "-pix_fmt",      "yuv420p", "-row-mt",         "1",
+                  "-g",        "1",        "-bf",    "0"};
+    arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den)};
+    if (!filters.isEmpty())
+        arguments += {"-vf", filters.join(',')};
+    return arguments;
+}
+
+} // namespace
+
+QStringList ffmpegCommand(const QString &input)
+{
+    return QStringList{ffmpeg_path()} + ffmpeg_default_args() + QStringList{"-i", input};
+}
+
+QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
+{
+    return ffmpegCommand(media.request.file.absoluteFilePath()) + map_stream(media.info.videoStream) +
+           vp9_pass("1", passLog) + QStringList{"-an", "-f", "matroska", "/dev/null"};
+}
+
+QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog, const QString &output)
+{
+    QStringList command = ffmpegCommand(media.request.file.absoluteFilePath());
+    command += map_stream(media.info.videoStream) + map_stream(media.info.audioStream);
+    command += picture_arguments(media, passLog);
+    if (media.audioNeedsConversion())
+        command += {"-c:a", "pcm_s16le", "-ac", "2", "-af", "aresample=44100"};
+    else
+        command += {"-c:a", "copy"};
+    return command += output;
+}
+
+QStringList attachCommand(const MediaAnalysis &media, const QString &input, const QString &details,
+                          const QString &output)
+{
+    QStringList command = ffmpegCommand(input) + QStringList{"-vcodec", "copy", "-acodec", "copy"};
+    if (media.hasVideo())
+        command +=
+            {"-attach", details, media.hasAudio() ? "-metadata:s:2" : "-metadata:s:1", "mimetype=text/plain"};
+    return command += output;
+}
+
+QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
+{
+    QString filter;
+    if (media.info.frameCount > 1) { // the first picture of many films is black
+        float seconds = float(media.info.duration) / 1000;
+        if (seconds == 0 && media.frameRate() > 0)
+            seconds = float(media.info.frameCount) / media.frameRate();
+        filter = QStringLiteral("select='gt(t\\,%1)',").arg(double(seconds * 10 / 100));
+    }
+    filter += QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1").arg(2 * media.request.thumbnailWidth);
+    return ffmpegCommand(media.request.file.absoluteFilePath()) +
+           QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
+}

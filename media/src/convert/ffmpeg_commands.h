@@ -1,0 +1,19 @@
+// The ffmpeg commands of the conversion, as lists of arguments.
+#pragma once
+
+#include <QStringList>
+
+class MediaAnalysis;
+
+// The program with what it always gets, and its input.
+QStringList ffmpegCommand(const QString &input);
+
+// A film becomes VP9 with key frames only, so that the layers can jump in it, and sound becomes 16-bit PCM.
+// What the layers can play already stays as it is. `passLog` is the start of a file name.
+QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog);
+QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog, const QString &output);
+// Puts the details into the result. A sound file can't hold them.
+QStringList attachCommand(const MediaAnalysis &media, const QString &input, const QString &details,
+                          const QString &output);
+
+QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output);

@@ -1,0 +1,151 @@
+// Media into the library.
+#include "media/src/convert/format_conversion.h"
+
+#include "engine/foundation/files/files.h"
+#include "media/src/convert/conversion_error.h"
+#include "media/src/convert/ffmpeg_commands.h"
+#include "media/src/convert/media_analysis.h"
+#include "media/src/library/index_exchange.h"
+#include "media/src/library/media_library.h"
+#include "media/src/shell/configuration.h"
+
+void FormatConversion::started()
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "FormatConversion::started()");
+}
+
+bool FormatConversion::attempt(const std::function<void()> &work)
+{
+    try {
+        work();
+        return true;
+    } catch (const ConversionError &error) {
+        reportError(error.text);
+    } catch (const NotMediaFileFormat &error) {
+        reportError("Couldn't open '" + error.path + "'");
+    } catch (const std::exception &) {
+        log.printf(LEVEL_FATAL, "Unknown exception caught.");
+    }
+    return false;
+}
+
+void FormatConversion::doAll(const QList<ConversionInfo> &list, const JobTexts &texts, const Step &step)
+{
+    const QTemporaryDir work;
+    const size_t count = size_t(list.size());
+    size_t failures = 0;
+    if (!work.isValid()) {
+        reportError("Could not create temporary directory");
+        failures = count;
+    }
+    for (size_t i = 0; i < count && work.isValid() && !isStopped(); ++i) {
+        status.progress(i, count, QStringLiteral("%1 %2/%3").arg(texts.progress).arg(i).arg(count));
+        failures += !step(list[int(i)], work.path());
+    }
+    if (isStopped())
+        finish(texts.interrupted, count, 0);
+    else
+        finish(texts.complete, count, failures);
+}
+
+void FormatConversion::convertMedia(const QList<ConversionInfo> &list)
+{
+    doAll(list, {"Converting", "Media conversion interrupted", "Media conversion complete"},
+          [this](const ConversionInfo &request, const QString &work) { return convertEntry(request, work); });
+}
+
+bool FormatConversion::convertEntry(const ConversionInfo &request, const QString &workFolder)
+{
+    emit txProgress(request.library, request.element, 0);
+    if (!newMediaCanBeListed()) {
+        reportError("Can't open index file " + newMediaListPath());
+        status.progress(0, 0, "conversion failed");
+        emit txProgress(request.library, request.element, -1);
+        return false;
+    }
+    MediaAnalysis media(request);
+    const QString input = request.file.absoluteFilePath();
+    bool converted = false;
+    if (!QFileInfo::exists(input)) {
+        reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
+    } else if (input == media.destination) {
+        reportError("Output file would overwrite input file: " + input);
+        emit txProgress(request.library, request.element, -1);
+    } else {
+        converted = attempt([&] { convertEntryFiles(media, workFolder); });
+    }
+    log.printf(LEVEL_INFO, "File%s converted.\n", converted ? "" : " not");
+    emit txProgress(request.library, request.element, 1);
+    return converted;
+}
+
+void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &workFolder)
+{
+    const QString input = media.request.file.absoluteFilePath();
+    logHeader("Converting media", input);
+    media.analyse();
+    if (!fs_make_parent_dirs({media.destination, media.thumbnailPath()}))
+        throw ConversionError{"Couldn't create output directories"};
+    label = progressLabel(input);
+    status.partProgress(0, 1, label);
+    convertOrCopy(media, workFolder);
+    status.partProgress(1, 1, label);
+    createThumbnail(media, workFolder);
+
+    const QString line = media.indexLine();
+    if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) || !listNewMedia(line))
+        throw ConversionError{"Couldn't add to the media index: " + media.destination};
+}
+
+void FormatConversion::convertOrCopy(MediaAnalysis &media, const QString &workFolder)
+{
+    const QString input = media.request.file.absoluteFilePath();
+    const bool isSound = media.hasAudio() && !media.hasVideo();
+    const QString extension = isSound ? "wav" : "mkv";
+    const QString result = fs_temp_file_path(workFolder, extension);
+    bool complete = true;
+    if (media.isTextFile()) {
+        log.printf(LEVEL_INFO, "Copying text file to %s", media.destination.toUtf8().constData());
+        complete = fs_copy_file(input, result);
+    } else {
+        media.logSummary(log);
+        if (media.request.convert && (media.videoNeedsConversion() || media.audioNeedsConversion())) {
+            log.printf(LEVEL_INFO, "%s", media.conversionReasons().toUtf8().constData());
+            fs_replace_extension(media.destination, extension);
+            convertThreePass(result, media);
+        } else {
+            log.printf(LEVEL_INFO, "Copying input file");
+            complete = fs_copy_file(input, result);
+        }
+    }
+    if (isStopped())
+        throw ConversionError{"Conversion stopped: " + input};
+    if (!complete || !fs_move_file_overwrite(result, media.destination))
+        throw ConversionError{QStringLiteral("Couldn't copy '%1' to '%2'").arg(input, media.destination)};
+    fs_touch(media.destination);
+}
+
+void FormatConversion::convertThreePass(const QString &result, const MediaAnalysis &media)
+{
+    const QTemporaryDir folder;
+    const QString details = folder.filePath("ConversionDetails.txt"), passLog = folder.filePath("pass"),
+                  converted = folder.filePath("converted.mkv");
+    if (!openDetails(details))
+        throw ConversionError{"Could not create temporary directory"};
+    writeDetails("VERSION USED: " + Configuration::versionText().toUtf8() + "\nBUILD VERSION: " __DATE__);
+    if (media.videoNeedsConversion())
+        runPass(1, firstPassCommand(media, passLog), media.info.frameCount);
+    runPass(2, secondPassCommand(media, passLog, converted), media.convertedFrames());
+    runPass(3, attachCommand(media, converted, details, result), media.convertedFrames());
+}
+
+void FormatConversion::runPass(int number, const QStringList &command, uint32_t frames)
+{
+    static constexpr const char *ORDINALS[] = {"1st", "2nd", "3rd"};
+    writeDetails(QStringLiteral("PASS%1: \n%2").arg(number).arg(commandText(command)).toUtf8());
+    if (number == 3)
+        closeDetails(); // it is attached now
+    label = QStringLiteral("Encoding %1 pass").arg(ORDINALS[number - 1]);
+    run(number == 1 ? "Pre-processing" : "Converting media format", command, frames);
+}

@@ -1,0 +1,58 @@
+// The jobs of the thread "convert". Each takes its whole list, reports what happens on the way, and leaves
+// what it made where the media manager finds it (library/index_exchange.h).
+#pragma once
+
+#include "media/src/convert/conversion_info.h"
+#include "media/src/convert/conversion_runner.h"
+#include "media/src/convert/zmv_writer.h"
+
+#include <QImage>
+#include <QObject>
+#include <functional>
+#include <map>
+
+class MediaAnalysis;
+
+class FormatConversion : public QObject, public ConversionRunner
+{
+    Q_OBJECT
+
+public:
+    explicit FormatConversion(IStatusReceiver &status) : ConversionRunner(status) {}
+
+    void started(); // the thread runs
+    void convertMedia(const QList<ConversionInfo> &list);
+    void updateThumbnails(const QList<ConversionInfo> &list);
+    void clearThumbnails();
+    void rebuildIndex();
+    void convertToZmv(const ZMVConvertInfo &info);
+
+signals:
+    void thumbnailChanged(uint library, uint element);
+    void txProgress(int library, int element, double progress); // 0 at the start, 1 at the end, -1 on failure
+
+private:
+    struct JobTexts {
+        const char *progress, *interrupted, *complete;
+    };
+    using Step = std::function<bool(const ConversionInfo &request, const QString &workFolder)>;
+    void doAll(const QList<ConversionInfo> &list, const JobTexts &texts, const Step &step);
+
+    // Media into the library.
+    bool convertEntry(const ConversionInfo &request, const QString &workFolder);
+    void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
+    void convertOrCopy(MediaAnalysis &media, const QString &workFolder);
+    void convertThreePass(const QString &result, const MediaAnalysis &media);
+    void runPass(int number, const QStringList &command, uint32_t frames);
+
+    // Thumbnails.
+    void createThumbnail(MediaAnalysis &media, const QString &workFolder);
+    QImage takePicture(const MediaAnalysis &media, const QString &workFolder);
+    bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
+
+    // The index.
+    std::map<uint32_t, QFileInfo> findMedia(); // by mediaKey
+    QString makeIndexLine(const QFileInfo &file);
+
+    bool attempt(const std::function<void()> &work); // reports what goes wrong
+};

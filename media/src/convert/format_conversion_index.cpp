@@ -1,0 +1,87 @@
+// A new index of all media on the disk.
+#include "media/src/convert/format_conversion.h"
+
+#include "engine/foundation/files/files.h"
+#include "media/src/convert/conversion_error.h"
+#include "media/src/convert/media_analysis.h"
+#include "media/src/library/index_exchange.h"
+#include "media/src/library/media_index.h"
+#include "media/src/library/media_names.h"
+
+void FormatConversion::rebuildIndex()
+{
+    logHeader("Rebuilding media index");
+    const std::map<uint32_t, QFileInfo> media = findMedia();
+    QStringList lines;
+    size_t done = 0;
+    for (const auto &[key, file] : media) {
+        if (isStopped())
+            break;
+        status.progress(done, media.size(),
+                        QStringLiteral("Writing index %1/%2").arg(done).arg(media.size()));
+        status.partProgress(1, 1, progressLabel(file.absoluteFilePath()));
+        const QString line = makeIndexLine(file);
+        if (!line.isEmpty())
+            lines += line;
+        ++done;
+    }
+    if (isStopped()) {
+        finish("Indexing interrupted", media.size(), 0);
+        return;
+    }
+    if (!lines.isEmpty() && !writeRebuiltIndex(lines)) {
+        reportError("Can't open index file " + rebuiltIndexPath());
+        status.progress(0, 0, "Rebuilding index failed");
+        return;
+    }
+    finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), 0);
+}
+
+std::map<uint32_t, QFileInfo> FormatConversion::findMedia()
+{
+    const QList<QFileInfo> files = mediaFiles();
+    std::map<uint32_t, QFileInfo> media;
+    for (int i = 0; i < files.size() && !isStopped(); ++i) {
+        const QFileInfo &file = files[i];
+        const QByteArray path = file.filePath().toUtf8(), name = file.fileName().toUtf8();
+        status.progress(0, size_t(files.size()), "Reading files");
+        status.partProgress(size_t(i), size_t(files.size()), progressLabel(file.absoluteFilePath()));
+        log.printf(LEVEL_INFO, "Indexing %s", path.constData());
+        const uint32_t library = folderNumberOfFile(file.absoluteFilePath());
+        const uint32_t element = numberOfName(file.fileName());
+        if (element == 0 || library == 0) {
+            log.printf(LEVEL_WARNING, "%s doesn't start with a number. Ignoring %s",
+                       element == 0 ? "File" : "Directory", path.constData());
+            continue;
+        }
+        const auto [known, isNew] = media.try_emplace(mediaKey(library, element), file);
+        if (isNew)
+            continue;
+        const QByteArray other = known->second.fileName().toUtf8();
+        const bool isYounger = fs_file_time(known->second) < fs_file_time(file);
+        log.printf(LEVEL_WARNING, "Duplicate for %u/%u, %s '%s' (younger than '%s')", library, element,
+                   isYounger ? "overwriting with" : "keeping", (isYounger ? name : other).constData(),
+                   (isYounger ? other : name).constData());
+        if (isYounger)
+            known->second = file;
+    }
+    return media;
+}
+
+// Empty for what isn't media, and what a reader of the index would refuse.
+QString FormatConversion::makeIndexLine(const QFileInfo &file)
+{
+    const QString path = file.absoluteFilePath();
+    try {
+        const MediaAnalysis media(folderNumberOfFile(path), numberOfName(file.fileName()), path);
+        const QString line = media.indexLine();
+        if (MediaLibrary::isReadableLine(line, file.dir().dirName())) {
+            log.printf(LEVEL_INFO, "Writing %s", path.toUtf8().constData());
+            return line;
+        }
+        log.printf(LEVEL_WARNING, "The index can't hold it. Ignoring %s", path.toUtf8().constData());
+    } catch (const NotMediaFileFormat &) {
+        log.printf(LEVEL_WARNING, "Unrecognised format. Ignoring %s", path.toUtf8().constData());
+    }
+    return {};
+}

@@ -1,0 +1,79 @@
+// The thumbnails of the library.
+#include "media/src/convert/format_conversion.h"
+
+#include "engine/foundation/files/files.h"
+#include "media/src/convert/conversion_error.h"
+#include "media/src/convert/ffmpeg_commands.h"
+#include "media/src/convert/media_analysis.h"
+#include "media/src/library/media_names.h"
+
+#include <QImage>
+#include <QSaveFile>
+
+namespace
+{
+
+// Consoles read the old one until the new one is whole.
+bool save_thumbnail(const QImage &picture, const QString &path)
+{
+    QSaveFile file(path);
+    return file.open(QIODevice::WriteOnly) && picture.save(&file, "JPEG") && file.commit();
+}
+
+} // namespace
+
+void FormatConversion::createThumbnail(MediaAnalysis &media, const QString &workFolder)
+{
+    media.analyseDestination();
+    const QString path = media.thumbnailPath();
+    const QSize size(media.request.thumbnailWidth, media.request.thumbnailHeight);
+    log.printf(LEVEL_INFO, "Creating thumbnail %s, %dx%d", path.toUtf8().constData(), size.width(),
+               size.height());
+    const QImage picture = media.hasPictureThumbnail()
+                               ? takePicture(media, workFolder)
+                                     .scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation)
+                               : QImage(media.isTextFile() ? ":/img/thumb_txt.jpg" : ":/img/thumb_audio.jpg");
+    if (!fs_make_parent_dir(path) || !save_thumbnail(picture, path))
+        throw ConversionError{"Thumbnail creation failed"};
+    emit thumbnailChanged(uint(media.request.library), uint(media.request.element));
+}
+
+QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &workFolder)
+{
+    const QString picture = fs_temp_file_path(workFolder, "jpg");
+    label = progressLabel(media.request.file.absoluteFilePath());
+    status.partProgress(0, 2, label);
+    run("Create thumbnail step 1", thumbnailCommand(media, picture));
+    status.partProgress(1, 2, label);
+    const QImage image(picture);
+    QFile::remove(picture);
+    status.partProgress(2, 2, label);
+    return image;
+}
+
+bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QString &workFolder)
+{
+    MediaAnalysis media(request);
+    media.destination = request.file.absoluteFilePath(); // it is in the library
+    logHeader("Updating thumbnail", media.destination);
+    return attempt([&] { createThumbnail(media, workFolder); });
+}
+
+void FormatConversion::updateThumbnails(const QList<ConversionInfo> &list)
+{
+    doAll(list, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
+          [this](const ConversionInfo &request, const QString &work) {
+              return updateThumbnail(request, work);
+          });
+}
+
+void FormatConversion::clearThumbnails()
+{
+    if (isStopped())
+        return;
+    const QString folder = dataFilePath(THUMBNAIL_FOLDER, {});
+    if (fs_remove_dir_recursive(folder))
+        log.printf(LEVEL_INFO, "Removed thumbnail directory");
+    else
+        log.printf(LEVEL_ERROR, "Couldn't delete %s", folder.toUtf8().constData());
+}

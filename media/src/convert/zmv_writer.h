@@ -1,0 +1,48 @@
+// Films as plain frames, for consoles: "show/movies/movie001-002.zmv". All numbers are little-endian.
+//
+//     0  54 bytes  the header of a BMP file; its horizontal resolution (at 38) is the count of frames instead
+//    54            what that header has beyond 40 bytes
+//     …            the frames: rows from the top, each pixel as red, green, blue, alpha
+#pragma once
+
+#include <QFile>
+#include <QMetaType>
+#include <QTemporaryDir>
+#include <functional>
+#include <memory>
+
+class Logger;
+
+struct ZMVConvertInfo {
+    QString fileName;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    bool keepFrameRate = false; // otherwise it becomes 33.3333
+};
+Q_DECLARE_METATYPE(ZMVConvertInfo)
+
+class ZmvWriter
+{
+public:
+    using Progress = std::function<void(size_t frame, size_t count)>;
+
+    ZmvWriter(const ZMVConvertInfo &info, Logger &log) : info(info), log(log) {}
+    ~ZmvWriter(); // drops a film without frames
+
+    bool isTooLarge() const;
+    static QString outputDirectory();
+    QFile &openNextFile(); // with the first free number; not open when there is none
+    bool createTemporaryDirectory();
+    QString framePattern() const; // for the BMP files that make the film
+
+    size_t writeFrames(const Progress &progress); // the number of frames that failed
+
+private:
+    bool writeFrame(const QString &path, uint32_t count);
+
+    const ZMVConvertInfo info;
+    Logger &log;
+    QFile output;
+    std::unique_ptr<QTemporaryDir> frames;
+    bool hasHeader = false;
+};

@@ -1,0 +1,183 @@
+#include "media/src/convert/format_conversion.h"
+
+#include "media/src/library/index_exchange.h"
+#include "media/src/library/media_library.h"
+#include "tests/media/convert/converting.h"
+
+#include <thread>
+
+namespace
+{
+
+class FormatConversionTest : public Converting
+{
+protected:
+    void convert(const QStringList &files)
+    {
+        QList<ConversionInfo> list;
+        for (const QString &file : files)
+            list += ConversionInfo(QFileInfo(file));
+        conversion.convertMedia(list);
+    }
+
+    static QByteArray contentOf(const QString &path)
+    {
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+
+    // What the media manager would take.
+    MediaLibrary newMedia() const { return MediaLibrary(newMediaListPath()); }
+
+    const QString film = "-f lavfi -i testsrc2=s=64x36:d=0.4:r=%1 -f lavfi -i sine=d=0.4:r=48000 ";
+};
+
+} // namespace
+
+TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
+{
+    const struct {
+        const char *name, *result;
+        QString arguments;
+        const char *rate;
+    } cases[] = {
+        {"012_Concert/001_-y \"b\", c.mov", "012_Concert/001_-y_\"b\"__c.mkv",
+         film.arg(60) + "-c:v libx264 -c:a aac", "25/1"},
+        {"012_Concert/002_tv.avi", "012_Concert/002_tv.mkv",
+         film.arg(12) + "-c:v mpeg4 -flags +ildct -c:a mp2 -ac 1", "25/1"},
+        {"013_My \"show\", now/003_...mkv", "013_My_\"show\"__now/003_...mkv",
+         film.arg(50) + "-c:v libx264 -c:a pcm_s16le -ar 44100", "25/1"},
+        {"014_夜/004_夜 の 雨.mov", "014_夜/004_夜_の_雨.mkv",
+         "-f lavfi -i testsrc2=s=63x35:d=0.4:r=30 -c:v prores_ks -profile:v 4444", "30/1"},
+    };
+    QStringList files;
+    for (const auto &film : cases)
+        files += make(QString("convert/") + film.name, film.arguments);
+    convert(files);
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(reports.texts.last(), "Media conversion complete");
+    EXPECT_EQ(reports.steps.first(), "0/4 Converting 0/4");
+    EXPECT_EQ(reports.steps.last(), "4/4");
+
+    const MediaLibrary library = newMedia();
+    for (const auto &film : cases) {
+        const QString path = data.path(QString("show/media/") + film.result);
+        const uint32_t folder = QString(film.result).left(3).toUInt();
+        const auto entry = library.entry(folder, QString(film.result).section('/', 1).left(3).toUInt());
+        EXPECT_EQ(entry->mediaPath, path);
+        EXPECT_GT(entry->length, 1);
+        EXPECT_GE(entry->thumbWidth, 50) << film.result;
+
+        const QStringList lines = probe(path, {"-show_entries", "packet=stream_index,flags"}).split('\n');
+        EXPECT_EQ(lines.filter("K_").size(), lines.size()) << "only key frames in " << film.result;
+        const QString streams = probe(
+            path, {"-show_entries", "stream=codec_name,sample_rate,avg_frame_rate:stream_tags=mimetype"});
+        EXPECT_EQ(streams, QString("vp9,") + film.rate +
+                               (film.arguments.contains("-c:a") ? "\npcm_s16le,44100,0/0" : "") +
+                               "\nunknown,0/0,text/plain")
+            << film.result;
+    }
+}
+
+TEST_F(FormatConversionTest, CopiesWhatTheLayersCanPlay)
+{
+    data.write("convert/012_A/004_words.TXT", "Good evening");
+    const QStringList files = {
+        make("convert/012_A/001_a.wav", "-f lavfi -i sine=d=0.2:r=44100"),
+        make("convert/012_A/002_b.mov", "-f lavfi -i testsrc2=s=64x36:d=0.2 -c:v mjpeg -pix_fmt yuvj420p"),
+        make("convert/012_A/003_c.png", "-f lavfi -i testsrc2=s=300x200 -frames:v 1 -pix_fmt rgb24"),
+        data.path("convert/012_A/004_words.TXT"),
+    };
+    convert(files);
+    EXPECT_EQ(reports.errors, QStringList());
+    for (const QString &file : files)
+        EXPECT_EQ(contentOf(file), contentOf(QString(file).replace("convert", "show/media")));
+    const char *thumbnails[] = {"thumb_audio.jpg", "thumb_012_002.jpg", "thumb_012_003.jpg", "thumb_txt.jpg"};
+    const MediaLibrary library = newMedia();
+    for (uint32_t i = 0; i < 4; ++i) {
+        EXPECT_EQ(QFileInfo(library.thumbPath(12, i + 1)).fileName(), thumbnails[i]);
+        EXPECT_GE(library.entry(12, i + 1)->thumbWidth, 50);
+    }
+}
+
+TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
+{
+    const QString cover = make("cover.png", "-f lavfi -i color=red:s=80x80 -frames:v 1");
+    convert({make("convert/012_A/001_a.mp3", "-f lavfi -i sine=d=0.2:r=48000 -ac 2"),
+             make("convert/012_A/002_b.mp3",
+                  "-f lavfi -i sine=d=0.2:r=48000 -i " + cover +
+                      " -map 0 -map 1 -c:v copy -disposition:v attached_pic -id3v2_version 3")});
+    EXPECT_EQ(reports.errors, QStringList());
+    const MediaLibrary library = newMedia();
+    EXPECT_EQ(probe(library.filePath(12, 1), {"-show_entries", "stream=codec_name,sample_rate,channels"}),
+              "pcm_s16le,44100,2");
+    EXPECT_TRUE(library.filePath(12, 2).endsWith("002_b.wav"));
+    EXPECT_EQ(QFileInfo(library.thumbPath(12, 1)).fileName(), "thumb_audio.jpg");
+    const QImage thumbnail(library.thumbPath(12, 2));
+    EXPECT_GT(qRed(thumbnail.pixel(20, 20)), 200);
+    EXPECT_LT(qGreen(thumbnail.pixel(20, 20)), 60);
+}
+
+TEST_F(FormatConversionTest, LeavesAloneWhatIsNoMedia)
+{
+    data.write("convert/012_A/001_film.mp4", QByteArray(5000, 'x'));
+    data.write("convert/012_A/002_page.html", "<html><body>Hello</body></html>");
+    data.write("convert/012_A/003_empty.mov", "");
+    data.write("convert/012_A/004_words.srt", "1\n00:00:01,000 --> 00:00:02,000\nHello\n");
+    const QString folder = data.path("convert/012_A/");
+    const QString inPlace = make("show/media/012_A/005_in_place.png", "-f lavfi -i testsrc2 -frames:v 1");
+    QDir(data.path("show/media/012_A")).rename(inPlace, data.path("in_place.png"));
+    convert({folder + "001_film.mp4", folder + "002_page.html", folder + "003_empty.mov",
+             folder + "004_words.srt", folder + "missing.mp4"});
+    ASSERT_EQ(reports.errors.size(), 6);
+    EXPECT_EQ(reports.errors[0], "Couldn't open '" + folder + "001_film.mp4'");
+    EXPECT_EQ(reports.errors[4], "Input file \"" + folder + "missing.mp4\" doesn't exist.");
+    EXPECT_EQ(reports.errors[5], "Media conversion complete with errors");
+    EXPECT_EQ(QDir(data.path("show/media/012_A")).entryList(QDir::Files), QStringList());
+    EXPECT_FALSE(data.has("show/media/index.csv.part"));
+    EXPECT_EQ(data.read("convert/012_A/002_page.html"), "<html><body>Hello</body></html>");
+}
+
+TEST_F(FormatConversionTest, AStopEndsTheFilmAndAllJobsAfterIt)
+{
+    const QString film =
+        make("convert/012_A/001_long.mp4", "-f lavfi -i testsrc2=s=1280x720:d=20 -c:v mpeg4 -g 50");
+    std::thread stopping([this] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+        conversion.stop();
+    });
+    convert({film, film});
+    stopping.join();
+    EXPECT_EQ(reports.texts, QStringList("Media conversion interrupted"));
+    EXPECT_EQ(reports.steps, QStringList({"0/2 Converting 0/2", "2/2"}));
+    EXPECT_EQ(QDir(data.path("show/media/012_A")).entryList(QDir::Files), QStringList());
+
+    convert({film});
+    conversion.rebuildIndex();
+    EXPECT_EQ(reports.texts.mid(1), QStringList({"Media conversion interrupted", "Indexing interrupted"}));
+    EXPECT_FALSE(data.has("show/media/index.csv.part"));
+    EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
+}
+
+TEST_F(FormatConversionTest, RebuildsTheIndexOfWhatIsThere)
+{
+    conversion.rebuildIndex();
+    EXPECT_EQ(reports.steps, QStringList("0/0")) << "the old index stays";
+    EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
+
+    const QString still = "-f lavfi -i testsrc2=s=64x36 -frames:v 1";
+    for (const char *name : {"014_Z/001_a.png", "012_Concert/007_old.png", "012_Concert/003_c.png",
+                             "012_Concert/no_number.png", "012_Concert/004_a,b.png", "Extra/005_e.png"})
+        make(QString("show/media/") + name, still);
+    data.write("show/media/012_Concert/009_notes.doc", "not media");
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    make("show/media/012_Concert/007_young.png", still);
+    conversion.rebuildIndex();
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(data.read("show/media/index.csv.tmp"),
+              "12,3,thumb_012_003.jpg,c.png,64,36,1,0,003_c.png\n"
+              "12,7,thumb_012_007.jpg,young.png,64,36,1,0,007_young.png\n"
+              "14,1,thumb_014_001.jpg,a.png,64,36,1,0,001_a.png\n");
+    EXPECT_TRUE(MediaLibrary(rebuiltIndexPath()).isValid());
+}
