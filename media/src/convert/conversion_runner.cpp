@@ -8,6 +8,9 @@
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QRegularExpression>
+#include <csignal>
+#include <ctime>
+#include <sys/prctl.h>
 
 namespace
 {
@@ -24,6 +27,16 @@ QRegularExpressionMatch match_progress(const QByteArray &text)
     return progress.match(QString::fromUtf8(text));
 }
 
+// The time that a program has spent on processors.
+qint64 computed_ms(qint64 program)
+{
+    clockid_t clock;
+    timespec time = {};
+    if (clock_getcpuclockid(pid_t(program), &clock) == 0)
+        clock_gettime(clock, &time);
+    return time.tv_sec * 1000 + time.tv_nsec / 1000000;
+}
+
 QByteArray last_lines(const QByteArray &text)
 {
     int start = text.size();
@@ -35,13 +48,37 @@ QByteArray last_lines(const QByteArray &text)
 } // namespace
 
 struct ConversionRunner::Run {
-    QProcess process;
+    class Program : public QProcess
+    {
+        void setupChildProcess() override { prctl(PR_SET_PDEATHSIG, SIGKILL); } // it ends with us
+    } process;
     QByteArray output;
     uint32_t expectedFrames = 0;
-    QElapsedTimer silence;
     bool mayHang = true;
     bool timedOut = false;
+
+    void noteOutput()
+    {
+        silence.restart();
+        computedAtOutput = computed;
+    }
+    bool hangs(int limitMs);
+
+private:
+    QElapsedTimer silence, rest; // without output; without computing
+    qint64 computed = 0, computedAtOutput = 0;
 };
+
+// A program that waits for processors, which the show takes first, can be silent for long without hanging.
+bool ConversionRunner::Run::hangs(int limitMs)
+{
+    const qint64 now = computed_ms(process.processId());
+    if (now != computed || !rest.isValid())
+        rest.start();
+    computed = now;
+    return mayHang && silence.elapsed() > limitMs &&
+           (rest.elapsed() > limitMs || computed - computedAtOutput > limitMs);
+}
 
 ConversionRunner::ConversionRunner(IStatusReceiver &status) : status(status)
 {
@@ -90,13 +127,13 @@ QByteArray ConversionRunner::run(const QString &title, const QStringList &comman
 
 void ConversionRunner::waitForEnd(Run &run)
 {
-    run.silence.start();
+    run.noteOutput();
     bool running = true;
     while (running) {
         running = !run.process.waitForFinished(LOOK_MS) && run.process.state() != QProcess::NotRunning;
         readErrorOutput(run, run.process.readAllStandardError());
         readOutput(run, run.process.readAllStandardOutput());
-        run.timedOut |= running && run.mayHang && run.silence.elapsed() > longestSilenceMs;
+        run.timedOut |= running && run.hangs(longestSilenceMs);
         if (running && (run.timedOut || stopped))
             run.process.kill();
     }
@@ -112,8 +149,7 @@ QString ConversionRunner::failure(const Run &run) const
     if (process.exitCode() == 0)
         return {};
     // A wait that was too short counts as an error there, too.
-    const bool isUnknown =
-        process.error() == QProcess::UnknownError || process.error() == QProcess::Timedout;
+    const bool isUnknown = process.error() == QProcess::UnknownError || process.error() == QProcess::Timedout;
     return ": " +
            (isUnknown
                 ? QStringLiteral("FFMPEG failed with unknown error. Exit code=%1").arg(process.exitCode())
@@ -124,7 +160,7 @@ void ConversionRunner::readOutput(Run &run, const QByteArray &text)
 {
     if (text.isEmpty())
         return;
-    run.silence.restart();
+    run.noteOutput();
     log.printf(LEVEL_DEBUG, "stdout: %s", text.constData());
     writeDetails(text);
     run.output += text;
@@ -137,7 +173,7 @@ void ConversionRunner::readErrorOutput(Run &run, const QByteArray &text)
 {
     if (text.isEmpty())
         return;
-    run.silence.restart();
+    run.noteOutput();
     log.printf(LEVEL_DEBUG, "stderr: %s", text.constData());
     writeDetails(text);
     errorOutput += text;

@@ -31,6 +31,7 @@ TEST_F(ConversionRunnerTest, TellsWhyAProgramFailed)
 
     conversion.longestSilenceMs = 600;
     EXPECT_EQ(failureOf("for i in 1 2 3 4; do sleep 0.3; echo; done"), "");
+    EXPECT_EQ(failureOf("while :; do :; done"), "Process timed out");
     EXPECT_EQ(failureOf("echo frame=989 fps=25 >&2; exec sleep 60", 1000), "Process timed out");
     EXPECT_EQ(failureOf("echo frame=990 fps=25 >&2; exec sleep 1", 1000), "") << "it writes the file's end";
     conversion.stop();

@@ -39,12 +39,13 @@ protected:
         return path;
     }
 
-    static QString probe(const QString &path, const QStringList &what)
+    // The lines that ffprobe shows of these entries.
+    static QStringList probe(const QString &path, const QString &entries)
     {
         QProcess process;
-        process.start("ffprobe", QStringList{"-v", "error", "-of", "csv=p=0"} + what + QStringList{path});
+        process.start("ffprobe", {"-v", "error", "-of", "csv", "-show_entries", entries, path});
         process.waitForFinished();
-        return QString::fromUtf8(process.readAllStandardOutput()).trimmed();
+        return QString::fromUtf8(process.readAllStandardOutput()).split('\n', Qt::SkipEmptyParts);
     }
 
     DataDirectory data;

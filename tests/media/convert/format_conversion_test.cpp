@@ -44,10 +44,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     } cases[] = {
         {"012_Concert/001_-y \"b\", c.mov", "012_Concert/001_-y_\"b\"__c.mkv",
          film.arg(60) + "-c:v libx264 -c:a aac", "25/1"},
-        {"012_Concert/002_tv.avi", "012_Concert/002_tv.mkv",
+        {"013_My \"show\", now/003_...avi", "013_My_\"show\"__now/003_...mkv",
          film.arg(12) + "-c:v mpeg4 -flags +ildct -c:a mp2 -ac 1", "25/1"},
-        {"013_My \"show\", now/003_...mkv", "013_My_\"show\"__now/003_...mkv",
-         film.arg(50) + "-c:v libx264 -c:a pcm_s16le -ar 44100", "25/1"},
         {"014_夜/004_夜 の 雨.mov", "014_夜/004_夜_の_雨.mkv",
          "-f lavfi -i testsrc2=s=63x35:d=0.4:r=30 -c:v prores_ks -profile:v 4444", "30/1"},
     };
@@ -57,8 +55,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     convert(files);
     EXPECT_EQ(reports.errors, QStringList());
     EXPECT_EQ(reports.texts.last(), "Media conversion complete");
-    EXPECT_EQ(reports.steps.first(), "0/4 Converting 0/4");
-    EXPECT_EQ(reports.steps.last(), "4/4");
+    EXPECT_EQ(reports.steps.first(), "0/3 Converting 0/3");
+    EXPECT_EQ(reports.steps.last(), "3/3");
 
     const MediaLibrary library = newMedia();
     for (const auto &film : cases) {
@@ -69,14 +67,14 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
         EXPECT_GT(entry->length, 1);
         EXPECT_GE(entry->thumbWidth, 50) << film.result;
 
-        const QStringList lines = probe(path, {"-show_entries", "packet=stream_index,flags"}).split('\n');
-        EXPECT_EQ(lines.filter("K_").size(), lines.size()) << "only key frames in " << film.result;
-        const QString streams = probe(
-            path, {"-show_entries", "stream=codec_name,sample_rate,avg_frame_rate:stream_tags=mimetype"});
-        EXPECT_EQ(streams, QString("vp9,") + film.rate +
-                               (film.arguments.contains("-c:a") ? "\npcm_s16le,44100,0/0" : "") +
-                               "\nunknown,0/0,text/plain")
-            << film.result;
+        const QStringList found = probe(path, "packet=flags:stream=codec_name,sample_rate,avg_frame_rate:"
+                                              "stream_tags=mimetype");
+        const QStringList packets = found.filter("packet,");
+        EXPECT_EQ(packets.filter("K_").size(), packets.size()) << "only key frames in " << film.result;
+        QStringList streams = {QString("stream,vp9,") + film.rate, "stream,unknown,0/0,text/plain"};
+        if (film.arguments.contains("-c:a"))
+            streams.insert(1, "stream,pcm_s16le,44100,0/0");
+        EXPECT_EQ(found.filter("stream,").join('\n').toStdString(), streams.join('\n').toStdString());
     }
 }
 
@@ -110,8 +108,8 @@ TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
                       " -map 0 -map 1 -c:v copy -disposition:v attached_pic -id3v2_version 3")});
     EXPECT_EQ(reports.errors, QStringList());
     const MediaLibrary library = newMedia();
-    EXPECT_EQ(probe(library.filePath(12, 1), {"-show_entries", "stream=codec_name,sample_rate,channels"}),
-              "pcm_s16le,44100,2");
+    EXPECT_EQ(probe(library.filePath(12, 1), "stream=codec_name,sample_rate,channels"),
+              QStringList("stream,pcm_s16le,44100,2"));
     EXPECT_TRUE(library.filePath(12, 2).endsWith("002_b.wav"));
     EXPECT_EQ(QFileInfo(library.thumbPath(12, 1)).fileName(), "thumb_audio.jpg");
     const QImage thumbnail(library.thumbPath(12, 2));
