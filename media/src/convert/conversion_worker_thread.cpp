@@ -15,6 +15,7 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
     connect(this, &Self::clearThumbsSignal, &conversion, &FormatConversion::clearThumbnails);
     connect(&conversion, &FormatConversion::thumbnailChanged, this, &Self::thumbnailHasChanged,
             Qt::QueuedConnection);
+    connect(&conversion, &FormatConversion::txProgress, this, &Self::txProgress, Qt::QueuedConnection);
 
     connect(&sender, &ThreadStatusSender::errorSignal, this, &Self::error);
     connect(&sender, &ThreadStatusSender::statusSignal, this, &Self::status);

@@ -45,6 +45,7 @@ signals:
     void clearThumbsSignal();
     void rebuildIndexSignal();
     void thumbnailHasChanged(uint library, uint element);
+    void txProgress(int library, int element, double progress); // as that of FormatConversion
 
 private:
     IStatusReceiver *receiver;

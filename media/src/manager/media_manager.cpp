@@ -87,6 +87,7 @@ ConversionWorkerThread *MediaManager::conversionWorker()
         worker = std::make_unique<ConversionWorkerThread>(&statusSender);
         connect(worker.get(), &ConversionWorkerThread::thumbnailHasChanged, this,
                 &MediaManager::updateThumbnailSerial, Qt::QueuedConnection);
+        connect(worker.get(), &ConversionWorkerThread::txProgress, this, &MediaManager::conversionProgress);
     }
     return worker.get();
 }

@@ -68,6 +68,7 @@ signals:
     void startWatchingThumbs();
     void stopWatchingThumbs();
     void thumbsIndexChanged();
+    void conversionProgress(int library, int element, double progress); // 0 to 1, or -1 when it has failed
 
 private:
     enum class Recording { SNAPSHOT, TEXT, NONE };
