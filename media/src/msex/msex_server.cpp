@@ -105,6 +105,7 @@ MSEXServer::MSEXServer(MediaManager *manager, const Configuration *configuration
         connect(configuration, &Configuration::networkSettingsChanged, worker, &MediaWorker::sendServerInfo);
         connect(worker, &MediaWorker::dmxConfigRequest, configuration, &Configuration::setDMXConfig);
         connect(manager, &MediaManager::thumbsIndexChanged, worker, &MediaWorker::sendLibraryInfo);
+        connect(manager, &MediaManager::conversionProgress, worker, &MediaWorker::sendConversionProgress);
     }
 }
 
