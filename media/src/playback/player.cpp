@@ -135,6 +135,8 @@ void Player::init()
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
+    if (!quickMode())
+        statusTimer.start(100, Qt::CoarseTimer, this);
     configuration.geometryTracking = true;
     initialised = true;
     if (Logger::isEnabled(LEVEL_DEBUG))
@@ -175,6 +177,7 @@ void Player::quit()
     // Levels that are still on their way would draw without a surface.
     for (int i = 0; i < DMXDecoder::SLOT_COUNT; ++i)
         dmxDecoder.setControllerEnabled(i, false);
+    statusTimer.stop();
     secondTimer.stop();
     dateTimer.stop();
     emit shuttingDown();
@@ -247,9 +250,21 @@ void Player::everySecond()
     comms_age_console_table();
 }
 
+void Player::updateStatusLine()
+{
+    statusReceiver.expire();
+    const QString text = statusReceiver.line();
+    if (text == lastStatusText)
+        return;
+    lastStatusText = text;
+    controlWindow->setStatusText(text, statusReceiver.hasError());
+}
+
 void Player::timerEvent(QTimerEvent *event)
 {
-    if (event->timerId() == secondTimer.timerId())
+    if (event->timerId() == statusTimer.timerId())
+        updateStatusLine();
+    else if (event->timerId() == secondTimer.timerId())
         everySecond();
     else if (event->timerId() == dateTimer.timerId() && Logger::isEnabled(LEVEL_INFO))
         log_printf(LEVEL_INFO, "%s",

@@ -89,6 +89,7 @@ private:
     void selectTimecodeLayer(int layer);
     void onReportTimecode(long hundredths);
     void everySecond();
+    void updateStatusLine();
 
     const bool ready; // the engine's set-up reads the settings, and so comes first
     Configuration configuration;
@@ -97,11 +98,12 @@ private:
     bool renderingActive = false;
     bool windowShown = false;
     int timecodeLayer = 0; // from 1. Others mean none
-    QBasicTimer dateTimer, secondTimer;
+    QBasicTimer dateTimer, secondTimer, statusTimer;
     MediaManager mediaManager;
     std::unique_ptr<MSEXServer> msexServer;
     TimingEngine timingEngine;
     PrioritisedStatusReceiver statusReceiver;
+    QString lastStatusText;
     Screens screens;
     ElapsedTimeSource clock;
     std::unique_ptr<VendrelWindow> controlWindow;

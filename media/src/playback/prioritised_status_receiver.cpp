@@ -50,3 +50,37 @@ bool PrioritisedStatusReceiver::hasMessages() const
 {
     return !errorList.items.empty() || !statusList.items.empty() || !progressList.items.empty();
 }
+
+static QString time_left(const ProgressMessage &part)
+{
+    if (part.speed <= 0)
+        return {};
+    auto seconds = qint64(double(part.total - part.done) / double(part.speed));
+    if (seconds < 1)
+        return {};
+    QString text = " (eta: ";
+    if (seconds > 3600) {
+        text += QString::number(seconds / 3600) + "h ";
+        seconds %= 3600;
+    }
+    if (seconds > 60) {
+        text += QString::number(seconds / 60) + "m ";
+        seconds %= 60;
+    }
+    if (seconds > 0)
+        text += QString::number(seconds) + "s";
+    return text + ")";
+}
+
+QString PrioritisedStatusReceiver::line()
+{
+    QString text = takeStatus().text;
+    if (!text.isEmpty() || !hasMessages())
+        return text;
+    text = takeProgress(progressList).text;
+    const ProgressMessage part = takeProgress(partProgressList);
+    const int percent = part.total ? int(float(part.done) / float(part.total) * 100) : 100;
+    if (percent > 99)
+        return text;
+    return text + QString(" - %1 (%2%)").arg(part.text, QString::number(percent)) + time_left(part);
+}

@@ -22,6 +22,8 @@ public:
     StatusMessage takeStatus();
     ProgressMessage takeProgress(MessageList<ProgressMessage> &list) { return list.take(); }
     bool hasMessages() const; // the progress of parts doesn't count
+    bool hasError() const { return !errorList.items.empty(); }
+    QString line(); // all that is to be shown, in one line
 
     MessageList<ProgressMessage> progressList{1, StatusKind::Timed, 1, 1, {}};
     MessageList<ProgressMessage> partProgressList{1, StatusKind::Timed, 1, 1, {}};

@@ -105,7 +105,6 @@ private:
     void renderTarget(RenderTarget &target, const QMatrix4x4 &matrix, SequenceNumber sequence);
     void renderPixmaps(SequenceNumber sequence);
     void drawWindow(SequenceNumber sequence);
-    void updateThumbnails(SequenceNumber sequence);
     void renderNow();
     void present();
     void stopBrokenContext();

@@ -55,3 +55,29 @@ TEST(PrioritisedStatusReceiver, ShowsErrorsFirstAndTheLatestProgress)
     receiver.progressList.expire(in_seconds(2));
     EXPECT_EQ(receiver.takeProgress(receiver.progressList).text, "");
 }
+
+TEST(PrioritisedStatusReceiver, TellsHowFarTheWorkIsAndHowLongItTakes)
+{
+    struct {
+        size_t done, total;
+        float speed;
+        const char *line;
+    } const cases[] = {
+        {50, 200, 10, "Converting - a.mov (25%) (eta: 15s)"},
+        {0, 7300, 1, "Converting - a.mov (0%) (eta: 2h 1m 40s)"},
+        {0, 3600, 1, "Converting - a.mov (0%) (eta: 60m )"},
+        {1, 3, 0, "Converting - a.mov (33%)"},
+        {200, 200, 10, "Converting"},
+        {0, 0, 10, "Converting"},
+    };
+    PrioritisedStatusReceiver receiver;
+    EXPECT_EQ(receiver.line(), "");
+    receiver.progress(1, 3, "Converting");
+    for (const auto &c : cases) {
+        receiver.partProgressSpeed(c.done, c.total, "a.mov", c.speed);
+        EXPECT_EQ(receiver.line(), c.line);
+    }
+    receiver.error("No room");
+    EXPECT_EQ(receiver.line(), "No room");
+    EXPECT_TRUE(receiver.hasError());
+}
