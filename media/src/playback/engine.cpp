@@ -36,6 +36,7 @@ void Engine::speedChange(const LayerContext &context, float periodMs)
     trace(context.id, "Engine::speedChange() %f", double(periodMs));
     constexpr float shortest = 1; // a tick. Some files claim a million frames a second
     details.at(size_t(context.index)).pendingPeriodMs = periodMs > 0 ? std::max(periodMs, shortest) : 0;
+    wake();
 }
 
 void Engine::enableRendering(bool on)
@@ -60,6 +61,7 @@ void Engine::reset()
     swapPending = false;
     synchError = false;
     state = renderingEnabled ? STALLED_PREPARE : STALLED;
+    wake();
 }
 
 const char *Engine::stateName(State state)
@@ -68,15 +70,50 @@ const char *Engine::stateName(State state)
     return unsigned(state) < std::size(names) ? names[state] : "<unknown Engine::State>";
 }
 
+void Engine::startTicking()
+{
+    if (!timer.isActive())
+        sleepFor(1);
+    reset();
+}
+
 void Engine::timerEvent(QTimerEvent *)
 {
     millisecond();
+    if (const int idle = idleTime(); idle != sleep)
+        sleepFor(idle);
+}
+
+void Engine::sleepFor(int ms)
+{
+    sleep = ms;
+    timer.start(ms, Qt::PreciseTimer, this);
+}
+
+// Something has changed that the next tick has to see.
+void Engine::wake()
+{
+    if (timer.isActive() && sleep != 1)
+        sleepFor(1);
+}
+
+int Engine::idleTime() const
+{
+    float left = float(dmxCountdown);
+    if (!synchError)
+        left = std::min(left, details[masterIndex].ticksLeft);
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        const Details &slot = details[i];
+        if (slot.active() && i != masterIndex && slot.periodMs >= details[masterIndex].periodMs)
+            left = std::min(left, slot.ticksLeft); // a faster one waits to become master
+    }
+    return std::max(int(left) - 1, 1); // timers may be late: the last millisecond is ticked
 }
 
 void Engine::millisecond()
 {
     const TimeMs delta = advanceTime();
-    if (delta > 3)
+    if (delta > sleep + 2)
         trace(0, "Engine::millisecond() tick late by %d", int(delta));
     for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
         if (details[i].active() && i != masterIndex)
@@ -165,10 +202,11 @@ void Engine::verticalSynch(TimeMs)
 {
     if (!swapPending)
         return;
-    advanceTime();
+    dmxCountdown = std::max<TimeMs>(dmxCountdown - advanceTime(), 0); // the next tick won't see this time
     const float left = master().ticksLeft;
     const float period = master().periodMs;
     trace(0, "Engine::verticalSynch() ticksLeft %.3f", double(left));
+    wake();
     swapPending = false;
     synchError = false;
     if (-left > 0.5f * period) {

@@ -2,12 +2,15 @@
 // pace, the others are its puppets. While it renders it stays a frame ahead: it shows the frame that was
 // drawn, and has the next one drawn when the window tells that the buffers were swapped.
 //
-// It lives on a thread of its own. Slots that are connected directly run there, within its tick.
+// It lives on a thread of its own. Slots that are connected directly run there, within its tick. It ticks
+// each millisecond, but sleeps while nothing can be due: a thousand wake-ups a second cost as much as a small
+// clip.
 #pragma once
 
 #include "media/src/playback/layer_context.h"
 #include "media/src/playback/time_source.h"
 
+#include <QBasicTimer>
 #include <QObject>
 #include <QTime>
 #include <array>
@@ -26,7 +29,10 @@ public:
     void addLayer(const LayerContext &context); // before the clock ticks
     void enableRendering(bool on);              // from any thread
     void reset();
-    void millisecond(); // a tick
+    void startTicking(); // these two on its thread
+    void stopTicking() { timer.stop(); }
+    void millisecond();   // a tick
+    int idleTime() const; // how many milliseconds may pass before the next one
     TimeMs time() override { return lastTime; }
     static const char *stateName(State state);
 
@@ -86,6 +92,8 @@ private:
     void resync(const char *reason);
     void restartAfterGap(float late);
     void checkDmx(TimeMs delta);
+    void sleepFor(int ms);
+    void wake();
 
     std::array<Details, MEDIA_LAYER_COUNT + 1> details;
     int masterIndex = OWN_SLOT;
@@ -103,4 +111,6 @@ private:
     TimeMs engineSinceSynch = 0;
     QTime lastWallTime;
     TimeMs correctionMs = 0;
+    QBasicTimer timer;
+    int sleep = 1; // what the timer is set to
 };

@@ -3,25 +3,13 @@
 void TimingEngine::start()
 {
     worker.start(QThread::TimeCriticalPriority);
-    QMetaObject::invokeMethod(
-        &clock,
-        [this] {
-            if (!timer)
-                timer = clock.startTimer(1, Qt::PreciseTimer);
-            clock.reset();
-        },
-        Qt::BlockingQueuedConnection);
+    QMetaObject::invokeMethod(&clock, &Engine::startTicking, Qt::BlockingQueuedConnection);
+    ticks = true;
 }
 
 void TimingEngine::stop()
 {
-    if (!timer)
-        return;
-    QMetaObject::invokeMethod(
-        &clock,
-        [this] {
-            clock.killTimer(timer);
-            timer = 0;
-        },
-        Qt::BlockingQueuedConnection);
+    if (ticks)
+        QMetaObject::invokeMethod(&clock, &Engine::stopTicking, Qt::BlockingQueuedConnection);
+    ticks = false;
 }

@@ -18,5 +18,5 @@ private:
     ElapsedTimeSource source;
     Engine clock{&source, 10000, 50};
     WorkerObject worker{&clock, "timing_engine"};
-    int timer = 0;
+    bool ticks = false;
 };

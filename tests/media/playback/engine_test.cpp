@@ -119,6 +119,60 @@ TEST_F(EngineTest, WaitsForALateWindowAndCatchesUp)
     EXPECT_NEAR(current, 1200 / 40, 1);
 }
 
+// It may sleep as long as it says, and still signals everything at the same times.
+TEST_F(EngineTest, SleepsOnlyWhileNothingIsDue)
+{
+    struct Event {
+        TimeSource::TimeMs time;
+        char kind;
+        SequenceNumber frame;
+        bool operator==(const Event &) const = default;
+    };
+    const auto record = [](bool sleeps) {
+        HandClock clock;
+        Engine engine(&clock, 0, 50);
+        std::vector<Event> events;
+        TimeSource::TimeMs swap_at = 0;
+        const auto note = [&](char kind, SequenceNumber frame) {
+            events.push_back({clock.now, kind, frame});
+        };
+        QObject::connect(&engine, &Engine::readDmx, [&] { note('d', 0); });
+        QObject::connect(&engine, &Engine::render, [&](SequenceNumber frame) { note('r', frame); });
+        QObject::connect(&engine, &Engine::prepareFrame, [&](SequenceNumber frame, LayerIndex layer) {
+            note(char('0' + layer % 10), frame);
+        });
+        QObject::connect(&engine, &Engine::swapBuffer, [&](SequenceNumber frame) {
+            note('s', frame);
+            swap_at = clock.now + 4;
+        });
+        for (int i = 0; i < 3; ++i) {
+            engine.addLayer(LayerContext(i, "layer"));
+            engine.speedChange(LayerContext(i, "layer"), float(40 + 13.3 * i));
+        }
+        engine.enableRendering(true);
+        int ticks = 0, idle = 1;
+        while (++clock.now < 3000) {
+            const bool swaps = clock.now == swap_at;
+            if (swaps)
+                engine.verticalSynch(0);
+            if (clock.now == 2000)
+                engine.speedChange(LayerContext(2, "layer"), 20);
+            if (sleeps && --idle > 0 && !swaps && clock.now != 2000)
+                continue;
+            engine.millisecond();
+            idle = engine.idleTime();
+            ++ticks;
+        }
+        EXPECT_LT(ticks, sleeps ? 700 : 3000);
+        return events;
+    };
+    const std::vector<Event> events = record(false);
+    EXPECT_GT(events.size(), 200u);
+    const std::vector<Event> others = record(true);
+    const auto [a, b] = std::mismatch(events.begin(), events.end(), others.begin(), others.end());
+    EXPECT_TRUE(a == events.end() && b == others.end()) << "they differ after " << (a - events.begin());
+}
+
 TEST_F(EngineTest, StopsAndStartsToRender)
 {
     play(0, 40);

@@ -1,0 +1,127 @@
+// What playing costs besides the decoding. It has windows: start it inside tools/stage.
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/patch/heads.h"
+#include "engine/showfile/data_dir.h"
+#include "media/src/library/media_library.h"
+#include "media/src/playback/dmx_decoder.h"
+#include "media/src/playback/media_layer.h"
+#include "media/src/playback/media_layer_controller.h"
+#include "media/src/playback/media_layer_personality.h"
+#include "media/src/playback/output_layer_controller.h"
+#include "media/src/playback/output_layer_personality.h"
+#include "media/src/playback/text_layer_personality.h"
+#include "media/src/playback/timing_engine.h"
+#include "media/src/render/video_window.h"
+#include "media/src/shell/configuration.h"
+
+#include <QApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+
+static void start_application()
+{
+    static int count = 1;
+    static char name[] = "bench_media";
+    static char *arguments[] = {name, nullptr};
+    if (!qApp)
+        new QApplication(count, arguments);
+}
+
+static double processor_seconds(int who)
+{
+    rusage usage{};
+    getrusage(who, &usage);
+    return double(usage.ru_utime.tv_sec + usage.ru_stime.tv_sec) +
+           double(usage.ru_utime.tv_usec + usage.ru_stime.tv_usec) / 1e6;
+}
+
+static int ffmpeg(const QStringList &arguments)
+{
+    return QProcess::execute("ffmpeg", QStringList{"-nostdin", "-v", "error"} + arguments);
+}
+
+// A layer plays 1080p H.264 in time with the frame clock, and nobody draws it. "of_ffmpeg" is its processor
+// time as a part of what ffmpeg needs to decode the same frames with the same threads. It should stay
+// below 1.25.
+static void play_clip(benchmark::State &state)
+{
+    constexpr int frames = 200;
+    start_application();
+    const QTemporaryDir folder;
+    const QString clip = folder.filePath("clip.mp4");
+    ffmpeg({"-f", "lavfi", "-i", "testsrc2=s=1920x1080:r=25:d=8,noise=alls=6:allf=t", "-c:v", "libx264",
+            "-preset", "veryfast", "-pix_fmt", "yuv420p", clip});
+    const double before = processor_seconds(RUSAGE_CHILDREN);
+    ffmpeg({"-threads", "4", "-thread_type", "slice", "-i", clip, "-f", "null", "-"});
+    const double decoding = processor_seconds(RUSAGE_CHILDREN) - before;
+
+    for (auto _ : state) {
+        TimingEngine clock;
+        MediaLayer layer(LayerContext(0, "layer"));
+        Engine *engine = clock.engine();
+        engine->addLayer(LayerContext(0, "layer"));
+        QObject::connect(&layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
+        QObject::connect(engine, &Engine::prepareFrame, &layer, &MediaLayer::prepareFrame,
+                         Qt::DirectConnection);
+        QObject::connect(engine, &Engine::skipFrame, &layer, &MediaLayer::skipFrame, Qt::DirectConnection);
+        QObject::connect(engine, &Engine::currentFrame, &layer, &MediaLayer::currentFrame,
+                         Qt::DirectConnection);
+        QObject::connect(engine, &Engine::render, &layer,
+                         [&](SequenceNumber sequence) { layer.render({}, sequence); });
+        QObject::connect(engine, &Engine::swapBuffer, &layer,
+                         [&] { QMetaObject::invokeMethod(engine, [engine] { engine->verticalSynch(0); }); });
+        uint32_t shown = 0;
+        QObject::connect(&layer, &MediaLayer::playbackStatus,
+                         [&](LayerIndex, const PlaybackStatus &status) { shown = status.current; });
+
+        const double start = processor_seconds(RUSAGE_SELF);
+        clock.start();
+        engine->enableRendering(true);
+        layer.setIntensity(1);
+        layer.setMedia(clip, 0, -1, PlayMode::ONCE, false, 1);
+        while (shown + 1 < frames)
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        state.counters["of_ffmpeg"] = (processor_seconds(RUSAGE_SELF) - start) / decoding;
+    }
+}
+BENCHMARK(play_clip)->Iterations(1)->Unit(benchmark::kSecond);
+
+// A DMX frame with the levels of the last one, from the input to all layers. It comes every 30 ms, and should
+// cost less than 20 us.
+static void unchanged_dmx(benchmark::State &state)
+{
+    start_application();
+    const QTemporaryDir data;
+    datadir_set(data.path());
+    engine_set_universes(2);
+    prog_memory_init();
+    MediaLibrary library(data.filePath("index.csv"));
+    Configuration configuration;
+    ElapsedTimeSource clock;
+    VideoWindow window(nullptr, configuration, &clock);
+    QString error;
+    if (!window.initialiseGLContext(error))
+        return state.SkipWithError(qPrintable(error));
+
+    std::vector<std::unique_ptr<MediaLayer>> layers;
+    DMXDecoder decoder(&configuration, &clock);
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        const LayerContext context(i, "layer");
+        layers.push_back(std::make_unique<MediaLayer>(context));
+        decoder.setLayer(i, new MediaLayerPersonality(context),
+                         new MediaLayerController(context, layers.back().get(), &library));
+    }
+    decoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality, nullptr);
+    decoder.setLayer(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality,
+                     new OutputLayerController(&window, &library));
+    for (int i = 0; i < DMXDecoder::SLOT_COUNT; ++i)
+        decoder.setControllerEnabled(i, true);
+    decoder.build();
+    for (auto _ : state)
+        decoder.decode();
+    decoder.unbuild();
+}
+BENCHMARK(unchanged_dmx)->Unit(benchmark::kMicrosecond);
