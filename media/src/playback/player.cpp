@@ -7,6 +7,7 @@
 #include "engine/showfile/setup.h"
 #include "media/src/manager/thumbnail.h"
 #include "media/src/msex/msex_server.h"
+#include "media/src/playback/audio_devices.h"
 #include "media/src/playback/dmx_protocols.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/render/blend.h"
@@ -40,6 +41,23 @@ static void load_extended_logging()
     QFile levels("extendedlogging");
     if (levels.exists() && Logger::instance())
         Logger::instance()->loadEnabledLevels(levels);
+}
+
+static void log_audio_devices()
+{
+    if (!Logger::isEnabled(LEVEL_DEBUG))
+        return;
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    log_printf(LEVEL_DEBUG, "%d audio devices", devices.size());
+    for (const QAudioDeviceInfo &device : devices)
+        log_printf(LEVEL_DEBUG, "Audio device: %s", qPrintable(device.deviceName()));
+}
+
+static void log_audio_device(unsigned number)
+{
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    if (number < unsigned(devices.size()) && Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Audio output to %s", qPrintable(devices[int(number)].deviceName()));
 }
 
 // ---- Set-up ----------------------------------------------------------------------------------------------
@@ -117,6 +135,7 @@ void Player::init()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::init2() - Started");
+    log_audio_devices();
     videoWindow->setEnabled(true);
     videoWindow->makeCurrent();
     acquireBlendPresets();
@@ -133,6 +152,8 @@ void Player::init()
     connect(&configuration, &Configuration::dmxProtocolChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
+    connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
+    log_audio_device(configuration.audioDevice());
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
     if (!quickMode())
