@@ -11,6 +11,13 @@ namespace
 
 constexpr char TEST_PICTURE[] = "001_Test_card.png";
 
+// Names with blanks can't be a library's. File managers make such ones: "012_Concert (copy)".
+bool is_better_folder(const QFileInfo &folder, const QFileInfo &other)
+{
+    const bool isName = !folder.fileName().contains(' '), isOther = !other.fileName().contains(' ');
+    return isName != isOther ? isName : fs_file_time(other) < fs_file_time(folder);
+}
+
 uint32_t leading_number(const QString &name)
 {
     static const QRegularExpression digits("^(\\d+)");
@@ -94,7 +101,7 @@ QList<QFileInfo> libraryFolders(const QString &mediaFolder)
         if (number < 1 || number > LAST_LIBRARY)
             continue;
         const auto [known, isNew] = folders.try_emplace(number, folder);
-        if (!isNew && fs_file_time(known->second) < fs_file_time(folder))
+        if (!isNew && is_better_folder(folder, known->second))
             known->second = folder;
     }
     QList<QFileInfo> list;

@@ -36,7 +36,7 @@ bool isPlaceholderThumbnail(const QString &path);
 QString dataFilePath(const QString &folder, const QString &name);
 QString mediaFilePath(const QString &name);
 
-// By number from 1 to 255. Of two folders with one number, the younger.
+// By number from 1 to 255. Of two folders with one number, the younger; but one that can be a library wins.
 QList<QFileInfo> libraryFolders(const QString &mediaFolder);
 QList<QFileInfo> mediaFiles();
 QList<QFileInfo> basicMediaFiles(); // without the test picture

@@ -39,7 +39,8 @@ TEST(MediaNames, ListsOneFolderPerLibrary)
     QThread::msleep(20); // the younger folder wins
     data.write("show/media/012_Concert/001_b.mp4", "x");
     data.write("show/media/003/001_c.mp4", "x");
-    for (const char *other : {"300_Extra", "000_None", "Extra"})
+    QThread::msleep(20);
+    for (const char *other : {"012_Concert (copy)", "300_Extra", "000_None", "Extra"})
         data.write(QString("show/media/%1/001_d.mp4").arg(other), "x");
 
     QStringList names;
