@@ -1,9 +1,18 @@
 #include "media/src/shell/windows/screen_layout_widget.h"
 
+#include "engine/foundation/host/logger.h"
+
 #include <QMouseEvent>
 #include <QPainter>
 #include <QWheelEvent>
 #include <cmath>
+
+static void log_signal(const char *cause, const char *signal, const QRect &rect)
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "%s - Emitting %s(%dx%d %d,%d)", cause, signal, rect.width(), rect.height(),
+                   rect.left(), rect.top());
+}
 
 ScreenLayoutWidget::ScreenLayoutWidget(QWidget *parent)
     : QWidget(parent), image(":img/Vendrel_200x58_green.png")
@@ -25,21 +34,38 @@ void ScreenLayoutWidget::setImage(const QImage &picture)
 void ScreenLayoutWidget::setWindowRect(const QRect &rect)
 {
     windowRect = rect;
-    update();
-    if (applyAnchors())
-        emit windowRectChanged(windowRect);
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "windowRect: %dx%d %d,%d", rect.width(), rect.height(), rect.left(),
+                   rect.top());
+    followAnchors("windowRect");
 }
 
 void ScreenLayoutWidget::setHorizontalAnchor(int anchor)
 {
     horizontalAnchor = anchor;
-    setWindowRect(windowRect);
+    followAnchors("horizontalAnchor");
 }
 
 void ScreenLayoutWidget::setVerticalAnchor(int anchor)
 {
     verticalAnchor = anchor;
-    setWindowRect(windowRect);
+    followAnchors("verticalAnchor");
+}
+
+void ScreenLayoutWidget::followAnchors(const char *cause)
+{
+    update();
+    if (!applyAnchors())
+        return;
+    log_signal(cause, "windowRectChanged", windowRect);
+    emit windowRectChanged(windowRect);
+}
+
+void ScreenLayoutWidget::tellMove(const char *cause)
+{
+    update();
+    log_signal(cause, "windowRectMoved", windowRect);
+    emit windowRectMoved(windowRect);
 }
 
 bool ScreenLayoutWidget::applyAnchors()
@@ -97,17 +123,16 @@ void ScreenLayoutWidget::mouseMoveEvent(QMouseEvent *event)
     noVerticalAnchor();
     const QPoint way = event->pos() - pressPos;
     windowRect.moveTopLeft(pressTopLeft + QPoint(qRound(way.x() * scaleX()), qRound(way.y() * scaleY())));
-    emit windowRectMoved(windowRect);
-    update();
+    tellMove("Move");
 }
 
 void ScreenLayoutWidget::mouseReleaseEvent(QMouseEvent *)
 {
     if (!std::exchange(dragging, false))
         return;
-    if (keepInside())
-        emit windowRectMoved(windowRect);
     update();
+    if (keepInside())
+        tellMove("Release");
 }
 
 void ScreenLayoutWidget::wheelEvent(QWheelEvent *event)
@@ -124,8 +149,7 @@ void ScreenLayoutWidget::wheelEvent(QWheelEvent *event)
                         (windowRect.top() + windowRect.bottom()) / 2);
     windowRect = QRect(centre - QPoint((size.width() - 1) / 2, (size.height() - 1) / 2), size);
     keepInside();
-    emit windowRectMoved(windowRect);
-    update();
+    tellMove("Wheel");
 }
 
 // ---- The picture -----------------------------------------------------------------------------------------

@@ -39,6 +39,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    void followAnchors(const char *cause);
+    void tellMove(const char *cause);
     bool applyAnchors();
     bool keepInside();
     QRect drawnRect() const;

@@ -1,5 +1,6 @@
 #include "media/src/shell/windows/window_size_dialog.h"
 
+#include "engine/foundation/host/logger.h"
 #include "media/src/shell/screens.h"
 #include "media/src/shell/windows/screen_layout_widget.h"
 
@@ -13,6 +14,12 @@
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QSpinBox>
+
+static void log_rect(const char *what, const QRect &rect)
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "%s %dx%d %d,%d", what, rect.width(), rect.height(), rect.left(), rect.top());
+}
 
 WindowSizeDialog::WindowSizeDialog(const QRect &windowRect, QWidget *parent)
     : QDialog(parent), placement(new QWidget), windowRect(windowRect)
@@ -141,8 +148,13 @@ void WindowSizeDialog::windowChanged()
 {
     if (updating)
         return;
+    const QRect before = windowRect;
     windowRect = QRect(boundary.topLeft() + QPoint(topLeftX->value(), topLeftY->value()),
                        QSize(widthBox->value(), heightBox->value()));
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "windowChanged UI %dx%d %d,%d Win %dx%d %d,%d", windowRect.width(),
+                   windowRect.height(), windowRect.left(), windowRect.top(), before.width(), before.height(),
+                   before.left(), before.top());
     layoutWidget->setWindowRect(windowRect); // an anchor may move it on
     workOutAlignment();
     emit windowGeometry(windowRect);
@@ -154,6 +166,7 @@ void WindowSizeDialog::setWindowRect(const QRect &rect)
     showNumbers();
     workOutAlignment();
     emit windowGeometry(windowRect);
+    log_rect("setWindowRect:", windowRect);
 }
 
 void WindowSizeDialog::showNumbers()
@@ -179,6 +192,7 @@ void WindowSizeDialog::changeBoundary()
         return;
     const bool single = singleWindow->isChecked();
     boundary = single ? screen->geometry() : screen->availableVirtualGeometry();
+    log_rect("WindowSizeDialog::changeBoundary()", boundary);
     setWindowTitle(tr("%1 on %2").arg(tr("Vendrel Window"), single ? screen->name() : tr("Desktop")));
     {
         const QScopedValueRollback<bool> guard(updating, true);
@@ -213,6 +227,12 @@ void WindowSizeDialog::workOutAlignment()
 {
     const int across = place_of(windowRect.left(), windowRect.right(), boundary.left(), boundary.right());
     const int down = place_of(windowRect.top(), windowRect.bottom(), boundary.top(), boundary.bottom());
+    if (Logger::isEnabled(LEVEL_DEBUG)) {
+        constexpr const char *places[] = {"H none", "left", "H centre", "right",
+                                          "V none", "top",  "V centre", "bottom"};
+        log_printf(LEVEL_DEBUG, "workOutAlignment: %s", places[1 + across]);
+        log_printf(LEVEL_DEBUG, "workOutAlignment: %s", places[5 + down]);
+    }
     check(horizontalGroup, across < 0 ? -1 : ScreenLayoutWidget::Left + across);
     check(verticalGroup, down < 0 ? -1 : ScreenLayoutWidget::Top + down);
     if (across >= 0)
