@@ -1,8 +1,20 @@
 #include "media/src/manager/media_file_synchroniser.h"
 
+#include "media/src/library/media_index.h"
 #include "media/src/library/media_names.h"
 
 #include <QThread>
+
+// Most copies have the time of their original, which may be older than the thumbnail of the film before. And
+// a film that is still being copied has neither its length nor its last picture.
+MediaFileSynchroniser::Change MediaFileSynchroniser::FileState::follow(const FileState &now)
+{
+    if (time == now.time && size == now.size)
+        return std::exchange(changing, false) ? Change::DONE : Change::NONE;
+    *this = now;
+    changing = true;
+    return Change::GOES_ON;
+}
 
 MediaFileSynchroniser::MediaFileSynchroniser(const QString &indexPath, const QString &thumbnailIndexPath,
                                              int intervalMs)
@@ -49,13 +61,19 @@ bool MediaFileSynchroniser::checkElements(const MediaLibrary &library)
     bool replaced = false;
     for (const MediaLibrary::ElementId &id : library.elementIds()) {
         const MediaLibrary::EntryPointer entry = library.entry(id);
+        const uint32_t key = mediaKey(id.library, id.element);
         const QFileInfo media(entry->mediaPath), thumbnail(entry->thumbPath);
-        if (!media.exists() || (thumbnail.exists() && thumbnail.lastModified() >= media.lastModified())) {
-            reported.removeAll(id);
-        } else if (!reported.contains(id)) {
+        const FileState state(media);
+        const Change change =
+            media.exists() ? states.try_emplace(key, state).first->second.follow(state) : Change::NONE;
+        if (change == Change::GOES_ON)
+            continue;
+        const bool isYounger = thumbnail.exists() && thumbnail.lastModified() >= media.lastModified();
+        if (!media.exists() || (isYounger && change == Change::NONE)) {
+            reported.erase(key);
+        } else if (reported.insert(key).second || change == Change::DONE) {
             emit outOfDate(*entry);
             changed = true;
-            reported += id;
             replaced |= thumbnail.exists() && !isPlaceholderThumbnail(entry->thumbPath);
         }
     }
@@ -72,15 +90,23 @@ void MediaFileSynchroniser::checkThumbnailIndex()
 bool MediaFileSynchroniser::findNewMedia(const MediaLibrary *library)
 {
     bool found = false;
-    QHash<QString, QDateTime> remaining;
+    QHash<QString, FileState> remaining;
     for (const QFileInfo &file : mediaFiles()) {
         const QString path = file.absoluteFilePath();
         const uint32_t folder = folderNumberOfFile(path), element = numberOfName(file.fileName());
         if (!MediaLibrary::isValidIndex(folder, element) ||
             (library && library->filePath(folder, element) == path))
             continue;
-        remaining[path] = file.lastModified();
-        found |= withoutIndexLine.value(path) != remaining[path];
+        const FileState now(file);
+        const auto before = withoutIndexLine.constFind(path);
+        FileState &state = remaining[path] = before == withoutIndexLine.constEnd() ? now : *before;
+        found |= before == withoutIndexLine.constEnd() || state.follow(now) == Change::DONE;
+        if (library && library->filePath(folder, element).isEmpty()) {
+            // It may grow while the new index is made, and the number may still have another film's
+            // thumbnail.
+            FileState &known = states[mediaKey(folder, element)] = now;
+            known.changing = true;
+        }
     }
     withoutIndexLine.swap(remaining);
     return found;

@@ -6,8 +6,10 @@
 
 #include <QBasicTimer>
 #include <QDateTime>
+#include <QFileInfo>
 #include <QHash>
 #include <QObject>
+#include <set>
 
 class MediaFileSynchroniser : public QObject
 {
@@ -28,6 +30,17 @@ signals:
     void endOfUpdates();
 
 private:
+    enum class Change { NONE, GOES_ON, DONE };
+    struct FileState {
+        FileState() = default;
+        explicit FileState(const QFileInfo &file) : time(file.lastModified()), size(file.size()) {}
+        Change follow(const FileState &now); // since the last check
+
+        QDateTime time;
+        qint64 size = 0;
+        bool changing = false;
+    };
+
     void timerEvent(QTimerEvent *) override { check(); }
     bool checkElements(const MediaLibrary &library);
     void checkThumbnailIndex();
@@ -38,7 +51,8 @@ private:
     const QString thumbnailIndexPath;
     const int intervalMs;
     QBasicTimer timer;
-    QList<MediaLibrary::ElementId> reported;    // thumbnails that may never succeed are asked for once
-    QHash<QString, QDateTime> withoutIndexLine; // and so are media that no index takes
+    std::map<uint32_t, FileState> states;       // of the media at the last check, by mediaKey
+    std::set<uint32_t> reported;                // thumbnails that may never succeed are asked for once
+    QHash<QString, FileState> withoutIndexLine; // and so are media that no index takes
     bool changed = false;
 };

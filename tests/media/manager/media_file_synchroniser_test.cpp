@@ -56,6 +56,27 @@ TEST_F(SynchroniserTest, AsksOnceForEachThumbnail)
     EXPECT_EQ(check(), QStringList("end"));
 }
 
+TEST_F(SynchroniserTest, NoticesAFilmThatKeptTheTimeOfItsOriginal)
+{
+    EXPECT_EQ(check(), QStringList());
+    data.write("show/media/012_Concert/007_sunset.mp4", "half of it");
+    EXPECT_EQ(check(), QStringList()) << "it is still being copied";
+    data.write("show/media/012_Concert/007_sunset.mp4", "all of another film");
+    setAge(mediaFile, 200);
+    EXPECT_EQ(check(), QStringList());
+    EXPECT_EQ(check(), QStringList({"Clip 7", "index", "end"}));
+    EXPECT_EQ(check(), QStringList("end"));
+
+    data.write("show/media/index.csv", sunset);
+    QFile::remove(data.path("show/media/012_Concert/008_rain.mp4"));
+    check();
+    data.write("show/media/012_Concert/008_snow.mp4", "x");
+    setAge(data.path("show/media/012_Concert/008_snow.mp4"), 200);
+    EXPECT_TRUE(check().contains("index"));
+    data.write("show/media/index.csv", sunset + QByteArray(rain).replace("rain", "snow"));
+    EXPECT_TRUE(check().contains("Clip 8")) << "its thumbnail shows the film that had its number before";
+}
+
 TEST_F(SynchroniserTest, AsksForAnIndexThatFitsTheFolders)
 {
     data.write("show/media/012_Concert/009_new.mp4", "x");
