@@ -87,6 +87,7 @@ void ConvertMediaDialog::buildTarget()
     place(new QLabel(tr("Folder Name"), this), "label", {10, 354, 101, 20});
     directoryNameText = place(new QPlainTextEdit(this), "directoryNameText", {110, 353, 201, 24});
     directoryNameText->setTabChangesFocus(true);
+    directoryNameText->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // it has one line
     convertLabel = place(new QLabel(tr("Convert to"), this), "convertLabel", {10, 385, 481, 24});
     convertLabel->setAlignment(Qt::AlignLeft | Qt::AlignBottom);
     convertLabel->setWordWrap(true);
@@ -104,6 +105,7 @@ void ConvertMediaDialog::buildTarget()
 
 void ConvertMediaDialog::connectControls()
 {
+    setTabOrder(directoryList, fileList); // the filters come after both
     connect(fileList, &QListWidget::itemSelectionChanged, this, &ConvertMediaDialog::updateSelection);
     connect(directoryList, &QListWidget::currentItemChanged, this, &ConvertMediaDialog::folderChanged);
     connect(directoryNameText, &QPlainTextEdit::textChanged, this, &ConvertMediaDialog::updateSelection);
