@@ -176,6 +176,7 @@ Player::~Player()
     if (started)
         undoStart();
     timingEngine.stop(); // it calls the layers
+    dmxWorker.stop();
     for (const auto &layer : mediaLayers) {
         if (layer)
             layer->quitThreads();

@@ -132,7 +132,8 @@ void Player::start()
     });
     mediaManager.start();
 
-    connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx);
+    connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx,
+            Qt::UniqueConnection);
     connect(&dmxDecoder, &DMXDecoder::gotData, controlWindow.get(), &VendrelWindow::dmxReceived);
     dmxDecoder.enabled = true;
     dmxWorker.start(QThread::HighestPriority);
@@ -142,17 +143,14 @@ void Player::start()
         log_printf(LEVEL_DEBUG, "Player::start - Completed");
 }
 
-// The clock ticks on, for nobody.
+// The clock ticks on for the engine's passes alone: consoles still find the server, and browse its media.
 void Player::undoStart()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::undoStart() - Started");
     started = false;
-    // Otherwise the reads pile up, and run all at once after the next start.
-    disconnect(timingEngine.engine(), nullptr, &dmxDecoder, nullptr);
-    dmxWorker.stop();
-    dmxDecoder.disconnect(controlWindow.get());
     dmxDecoder.enabled = false;
+    dmxDecoder.disconnect(controlWindow.get());
 
     mediaManager.stop();
     mediaManager.setVideoWindow(nullptr, {});
@@ -256,4 +254,5 @@ void Player::onStopRendering()
     for (const auto &layer : mediaLayers)
         layer->setEnabled(false);
     timingEngine.engine()->enableRendering(false);
+    msexServer->clearLayers(); // the last pictures would be sent on and on
 }

@@ -78,7 +78,7 @@ void set_full_size(QByteArray &levels)
 }
 } // namespace
 
-TEST_F(PlayerTest, ReadsDmxWhileItsWindowIsShown)
+TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
 {
     std::unique_ptr<Player> player(Player::instance(true));
     ASSERT_TRUE(player && player->isInitialised());
@@ -88,7 +88,7 @@ TEST_F(PlayerTest, ReadsDmxWhileItsWindowIsShown)
         player->showWindow();
         EXPECT_GT(passes(), 5u);
         hide_windows();
-        EXPECT_EQ(passes(), 0u);
+        EXPECT_GT(passes(), 5u) << "consoles would lose the server";
     }
     player->showWindow();
     wait(100);
