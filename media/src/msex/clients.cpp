@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <arpa/inet.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 
 std::array<MsexClient, MSEX_CLIENTS> msex_clients;
 
@@ -31,6 +32,14 @@ bool bind_listener()
     host_log_debug("CITP server: could not start");
     port = FIRST_PORT;
     return false;
+}
+
+// Ends connections to whoever has lost its power or cable, which gives no sign. Otherwise such clients keep
+// their places for a quarter of an hour.
+void end_when_unheard(int fd)
+{
+    constexpr unsigned milliseconds = 20000;
+    setsockopt(fd, IPPROTO_TCP, TCP_USER_TIMEOUT, &milliseconds, sizeof milliseconds);
 }
 
 void open_listener()
@@ -75,6 +84,7 @@ void msex_accept_client()
     const uint32_t ip = ntohl(peer.sin_addr.s_addr);
     host_log_debug("MSEX Server : Accepted connection from %i.%i.%i.%i", ip >> 24, ip >> 16 & 255,
                    ip >> 8 & 255, ip & 255);
+    end_when_unheard(fd);
     *client = {};
     client->link.id = int(client - msex_clients.begin());
     client->link.socket = fd;

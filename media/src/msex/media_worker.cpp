@@ -9,6 +9,7 @@
 #include "media/src/msex/streams.h"
 #include "media/src/shell/configuration.h"
 
+#include <QDeadlineTimer>
 #include <QSysInfo>
 #include <atomic>
 #include <cerrno>
@@ -40,11 +41,13 @@ bool may_ask(const MsexClient &client)
 
 void serve(MsexClient *client)
 {
-    constexpr int messages = 255; // so that nobody keeps the thread for itself
+    // So that nobody keeps the thread for itself.
+    constexpr int messages = 255;
+    const QDeadlineTimer turn(20);
     const uint64_t tick = engine_view().tick;
     msex_send_waiting(client);
     msex_send_thumbnails(client);
-    for (int i = 0; i < messages && may_ask(*client); ++i) {
+    for (int i = 0; i < messages && may_ask(*client) && !turn.hasExpired(); ++i) {
         std::span<const uint8_t> bytes;
         CitpMessage message;
         const CitpRead read = msex_read_message(&client->link, tick, &bytes);
