@@ -211,6 +211,30 @@ TEST_F(MsexServerTest, OneClientNeverDelaysAnother)
         EXPECT_EQ(answer(first, "EThn")[28], char(i));
 }
 
+TEST_F(MsexServerTest, GivesThumbnailsInTheFormatThatIsAskedFor)
+{
+    const struct {
+        const char *asked, *given;
+        QByteArray start;
+        int size;
+    } cases[] = {{"JPEG", "JPEG", "\xFF\xD8", 0},
+                 {"GEPJ", "GEPJ", "\xFF\xD8", 0}, // as the server information lists it
+                 {"PNG ", "PNG ", "\x89PNG", 0},
+                 {"RGBA", "RGBA", "", 50 * 40 * 4},
+                 {"RGB8", "RGB8", "", 50 * 40 * 3},
+                 {"????", "RGB8", "", 50 * 40 * 3}};
+    Client client;
+    for (const auto &test : cases) {
+        client.send(clientMessage("GETh", 0, test.asked + bytes({64, 0, 46, 0, 0, 1, 12, 1, 7})));
+        const QByteArray message = answer(client, "EThn"), picture = message.mid(39);
+        EXPECT_EQ(message.mid(26, 7), bytes({1, 12, 7}) + test.given);
+        EXPECT_EQ(message.mid(33, 4), bytes({50, 0, 40, 0}));
+        EXPECT_EQ(get_le16(reinterpret_cast<const uint8_t *>(message.constData()) + 37), picture.size());
+        EXPECT_TRUE(picture.startsWith(test.start)) << test.asked;
+        EXPECT_TRUE(!test.size || picture.size() == test.size) << test.asked;
+    }
+}
+
 TEST_F(MsexServerTest, TellsItsClientsOfChanges)
 {
     Client client;
