@@ -32,7 +32,7 @@ void leave_programmer(std::span<HeadRecord> records)
     for (const HeadRecord &record : records) {
         if (record.state & STATE_SELECTED)
             sel_remove_head(int(record.index));
-        if (record.state & STATE_IN_PROGRAMMER)
+        if (record.state & (STATE_IN_PROGRAMMER | STATE_PROG_FX))
             prog_clear_head(int(record.index));
     }
 }

@@ -40,7 +40,7 @@ void head_list_remove(int index)
     HeadRecord &record = head_table[index];
     if (record.state & STATE_SELECTED)
         sel_remove_record(record);
-    if (record.state & STATE_IN_PROGRAMMER) {
+    if (record.state & (STATE_IN_PROGRAMMER | STATE_PROG_FX)) {
         prog_clear_channel(index);
         prog_changed();
     }

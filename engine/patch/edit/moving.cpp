@@ -79,7 +79,7 @@ int move_part(int source, int destination)
     {
         ProgrammerEdit edit;
         for (const HeadRecord &record : records) {
-            if (record.state & STATE_IN_PROGRAMMER) {
+            if (record.state & (STATE_IN_PROGRAMMER | STATE_PROG_FX)) {
                 prog_clear_channel(int(record.index));
                 prog_changed();
             }

@@ -135,16 +135,30 @@ TEST(Programmer, LetsGoOfChannelsThatLeaveThePatch)
     EXPECT_EQ(preset_stack->override_count, 1u);
 }
 
-TEST(Programmer, ClearingAChannelTakesItOutOfItsFx)
+// An FX on channels that have no value in the programmer.
+class FxOnChannels : public testing::Test
 {
-    const Console console(2, spot);
-    Wave *wave = alloc_wave(1, 1, 1, 4);
-    WaveInst *instance = alloc_wave_inst(2);
-    instance->wave = wave;
-    instance->parts[0].channel = 2;
-    instance->parts[1].channel = 5;
-    prog_add_fx(instance);
+protected:
+    FxOnChannels()
+    {
+        WaveInst *instance = alloc_wave_inst(2);
+        instance->wave = wave;
+        instance->parts[0].channel = 2;
+        instance->parts[1].channel = 5;
+        prog_add_fx(instance);
+    }
+    ~FxOnChannels() override
+    {
+        prog_clear_fx();
+        free_wave(wave);
+    }
 
+    const Console console{2, spot};
+    Wave *wave = alloc_wave(1, 1, 1, 4);
+};
+
+TEST_F(FxOnChannels, ClearingAChannelTakesItOutOfItsFx)
+{
     prog_clear_head(1);
     ASSERT_EQ(prog_scene->fx_count, 1);
     ASSERT_EQ(prog_scene->fx->part_count, 1u);
@@ -152,7 +166,17 @@ TEST(Programmer, ClearingAChannelTakesItOutOfItsFx)
     EXPECT_EQ(head_table[2].prog_fx, nullptr);
     prog_clear_channel(5);
     EXPECT_EQ(prog_scene->fx, nullptr);
-    free_wave(wave);
+}
+
+// Else the head that is patched there next would follow it.
+TEST_F(FxOnChannels, HeadsThatMoveOrGoLeaveTheirFx)
+{
+    ASSERT_TRUE(patch_move_aside(1, 1, 3, 101));
+    ASSERT_EQ(prog_scene->fx_count, 1);
+    EXPECT_EQ(prog_scene->fx->part_count, 1u);
+    EXPECT_EQ(head_table[102].prog_fx, nullptr);
+    ASSERT_TRUE(patch_unpatch_head(4, 1));
+    EXPECT_EQ(prog_scene->fx, nullptr);
 }
 
 TEST(Programmer, LocatesTheClassesWhoseKeysAreHeld)
