@@ -115,20 +115,28 @@ int patch_remove_from_cues(int index)
     return removed;
 }
 
+static bool drop(uint32_t *list, uint32_t &count, uint32_t channel)
+{
+    const auto kept = uint32_t(std::remove(list, list + count, channel) - list);
+    const bool dropped = kept != count;
+    count = kept;
+    return dropped;
+}
+
+// A group lists heads by their first channel, and can list single channels.
 int patch_remove_from_groups(int index)
 {
     const HeadRecord *record = head_patched_record(index);
-    if (!record || record->head_offset != 0)
+    if (!record)
         return 0;
     int removed = 0;
     for (Group *group : group_table) {
         if (!group)
             continue;
-        uint32_t *end = std::remove(group->heads, group->heads + group->head_count, uint32_t(index));
-        const auto count = uint32_t(end - group->heads);
-        if (count == group->head_count)
+        bool changed = record->head_offset == 0 && drop(group->heads, group->head_count, record->index);
+        changed |= drop(group->elements, group->element_count, record->index);
+        if (!changed)
             continue;
-        group->head_count = count;
         group->change_flags |= CHANGE_TO_SEND;
         removed = 1;
     }

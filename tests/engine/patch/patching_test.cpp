@@ -126,6 +126,10 @@ TEST(Patching, UnpatchingTakesTheHeadOutOfTheShow)
     group_table[9] = alloc_group(9, 2);
     group_table[9]->heads[0] = 3;
     group_table[9]->heads[1] = 1;
+    group_table[9]->elements = alloc_head_elements(2); // single channels
+    group_table[9]->element_count = 2;
+    group_table[9]->elements[0] = 4;
+    group_table[9]->elements[1] = 1;
 
     EXPECT_FALSE(patch_unpatch_head(4, 0));
     EXPECT_THAT(take_messages(), ElementsAre("Head used in programming"));
@@ -140,6 +144,8 @@ TEST(Patching, UnpatchingTakesTheHeadOutOfTheShow)
     EXPECT_EQ(cue_table[5]->times[0].fade, 2);
     ASSERT_EQ(group_table[9]->head_count, 1u);
     EXPECT_EQ(group_table[9]->heads[0], 1u);
+    ASSERT_EQ(group_table[9]->element_count, 1u);
+    EXPECT_EQ(group_table[9]->elements[0], 1u);
     EXPECT_TRUE(patch_changed);
     EXPECT_FALSE(patch_unpatch_head(4, 1)) << "nothing there any more";
 }
