@@ -19,6 +19,7 @@ enum CommsType : uint16_t {
     COMMS_MEDIA_SERVERS = 27, // 10 count (16), then each one's IPv4 and name with its zero
     COMMS_UNIVERSES = 36,     // 10 count (16), then for each its output's kind (8), 0 (8), port address (16)
     COMMS_SNAPSHOT = 37,      // 12 icon id (32), 16 options (16)
+    COMMS_HEAD_LIST = 41,     // 10 count (16), then for each its channel (24) and level (8)
 };
 
 constexpr uint16_t COMMS_HELLO_REPLY = 0x1;

@@ -2,7 +2,6 @@
 
 #include "engine/comms/citp_link.h"
 #include "engine/comms/comms.h"
-#include "engine/comms/head_list.h"
 #include "engine/patch/heads.h"
 
 uint32_t ms_state;
@@ -30,11 +29,6 @@ uint16_t multi_console_mode;
 uint32_t external_vis_mode;
 
 void ms_apply_state() {}
-
-int comms_send_head_list_to_masters(const Palette *)
-{
-    return 0;
-}
 
 int sync_may_edit()
 {
