@@ -86,50 +86,35 @@ Pyramid pyramid_of(const Four &beams, const Four &targets)
 // With edge 1 of a length, each neighbour can end in two places.
 double neighbour(double edge, double cosine, double side, int sign)
 {
-    return edge * cosine + sign * std::sqrt(edge * edge * (cosine * cosine - 1) + side);
+    return edge * cosine + sign * std::sqrt(std::max(edge * edge * (cosine * cosine - 1) + side, 0.0));
 }
 
-// How wrong the third side is then.
-double third_side_error(const Pyramid &p, double edge, int sign0, int sign2)
+// The lengths of the edges with which the third side fits best. A few are near the right ones, which the fit
+// of all four beams then finds; looking for exact ones misses some where two lie close together.
+std::vector<Vector3d> possible_edges(const Pyramid &p)
 {
-    const double edge0 = neighbour(edge, p.cos01, p.side01, sign0);
-    const double edge2 = neighbour(edge, p.cos12, p.side12, sign2);
-    return edge0 * edge0 + edge2 * edge2 - 2 * edge0 * edge2 * p.cos20 - p.side20;
-}
-
-// Ends where the two last values don't differ any more, or leave what is defined.
-double secant_root(const auto &function, double a, double b, double estimate)
-{
-    constexpr int most = 100;
-    for (int i = 0; i < most; ++i) {
-        const double atA = function(a), atB = function(b);
-        const double next = (a * atB - atA * b) / (atB - atA);
-        if (std::isnan(next))
-            break;
-        a = b;
-        b = estimate = next;
-    }
-    return estimate;
-}
-
-std::vector<double> possible_edges(const Pyramid &p)
-{
+    constexpr int steps = 200;
     const double longest =
         std::sqrt(std::min(p.side12 / (1 - p.cos12 * p.cos12), p.side01 / (1 - p.cos01 * p.cos01)));
-    const double nearlyLongest = 0.999 * longest;
-    std::vector<double> edges;
-    for (int sign0 : {-1, 1}) {
-        for (int sign2 : {-1, 1}) {
-            const auto error = [&](double edge) { return third_side_error(p, edge, sign0, sign2); };
-            const double fromBelow = secant_root(error, 0, 0.01, 0);
-            if (fromBelow > 0 && fromBelow < longest)
-                edges.push_back(fromBelow);
-            const double fromAbove = secant_root(error, nearlyLongest, 0.998 * longest, nearlyLongest);
-            if (fromAbove > 0 && fromAbove < nearlyLongest)
-                edges.push_back(fromAbove);
+    std::vector<Vector3d> possible;
+    for (int sign0 : {1, -1}) {
+        for (int sign2 : {1, -1}) {
+            std::array<Vector3d, steps + 1> edges;
+            std::array<double, steps + 1> errors;
+            for (int i = 0; i <= steps; ++i) {
+                const double edge = longest * i / steps;
+                const double edge0 = neighbour(edge, p.cos01, p.side01, sign0);
+                const double edge2 = neighbour(edge, p.cos12, p.side12, sign2);
+                edges[i] = {edge0, edge, edge2};
+                errors[i] = std::fabs(edge0 * edge0 + edge2 * edge2 - 2 * edge0 * edge2 * p.cos20 - p.side20);
+            }
+            for (int i = 1; i <= steps; ++i)
+                if (errors[i] <= errors[i - 1] && (i == steps || errors[i] <= errors[i + 1]) &&
+                    edges[i].minCoeff() > 0)
+                    possible.push_back(edges[i]);
         }
     }
-    return edges;
+    return possible;
 }
 
 Pose triangle_frame(const Three &corners)
@@ -148,18 +133,10 @@ std::vector<Pose> first_poses(const Four &beams, const Four &targets)
     const Pyramid p = pyramid_of(beams, targets);
     const Pose stage = triangle_frame({targets[0], targets[1], targets[2]});
     std::vector<Pose> poses;
-    for (double edge : possible_edges(p)) {
-        for (int sign0 : {1, -1}) {
-            for (int sign2 : {1, -1}) {
-                const double edge0 = neighbour(edge, p.cos01, p.side01, sign0);
-                const double edge2 = neighbour(edge, p.cos12, p.side12, sign2);
-                if (edge0 > 0 && edge2 > 0)
-                    poses.push_back(
-                        stage *
-                        triangle_frame({edge0 * beams[0], edge * beams[1], edge2 * beams[2]}).inverse());
-            }
-        }
-    }
+    for (const Vector3d &edges : possible_edges(p))
+        poses.push_back(
+            stage *
+            triangle_frame({edges[0] * beams[0], edges[1] * beams[1], edges[2] * beams[2]}).inverse());
     return poses;
 }
 

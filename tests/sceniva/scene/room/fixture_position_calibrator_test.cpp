@@ -50,7 +50,7 @@ TEST(FixturePositionCalibrator, FindsHeadsAboveTheStage)
         return std::uniform_real_distribution<float>(a, b)(random);
     };
     for (int i = 0; i < 50; ++i) {
-        const QVector3D pivot(between(-6, 6), between(4, 9), between(-5, 8));
+        const QVector3D pivot(between(-10, 10), between(3, 12), between(-10, 10));
         const QVector3D angles(between(-30, 30), between(-180, 180), between(-30, 30));
         const QMatrix4x4 rotation = turned(angles.x(), angles.y(), angles.z());
         QString report;
