@@ -20,6 +20,11 @@ IconLock icon_cache_lock()
     return IconLock(icon_mutex);
 }
 
+std::map<uint32_t, IconCacheEntry> &icon_cache_entries()
+{
+    return icon_cache;
+}
+
 // ---- Entries -------------------------------------------------------------------------------------------
 
 void icon_cache_insert(uint32_t id, const IconCacheEntry &entry)

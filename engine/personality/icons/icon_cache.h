@@ -4,6 +4,10 @@
 #include "engine/personality/icons/icons.h"
 
 #include <QStringList>
+#include <map>
+
+// By id. Hold icon_cache_lock for as long as you use them.
+std::map<uint32_t, IconCacheEntry> &icon_cache_entries();
 
 // Where icon files are looked for: each holds a folder "icons".
 QStringList icon_folders();
