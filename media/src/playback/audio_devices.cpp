@@ -2,10 +2,26 @@
 
 #include "engine/foundation/host/logger.h"
 
+#include <algorithm>
+
+// ALSA lists its plug-ins before the sound server's devices, and the settings only have room for eight.
+static QList<QAudioDeviceInfo> usual_ones_first()
+{
+    QList<QAudioDeviceInfo> devices = QAudioDeviceInfo::availableDevices(QAudio::AudioOutput);
+    // One without a name stands for a sound server that doesn't answer.
+    const auto nameless = [](const QAudioDeviceInfo &device) { return device.deviceName().isEmpty(); };
+    devices.erase(std::remove_if(devices.begin(), devices.end(), nameless), devices.end());
+    const QAudioDeviceInfo preferred = defaultAudioOutputDevice();
+    const auto rank = [&](const QAudioDeviceInfo &device) {
+        return device == preferred ? 0 : device.realm() == preferred.realm() ? 1 : 2;
+    };
+    std::stable_sort(devices.begin(), devices.end(), [&](const auto &a, const auto &b) { return rank(a) < rank(b); });
+    return devices;
+}
+
 QList<QAudioDeviceInfo> audioOutputDevices()
 {
-    static const QList<QAudioDeviceInfo> devices =
-        QAudioDeviceInfo::availableDevices(QAudio::AudioOutput);
+    static const QList<QAudioDeviceInfo> devices = usual_ones_first();
     return devices;
 }
 

@@ -3,7 +3,8 @@
 #include <QAudioDeviceInfo>
 #include <QList>
 
-// What sound can go to, in the order that the settings count by. It stays the same while the program runs.
+// What sound can go to, in the order that the settings count by: the system's choice comes first. The list
+// stays the same while the program runs.
 QList<QAudioDeviceInfo> audioOutputDevices();
 QAudioDeviceInfo defaultAudioOutputDevice(); // the system's
 

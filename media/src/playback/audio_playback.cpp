@@ -1,38 +1,128 @@
 #include "media/src/playback/audio_playback.h"
 
-AudioPlayback::AudioPlayback() {}
+#include "media/src/playback/layer_log.h"
+#include "media/src/playback/simple_audio_stream.h"
 
-void AudioPlayback::play(const QString &, uint, uint, float) {}
+#include <atomic>
+#include <cmath>
 
-void AudioPlayback::stop() {}
+static constexpr float SPEED_TOLERANCE = 10.0F / 65535;
+static constexpr int FRAMES_PER_SECOND = 25;
+static constexpr int CONTEXT_INDEX = 9999;
+static constexpr uint TO_THE_END = 0xFFFFFF;
 
-void AudioPlayback::setVolume(float) {}
+static std::atomic<AudioPlayback::Id> next_id = 1;
 
-void AudioPlayback::setGainPan(float, float) {}
+static LayerContext context_of(AudioPlayback::Id id)
+{
+    LayerContext context(CONTEXT_INDEX, qPrintable(QStringLiteral("play_%1").arg(id)));
+    context.id = char(id <= 25 ? 'A' + id : '-');
+    return context;
+}
 
-void AudioPlayback::setLoop(bool) {}
+static void log_life(const char *text)
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "%s", text);
+}
 
-void AudioPlayback::setSpeed(float) {}
+AudioPlayback::AudioPlayback() : id(next_id++), stream(new SimpleAudioStream(context_of(id)))
+{
+    qRegisterMetaType<AudioPlayback::Id>("AudioPlayback::Id");
+    qRegisterMetaType<AudioPlayback::Seconds>("AudioPlayback::Seconds");
+    connect(stream, &SimpleAudioStream::audioLevel, stream,
+            [this](float left, float right) { emit audioLevel(id, left, right); });
+    connect(stream, &SimpleAudioStream::progress, stream,
+            [this](float seconds) { emit progress(id, seconds); });
+    connect(stream, &SimpleAudioStream::stopped, this, &AudioPlayback::stopped);
 
-void AudioPlayback::setStartFrame(uint) {}
+    stream->moveToThread(&thread);
+    thread.setObjectName(QStringLiteral("pb_%1").arg(id));
+    connect(&thread, &QThread::started, stream, [] { log_life("Playback thread started."); });
+    connect(&thread, &QThread::started, stream, &SimpleAudioStream::threadStarted);
+    connect(
+        &thread, &QThread::finished, this, [] { log_life("Bye."); }, Qt::DirectConnection);
+    connect(&thread, &QThread::finished, stream, &QObject::deleteLater);
+    thread.start(QThread::TimeCriticalPriority);
+}
 
-void AudioPlayback::setEndFrame(uint) {}
+AudioPlayback::~AudioPlayback()
+{
+    thread.quit();
+    thread.wait();
+    emit audioLevel(id, -1, -1);
+}
+
+// ---- Requests --------------------------------------------------------------------------------------------
+
+void AudioPlayback::play(const QString &file, uint start, uint end, float volume)
+{
+    if (Logger::isEnabled(LEVEL_AUDIO))
+        log_printf(LEVEL_AUDIO, "AudioPlayback::play '%s', %u-%u %f", qPrintable(file), start, end,
+                   double(volume));
+    emit stream->gainPanChanged(volume, 0.5);
+    emit stream->enabledChanged(true);
+    emit stream->mediaChanged(file, start, end);
+}
+
+void AudioPlayback::stop()
+{
+    emit stream->mediaChanged({}, 0, TO_THE_END);
+}
+
+void AudioPlayback::setVolume(float volume)
+{
+    emit stream->gainPanChanged(volume, 0.5);
+}
+
+void AudioPlayback::setGainPan(float gain, float pan)
+{
+    emit stream->gainPanChanged(gain, pan);
+}
+
+void AudioPlayback::setLoop(bool on)
+{
+    emit stream->loopChanged(on);
+}
+
+void AudioPlayback::setSpeed(float speed)
+{
+    emit stream->enabledChanged(speed > 0 && std::fabs(speed - 1) < SPEED_TOLERANCE);
+}
+
+void AudioPlayback::setStartFrame(uint frame)
+{
+    emit stream->startFrameChanged(frame);
+}
+
+void AudioPlayback::setEndFrame(uint frame)
+{
+    emit stream->endFrameChanged(frame);
+}
+
+void AudioPlayback::setMasterVolume(float volume)
+{
+    emit stream->masterVolumeChanged(volume);
+}
+
+void AudioPlayback::setDevice(uint index)
+{
+    emit stream->deviceChanged(index);
+}
+
+// ---- What is known ---------------------------------------------------------------------------------------
 
 AudioPlayback::Seconds AudioPlayback::duration() const
 {
-    return 0;
+    return stream->duration();
 }
 
 int64_t AudioPlayback::startFrame() const
 {
-    return 0;
+    return stream->startPoint() * FRAMES_PER_SECOND / 1'000'000;
 }
 
 int64_t AudioPlayback::endFrame() const
 {
-    return 0;
+    return stream->endPoint() * FRAMES_PER_SECOND / 1'000'000;
 }
-
-void AudioPlayback::setMasterVolume(float) {}
-
-void AudioPlayback::setDevice(uint) {}

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <QObject>
+#include <QThread>
+
+class SimpleAudioStream;
 
 class AudioPlayback : public QObject
 {
@@ -12,6 +15,7 @@ public:
     using Seconds = float;
 
     AudioPlayback();
+    ~AudioPlayback() override;
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
     void stop();                                                        // what is queued plays out
@@ -36,4 +40,9 @@ signals:
     void audioLevel(AudioPlayback::Id id, float left, float right); // -1 for both: no sound
     void progress(AudioPlayback::Id id, AudioPlayback::Seconds seconds);
     void stopped();
+
+private:
+    const Id id;
+    QThread thread;
+    SimpleAudioStream *stream; // deleted when the thread ends
 };

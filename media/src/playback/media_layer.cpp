@@ -61,7 +61,7 @@ void MediaLayer::connectAudioStream()
     AudioStream *stream = audioStream.get();
     log_life(&audioThread, layer.id, "Audio thread started.", "Audio Bye.");
     connect(&audioThread, &QThread::started, stream, &AudioStream::threadStarted);
-    connect(&audioThread, &QThread::finished, stream, &AudioStream::stop);
+    connect(&audioThread, &QThread::finished, stream, &AudioStream::closeDevice);
     connect(stream, &AudioStream::audioLevel, this, [this](float left, float right) {
         const float factor = left == -1 ? 1 : float(intensity); // -1 says that there is no sound
         emit audioLevel(index(), true, left * factor, right * factor);

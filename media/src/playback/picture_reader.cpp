@@ -13,6 +13,7 @@ static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begin
 static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
 
 static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
+static constexpr size_t MOST_AHEAD = 32;        // packets, where sound lies far behind its pictures
 
 // ---- Places and times ------------------------------------------------------------------------------------
 
@@ -123,6 +124,8 @@ AvError PictureReader::rewind()
 
 void PictureReader::flush()
 {
+    ahead.clear();
+    soundEnd = AV_NOPTS_VALUE;
     avcodec_flush_buffers(file.video.get());
     if (file.audio)
         avcodec_flush_buffers(file.audio.get());
@@ -151,8 +154,11 @@ AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
     }
     passed.clear();
     const AvError error = find(picture, sound);
-    if (!error)
+    if (!error) {
         shown = next - 1;
+        if (file.audio)
+            readSoundBeside(*picture, sound);
+    }
     wanted = UNKNOWN;
     return error;
 }
@@ -226,7 +232,7 @@ AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)
         if (result != AVERROR(EAGAIN))
             return {"avcodec_receive_frame()", result};
 
-        result = av_read_frame(file.format.get(), packet.get());
+        result = nextPacket();
         const bool cut = result >= 0 && (packet->flags & AV_PKT_FLAG_CORRUPT) && avio_feof(file.format->pb);
         if (result == AVERROR_EOF || cut) { // the decoder may still hold some back
             av_packet_unref(packet.get());
@@ -245,6 +251,35 @@ AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)
     }
 }
 
+int PictureReader::nextPacket()
+{
+    if (ahead.empty())
+        return av_read_frame(file.format.get(), packet.get());
+    av_packet_move_ref(packet.get(), ahead.front().get());
+    ahead.pop_front();
+    return 0;
+}
+
+// Most of it stands behind the picture in the file. Before a jump it would never be read.
+void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound)
+{
+    const int64_t end =
+        av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base, file.audioStream->time_base) +
+        av_rescale_q(file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
+    while (soundEnd < end && ahead.size() < MOST_AHEAD) {
+        PacketPtr next_one(av_packet_alloc());
+        if (!next_one || av_read_frame(file.format.get(), next_one.get()) < 0)
+            return;
+        if (next_one->stream_index == file.info.audioStream) {
+            packet = std::move(next_one);
+            decodeSound(sound);
+            av_packet_unref(packet.get());
+        } else if (next_one->stream_index == file.info.videoStream) {
+            ahead.push_back(std::move(next_one));
+        }
+    }
+}
+
 // Sound that can't be decoded costs no picture.
 void PictureReader::decodeSound(std::vector<FramePtr> &sound)
 {
@@ -254,6 +289,8 @@ void PictureReader::decodeSound(std::vector<FramePtr> &sound)
         if (avcodec_receive_frame(file.audio.get(), block.get()) < 0)
             return;
         block->pts = block->best_effort_timestamp;
+        soundEnd = block->pts + av_rescale_q(block->nb_samples, {1, std::max(block->sample_rate, 1)},
+                                             file.audioStream->time_base);
         sound.push_back(std::move(block));
     }
 }

@@ -32,7 +32,9 @@ private:
     AvError find(FramePtr &picture, std::vector<FramePtr> &sound);
     Landing place(const AVFrame &picture);
     AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
+    int nextPacket();
     void decodeSound(std::vector<FramePtr> &sound);
+    void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound);
     int64_t firstEntry() const;
     int64_t timeOf(int64_t number) const;
     int64_t numberAt(int64_t time) const;
@@ -48,6 +50,8 @@ private:
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
     bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
+    std::deque<PacketPtr> ahead;        // of pictures, met on the way to the sound of the last one
+    int64_t soundEnd = AV_NOPTS_VALUE;  // of what was read
     FramePtr recalled;
     std::deque<FramePtr>
         passed; // the pictures up to `lastPassed` that were decoded on the way to the last one

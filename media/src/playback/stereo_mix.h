@@ -1,0 +1,29 @@
+// Makes the 16-bit stereo that sound devices get out of decoded sound. Of more than two channels it takes the
+// first two.
+#pragma once
+
+#include <cstdint>
+
+class Frame;
+
+class StereoMix
+{
+public:
+    static constexpr int BYTES = 4; // of a sample on both sides
+
+    void set(float gain, float pan); // pan from 0, all on the left, to 1
+
+    // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
+    int convert(Frame &frame, int16_t *out, int room) const;
+
+    float ll = 0; // from the left channel to the left side
+    float lr = 0;
+    float rl = 0;
+    float rr = 0;
+};
+
+struct StereoLevel {
+    float left = -1; // no sound
+    float right = -1;
+};
+StereoLevel peakLevel(const int16_t *samples, int count);

@@ -1,0 +1,120 @@
+// Clips with sound on a layer, with the real clock and a device that is listened to.
+#include "media/src/playback/media_layer.h"
+#include "media/src/playback/timing_engine.h"
+#include "tests/media/playback/clip.h"
+#include "tests/media/playback/sound_server.h"
+#include "tests/support/log_capture.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <gtest/gtest.h>
+
+static constexpr int TONE_PEAK = 4096;
+
+class AudioStreamTest : public testing::Test
+{
+protected:
+    AudioStreamTest()
+    {
+        // A window that draws and swaps at once.
+        Engine *engine = clock.engine();
+        engine->addLayer(context);
+        QObject::connect(&layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
+        QObject::connect(engine, &Engine::prepareFrame, &layer, &MediaLayer::prepareFrame,
+                         Qt::DirectConnection);
+        QObject::connect(engine, &Engine::skipFrame, &layer, &MediaLayer::skipFrame, Qt::DirectConnection);
+        QObject::connect(engine, &Engine::currentFrame, &layer, &MediaLayer::currentFrame,
+                         Qt::DirectConnection);
+        QObject::connect(engine, &Engine::render, &layer, [this](SequenceNumber frame) {
+            layer.render({}, frame);
+            drawn++;
+        });
+        QObject::connect(engine, &Engine::swapBuffer, engine, [engine] { engine->verticalSynch(0); });
+        QObject::connect(&layer, &MediaLayer::audioLevel, &layer,
+                         [this](LayerIndex, bool, float left, float) { level = left; });
+        layer.setIntensity(1);
+        layer.setAudioGainPan(1, 0.5);
+        clock.start();
+        engine->enableRendering(true);
+    }
+    ~AudioStreamTest() override { clock.stop(); }
+
+    template <typename Condition> bool wait(Condition condition, int limit = 20'000)
+    {
+        QElapsedTimer timer;
+        for (timer.start(); !condition(); QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 5)) {
+            if (timer.hasExpired(limit))
+                return false;
+        }
+        return true;
+    }
+
+    void draw(int pictures)
+    {
+        const int until = drawn + pictures;
+        EXPECT_TRUE(wait([&] { return drawn >= until; }));
+    }
+
+    SoundServer server; // first: the layer looks for devices
+    LogCapture log;
+    ClipFolder clips;
+    const LayerContext context{2, nullptr};
+    TimingEngine clock;
+    MediaLayer layer{context};
+    int drawn = 0;
+    float level = 0;
+};
+
+TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
+{
+    NEED_SOUND(server);
+    const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le");
+    layer.setMedia(clip, 3, 25, PlayMode::LOOP, false, 1); // no whole number of waves
+    ASSERT_TRUE(wait([this] { return level > 0; }));
+    server.startRecording();
+    draw(60);
+    layer.setMedia(clip, 50, 72, PlayMode::LOOP, false, 1);
+    draw(60);
+    layer.setStartFrame(80); // a jump
+    layer.setEndFrame(99);
+    draw(30);
+    const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
+    EXPECT_NEAR(peakOf(heard), TONE_PEAK * 0.707, 300);
+    EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
+}
+
+TEST_F(AudioStreamTest, IsSilentUnlessItPlaysForwardsAtNormalSpeed)
+{
+    NEED_SOUND(server);
+    const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le");
+    layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(wait([this] { return level > 0; }));
+    for (const float speed : {2.0F, 0.0F, -1.0F}) {
+        layer.setSpeed(speed);
+        EXPECT_TRUE(wait([this] { return level == -1; })) << speed;
+        layer.setSpeed(1);
+        EXPECT_TRUE(wait([this] { return level > 0; })) << speed;
+    }
+    layer.setPlayMode(PlayMode::ONCE);
+    bool stopped = false;
+    QObject::connect(&layer, &MediaLayer::audioStopped, [&] { stopped = true; });
+    EXPECT_TRUE(wait([&] { return stopped && level == -1; }));
+}
+
+TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
+{
+    NEED_SOUND(server);
+    const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le", 20);
+    layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(wait([this] { return level > 0; }));
+    server.unplug();
+    ASSERT_TRUE(wait([this] { return level == -1; }));
+    draw(30);
+    for (int i = 0; i < 3; i++) { // the next clips don't find it either
+        layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+        draw(20);
+    }
+    const auto lines = [this](const char *text) { return log.lines().filter(text).size(); };
+    EXPECT_TRUE(wait([&] { return lines("isn't there any more") == 1; }));
+    EXPECT_EQ(lines("was lost"), 1);
+}
