@@ -15,7 +15,8 @@ static QList<QAudioDeviceInfo> usual_ones_first()
     const auto rank = [&](const QAudioDeviceInfo &device) {
         return device == preferred ? 0 : device.realm() == preferred.realm() ? 1 : 2;
     };
-    std::stable_sort(devices.begin(), devices.end(), [&](const auto &a, const auto &b) { return rank(a) < rank(b); });
+    std::stable_sort(devices.begin(), devices.end(),
+                     [&](const auto &a, const auto &b) { return rank(a) < rank(b); });
     return devices;
 }
 

@@ -83,7 +83,7 @@ void AudioStream::updateEnabled()
         return;
     flush("disabled");
     state = FLUSHING;
-    device.writeSilence(std::min(device.room(), device.rate() / 100)); // so that it ends without a click
+    device.fadeOut();
     emit audioLevel(-1, -1);
 }
 
@@ -120,8 +120,8 @@ void AudioStream::start(const QString &fileName, float newFrameRate, int rate, i
 void AudioStream::stop()
 {
     feeder.stop();
-    device.stop();
     flush("AudioStream::stop");
+    device.fadeOut();
     state = PENDING;
 }
 
@@ -146,8 +146,6 @@ void AudioStream::handleStateChange(QAudio::State now)
     if (now != QAudio::IdleState || !device.isIdle())
         return;
     const FrameAction action = lastVideoFrame.action;
-    TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
-    state = FLUSHING;
     if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK)
         emit stopped();
     emit audioLevel(-1, -1);
@@ -183,8 +181,9 @@ void AudioStream::queueSound(const Frame &frame)
     }
     if (!checkMediaSequence(frame))
         return;
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "Queuing frame ~%lld, pts %f-%f, %d samples", (long long)frame.sequence,
-                double(frame.start) / 1e6, double(frame.end) / 1e6, frame.frame->nb_samples);
+    TRACE_LAYER(LEVEL_AUDIO, layer.id, "Queuing frame ~%lld, pts %f-%f, %d samples",
+                (long long)frame.sequence, double(frame.start) / 1e6, double(frame.end) / 1e6,
+                frame.frame->nb_samples);
     queue.push_back(frame);
     processQueue();
 }

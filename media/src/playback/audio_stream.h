@@ -93,7 +93,7 @@ private:
     float lateness = 0;         // of the sound, smoothed
 
     Frame lastVideoFrame;
-    bool pictureSeen = false; // of this file
+    bool pictureSeen = false;   // of this file
     QElapsedTimer sincePicture; // or since the file was opened
     QBasicTimer feeder;
 

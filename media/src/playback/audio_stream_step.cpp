@@ -114,7 +114,7 @@ bool AudioStream::restart()
         device.writeSilence(int(early * device.rate() / 1'000'000));
     else if (early < -tolerance)
         head.jumpTo(due);
-    if (std::abs(head.position - nextTime) > 1000)
+    if (std::abs(head.position - nextTime) > 100)
         device.join();
     nextTime = head.position;
     state = PLAYING;
@@ -148,6 +148,7 @@ void AudioStream::keepAwake()
     if (!device.isOpen() || !pictureMoves())
         return;
     if (device.isIdle()) {
+        TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
         device.fillUp();
         state = FLUSHING;
     } else if (device.heldTime() < LOW) {

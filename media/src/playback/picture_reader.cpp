@@ -263,9 +263,9 @@ int PictureReader::nextPacket()
 // Most of it stands behind the picture in the file. Before a jump it would never be read.
 void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound)
 {
-    const int64_t end =
-        av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base, file.audioStream->time_base) +
-        av_rescale_q(file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
+    const int64_t end = av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base,
+                                     file.audioStream->time_base) +
+                        av_rescale_q(file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
     while (soundEnd < end && ahead.size() < MOST_AHEAD) {
         PacketPtr next_one(av_packet_alloc());
         if (!next_one || av_read_frame(file.format.get(), next_one.get()) < 0)

@@ -77,7 +77,7 @@ void SimpleAudioStream::handleEnabledChange(bool on)
 {
     if (enabled && !on) {
         if (device)
-            device->writeSilence(std::min(device->room(), device->rate() / 100)); // ends without a click
+            device->fadeOut();
         emit audioLevel(-1, -1);
     }
     enabled = on;
@@ -132,7 +132,8 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
         decoder->audioSeek(startTime);
     if (!enabled)
         emit audioLevel(-1, -1);
-    QMetaObject::invokeMethod(this, &SimpleAudioStream::serve, Qt::QueuedConnection); // its volume comes first
+    QMetaObject::invokeMethod(this, &SimpleAudioStream::serve,
+                              Qt::QueuedConnection); // its volume comes first
 }
 
 void SimpleAudioStream::handleDeviceChange(uint index)

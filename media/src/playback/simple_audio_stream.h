@@ -1,5 +1,5 @@
-// Plays a file that has nothing but sound. It lives on a thread of its own: ask it by its signals. What may be
-// called from other threads as well says so.
+// Plays a file that has nothing but sound. It lives on a thread of its own: ask it by its signals. What may
+// be called from other threads as well says so.
 #pragma once
 
 #include "media/src/playback/frame.h"
@@ -69,16 +69,16 @@ private:
     void stopPlayback();
 
     const LayerContext layer;
-    MediaDecoder *decoder; // a child, so that it goes to the same thread
+    MediaDecoder *decoder;              // a child, so that it goes to the same thread
     std::map<int, SoundDevice> devices; // one for each sample rate that was met
     SoundDevice *device = nullptr;      // of these, the one in use
     uint deviceIndex;
     QBasicTimer feeder;
 
-    Frame current;         // being played. Without data: read the next
-    bool rangeEnds = false; // with it
+    Frame current;            // being played. Without data: read the next
+    bool rangeEnds = false;   // with it
     bool beginsAgain = false; // the current one follows the end of a loop
-    bool ended = true;      // what the device holds is the last
+    bool ended = true;        // what the device holds is the last
     bool playing = false;
     int reopened = 0; // for this file
     bool enabled = false;

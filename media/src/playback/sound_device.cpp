@@ -77,18 +77,14 @@ static void log_rates(const QAudioDeviceInfo &info, char tag)
 
 bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat)
 {
-    stop();
-    if (output && rate == this->rate() && index == chosen) {
+    if (isOpen() && rate == this->rate() && index == chosen) {
         TRACE_LAYER(LEVEL_AUDIO, tag, "keeping existing audio output");
-    } else {
-        if (output)
-            TRACE_LAYER(LEVEL_AUDIO, tag, "rate changing %d->%d - resetting audio device", this->rate(),
-                        rate);
-        close();
-        if (!choose(index, rate, anyFormat))
-            return false;
+        return true;
     }
-    return start(bufferLength);
+    if (output)
+        TRACE_LAYER(LEVEL_AUDIO, tag, "rate changing %d->%d - resetting audio device", this->rate(), rate);
+    close();
+    return choose(index, rate, anyFormat) && start(bufferLength);
 }
 
 bool SoundDevice::choose(uint index, int rate, bool anyFormat)
@@ -153,19 +149,13 @@ bool SoundDevice::start(Pts_us bufferLength)
     return true;
 }
 
-void SoundDevice::stop()
-{
-    device = nullptr;
-    if (output)
-        output->stop();
-}
-
 void SoundDevice::close()
 {
-    stop();
+    device = nullptr;
     if (!output)
         return;
     output->disconnect();
+    output->stop();
     output.release()->deleteLater();
 }
 
@@ -182,24 +172,29 @@ bool SoundDevice::isIdle() const
     return device && output->state() == QAudio::IdleState;
 }
 
-int SoundDevice::room()
+int SoundDevice::free()
 {
     if (!device)
         return 0;
-    const int free = output->bytesFree();
-    if (free > 0)
+    const int bytes = output->bytesFree();
+    if (bytes > 0)
         sinceTaken.start();
-    if (free < 0 || output->state() == QAudio::StoppedState || sinceTaken.hasExpired(LONGEST_SILENCE)) {
+    if (bytes < 0 || output->state() == QAudio::StoppedState || sinceTaken.hasExpired(LONGEST_SILENCE)) {
         lost();
         return 0;
     }
-    return std::min(free / StereoMix::BYTES, capacity);
+    return std::min(bytes / StereoMix::BYTES, capacity);
+}
+
+int SoundDevice::room()
+{
+    return std::max(free() - rate() / JOINS_PER_SECOND, 0);
 }
 
 // It tells its room in whole periods, on the average half of one too late.
 Pts_us SoundDevice::heldTime()
 {
-    const int samples = std::max(held() - period / 2, 0);
+    const int samples = std::max(capacity - free() - period / 2, 0);
     return isOpen() ? samples * 1'000'000LL / rate() : 0;
 }
 
@@ -208,7 +203,8 @@ int SoundDevice::write(int16_t *samples, int count)
     if (!device || count <= 0)
         return 0;
     smooth(samples, count);
-    const auto bytes = device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
+    const auto bytes =
+        device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
     const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
     for (int i = std::max(taken - 2, 0); i < taken; i++) {
         for (int side = 0; side < 2; side++) {
@@ -230,9 +226,14 @@ int SoundDevice::writeSilence(int count)
     return taken;
 }
 
+void SoundDevice::fadeOut()
+{
+    writeSilence(std::min(free(), rate() / JOINS_PER_SECOND));
+}
+
 void SoundDevice::fillUp()
 {
-    writeSilence(room());
+    writeSilence(free());
 }
 
 // Leads over from the last sample to what comes next, unless that fits by itself, as in a good loop.
@@ -242,7 +243,7 @@ void SoundDevice::smooth(int16_t *samples, int count)
     if (std::exchange(joining, false)) {
         for (int side = 0; side < 2; side++) {
             const int step = std::abs(samples[side] - last[side]);
-            if (step > 2 * std::abs(lastStep[side]) + AUDIBLE_STEP)
+            if (stepsLeft > 0 || step > 2 * std::abs(lastStep[side]) + AUDIBLE_STEP)
                 stepsLeft = length;
             joinFrom[side] = last[side];
         }

@@ -21,7 +21,8 @@ protected:
     template <typename Condition> bool wait(Condition condition, int limit = 20'000)
     {
         QElapsedTimer timer;
-        for (timer.start(); !condition(); QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20)) {
+        for (timer.start(); !condition();
+             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20)) {
             if (timer.hasExpired(limit))
                 return false;
         }
@@ -45,6 +46,7 @@ protected:
         stops = 0;
         playback->play(file, start, end, 1);
         EXPECT_TRUE(wait([this] { return stops > 0; }));
+        QThread::msleep(100); // what is on its way
         return server.stopRecording();
     }
 
@@ -61,9 +63,9 @@ TEST_F(AudioPlaybackTest, PlaysFilesOfAnyKindAtTheirPitch)
 {
     NEED_SOUND(server);
     create();
-    for (const char *kind :
-         {"mono.wav|-ar 44100", "eight_bits.wav|-af pan=stereo|c0=c0|c1=c0 -c:a pcm_u8", "surround.wav|-af pan=5.1|FL=c0|FR=c0",
-          "fine.wav|-ar 96000", "planar.mp3|-af pan=stereo|c0=c0|c1=c0", "short.wav|-t 0.1"}) {
+    for (const char *kind : {"mono.wav|-ar 44100", "eight_bits.wav|-af pan=stereo|c0=c0|c1=c0 -c:a pcm_u8",
+                             "surround.wav|-af pan=5.1|FL=c0|FR=c0", "fine.wav|-ar 96000",
+                             "planar.mp3|-af pan=stereo|c0=c0|c1=c0", "short.wav|-t 0.1"}) {
         SCOPED_TRACE(kind);
         const QString text = kind;
         const QString name = text.section('|', 0, 0);

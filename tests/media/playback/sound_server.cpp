@@ -67,7 +67,6 @@ void SoundServer::startRecording()
 
 std::vector<int16_t> SoundServer::stopRecording()
 {
-    QThread::msleep(100); // what is on its way
     recorder.terminate();
     recorder.waitForFinished();
     QFile file(folder.filePath("recording"));
