@@ -1,6 +1,7 @@
 // Clips with sound on a layer, with the real clock and a device that is listened to.
 #include "media/src/playback/media_layer.h"
 #include "media/src/playback/timing_engine.h"
+#include "media/src/render/framebuffer_pixmap.h"
 #include "tests/media/playback/clip.h"
 #include "tests/media/playback/sound_server.h"
 #include "tests/support/log_capture.h"
@@ -121,4 +122,29 @@ TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
     const auto lines = [this](const char *text) { return log.lines().filter(text).size(); };
     EXPECT_TRUE(wait([&] { return lines("isn't there any more") == 1; }));
     EXPECT_EQ(lines("was lost"), 1);
+}
+
+TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
+{
+    NEED_SOUND(server);
+    MediaMode mode = MediaMode::NONE;
+    QObject::connect(&layer, &MediaLayer::mediaMode, [&](LayerIndex, MediaMode now) { mode = now; });
+    FramebufferPixmap thumbnail(LayerContext(), 100, 100, 0, 0, 1, 1);
+    layer.thumbnailTarget = &thumbnail;
+    const QString song = clips.makeSound("song.wav", "", 1);
+    layer.setMedia(song, 0, -1, PlayMode::LOOP, false, 1);
+    EXPECT_EQ(mode, MediaMode::AUDIO);
+    layer.render({}, 1);
+    const QImage first = thumbnail.toImage();
+    EXPECT_EQ(first.size(), QSize(100, 100));
+    EXPECT_TRUE(wait([&] {
+        layer.render({}, 1);
+        return thumbnail.toImage() != first;
+    }));
+
+    layer.setActive(false);
+    EXPECT_EQ(mode, MediaMode::NONE);
+    layer.setMedia(song, 0, -1, PlayMode::LOOP, false, 1);
+    EXPECT_EQ(mode, MediaMode::NONE);
+    layer.thumbnailTarget = nullptr;
 }

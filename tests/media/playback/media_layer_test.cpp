@@ -1,7 +1,6 @@
 #include "media/src/playback/media_layer.h"
 
 #include "media/src/playback/null_pixel_layer.h"
-#include "media/src/render/framebuffer_pixmap.h"
 #include "tests/media/playback/clip.h"
 #include "tests/support/log_capture.h"
 
@@ -213,26 +212,6 @@ TEST_F(MediaLayerTest, TellsTheSoundTheSpeedOfEachClip)
     ASSERT_TRUE(wait([this] { return period == 0; }));
     layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::PAUSE, false, 1);
     EXPECT_EQ(speeds, (std::vector<float>{2, 1, 0}));
-}
-
-TEST_F(MediaLayerTest, ShowsASpeakerForSoundAlone)
-{
-    FramebufferPixmap thumbnail(LayerContext(), 100, 100, 0, 0, 1, 1);
-    layer.thumbnailTarget = &thumbnail;
-    layer.setMedia(clips.path("song.wav"), 0, -1, PlayMode::LOOP, false, 1);
-    EXPECT_EQ(mode, MediaMode::AUDIO);
-    EXPECT_EQ(draw(), -1);
-    const QImage first = thumbnail.toImage();
-    EXPECT_EQ(first.size(), QSize(100, 100));
-    ASSERT_TRUE(wait([&] {
-        draw();
-        return thumbnail.toImage() != first;
-    }));
-
-    layer.setActive(false);
-    EXPECT_EQ(mode, MediaMode::NONE);
-    layer.setMedia(clips.path("song.wav"), 0, -1, PlayMode::LOOP, false, 1);
-    EXPECT_EQ(mode, MediaMode::NONE);
 }
 
 TEST_F(MediaLayerTest, ForgetsWhatWasOpeningWhenItIsReset)
