@@ -11,6 +11,7 @@
 #include <poll.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/wire.h"
@@ -40,10 +41,25 @@ sockaddr_in socket_address(uint32_t ip)
     return address;
 }
 
-bool wait_for(int fd, short events)
+// In steps, so that a thread that is to end doesn't wait for a silent console.
+bool wait_for(int fd, short events, int milliseconds = SILENCE_MS)
 {
     pollfd waiting = {fd, events, 0};
-    return poll(&waiting, 1, SILENCE_MS) > 0;
+    for (int passed = 0; passed < milliseconds; passed += STOP_CHECK_MS) {
+        if (QThread::currentThread()->isInterruptionRequested())
+            return false;
+        if (const int ready = poll(&waiting, 1, STOP_CHECK_MS))
+            return ready > 0;
+    }
+    return false;
+}
+
+bool connect_to(int fd, uint32_t ip)
+{
+    const sockaddr_in console = socket_address(ip);
+    const int state =
+        sock_connect_timeout(fd, reinterpret_cast<const sockaddr *>(&console), sizeof console, 0);
+    return !state || (state > 0 && wait_for(fd, POLLOUT, CONNECT_MS) && !sock_connect_wait(fd, 0));
 }
 
 bool send_all(int fd, const char *data, qint64 length)
@@ -237,6 +253,7 @@ void kftp_keep_running()
 
 void kftp_stop()
 {
+    kftp_stop_requests();
     if (!server)
         return;
     server->stop();
@@ -255,10 +272,8 @@ int kftp_get_file(const QString &path, uint32_t console_ip, const QString &targe
     int fd = sock_open(AF_INET, SOCK_STREAM, 0);
     if (fd <= 0)
         return 0;
-    const sockaddr_in console = socket_address(console_ip);
-    const bool got =
-        !sock_connect_timeout(fd, reinterpret_cast<const sockaddr *>(&console), sizeof console, CONNECT_MS) &&
-        send_all(fd, name.constData(), name.size() + 1) && receive_file(fd, target);
+    const bool got = connect_to(fd, console_ip) && send_all(fd, name.constData(), name.size() + 1) &&
+                     receive_file(fd, target);
     sock_close(&fd);
     return got;
 }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -16,21 +17,33 @@ namespace
 
 constexpr double RETRY_TICKS = 333.333;
 
+uint32_t source;  // the console that files come from
 uint64_t noticed; // the tick of a request that waits; the window's title tells of it first
 double next_try;
 
-bool take_show()
+void load_show(const QString &file)
+{
+    snprintf(show_load_path, sizeof show_load_path, "%s", file.toUtf8().constData());
+    const int link = comms_link_to(source);
+    if (link < 0 || !comms_load_show())
+        return;
+    comms_links[link].show_taken = true;
+    comms_state_flags |= COMMS_STATE_RESYNC; // loading cleared it, but what wasn't saved is still missing
+    host_log_debug("Show of the console loaded");
+}
+
+void request_show()
 {
     const auto *console =
         std::find_if(std::begin(console_info), std::end(console_info),
-                     [](const auto &entry) { return entry.last_seen && entry.ip == show_data_sync_ip; });
+                     [](const auto &entry) { return entry.last_seen && entry.ip == source; });
     if (console == std::end(console_info) || !console->show_file[0])
-        return false;
+        return;
     const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
-    if (!kftp_get_file(QString::fromUtf8(console->show_file), console->ip, copy))
-        return false;
-    snprintf(show_load_path, sizeof show_load_path, "%s", copy.toUtf8().constData());
-    return comms_load_show() != 0;
+    kftp_request_file(QString::fromUtf8(console->show_file), source, copy, [copy](KftpResult result) {
+        if (result != KFTP_FAILED)
+            load_show(copy);
+    });
 }
 
 } // namespace
@@ -38,6 +51,13 @@ bool take_show()
 void comms_sync_request_poll()
 {
     const int link = show_data_sync_ip && !net_sync_stopped ? comms_link_to(show_data_sync_ip) : -1;
+    const uint32_t followed = link < 0 ? 0 : show_data_sync_ip;
+    if (followed != source) {
+        kftp_forget_requests();
+        source = followed;
+        noticed = 0;
+    }
+    kftp_deliver_files();
     if (link < 0 || comms_links[link].show_taken) {
         noticed = 0;
         return;
@@ -54,9 +74,5 @@ void comms_sync_request_poll()
     if (double(engine_tick) < next_try)
         return;
     next_try = double(engine_tick) + RETRY_TICKS;
-    if (!take_show())
-        return;
-    comms_links[link].show_taken = true;
-    comms_state_flags |= COMMS_STATE_RESYNC; // loading cleared it, but what wasn't saved is still missing
-    host_log_debug("Show of the console loaded");
+    request_show();
 }

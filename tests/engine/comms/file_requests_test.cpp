@@ -1,0 +1,97 @@
+#include "engine/comms/file_requests.h"
+
+#include "engine/comms/file_transfer.h"
+#include "engine/dmxnet/wire.h"
+#include "tests/support/data_directory.h"
+#include "tests/support/two_hosts.h"
+
+#include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <poll.h>
+#include <unistd.h>
+
+namespace
+{
+
+class FileRequests : public testing::Test
+{
+protected:
+    FileRequests() : listener(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
+    {
+        sockaddr_in own = {};
+        own.sin_family = AF_INET;
+        own.sin_port = htons(KFTP_PORT);
+        own.sin_addr.s_addr = htonl(INADDR_ANY);
+        EXPECT_EQ(bind(listener, reinterpret_cast<const sockaddr *>(&own), sizeof own), 0);
+        EXPECT_EQ(listen(listener, 5), 0);
+    }
+    ~FileRequests() override
+    {
+        kftp_stop_requests();
+        close(listener);
+    }
+
+    void request(std::vector<KftpResult> *told)
+    {
+        kftp_request_file("show/a.png", address("127.0.0.1"), data.path("got"),
+                          [told](KftpResult result) { told->push_back(result); });
+    }
+
+    // Who asks for a file now.
+    int caller() const
+    {
+        pollfd waiting = {listener, POLLIN, 0};
+        for (int i = 0; i < 1000 && poll(&waiting, 1, 10) <= 0; ++i)
+            kftp_deliver_files();
+        return accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
+    }
+
+    void answer(char content) const
+    {
+        const int fd = caller();
+        uint8_t file[9] = {1};
+        file[8] = uint8_t(content);
+        EXPECT_EQ(send(fd, file, sizeof file, 0), 9);
+        close(fd);
+    }
+
+    TwoHosts hosts;
+    DataDirectory data;
+    int listener;
+};
+
+} // namespace
+
+TEST_F(FileRequests, TellWhetherAFileIsNew)
+{
+    std::vector<KftpResult> told;
+    for (const char content : {'a', 'a', 'b'}) {
+        const size_t before = told.size();
+        request(&told);
+        request(&told); // one will do
+        answer(content);
+        for (int i = 0; i < 1000 && told.size() == before; ++i) {
+            kftp_deliver_files();
+            usleep(10000);
+        }
+    }
+    EXPECT_EQ(told, std::vector({KFTP_NEW, KFTP_SAME, KFTP_NEW}));
+    EXPECT_EQ(data.read("got"), "b");
+}
+
+TEST_F(FileRequests, AreForgottenThoughTheConsoleIsSilent)
+{
+    std::vector<KftpResult> first, second;
+    request(&first);
+    const int silent = caller();
+    kftp_forget_requests();
+    request(&second);
+    answer('a'); // the thread doesn't wait for the silent console any more
+    for (int i = 0; i < 1000 && second.empty(); ++i) {
+        kftp_deliver_files();
+        usleep(10000);
+    }
+    EXPECT_TRUE(first.empty());
+    EXPECT_EQ(second, std::vector({KFTP_NEW}));
+    close(silent);
+}
