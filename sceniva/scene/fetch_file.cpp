@@ -1,9 +1,11 @@
 #include "sceniva/scene/fetch_file.h"
 
 #include "engine/comms/comms.h"
+#include "engine/comms/file_requests.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/show_file.h"
 
 #include <algorithm>
 
@@ -19,9 +21,24 @@ static bool may_be_fetched(const QString &path)
     });
 }
 
+static bool can_fetch(const QString &path)
+{
+    return show_data_sync_ip && !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
+}
+
 bool vis_fetch_file(const QString &path)
 {
-    if (show_data_sync_ip && !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path))
+    if (can_fetch(path))
         kftp_get_file(path, show_data_sync_ip, path);
+    return path_exists_or_resource(path);
+}
+
+bool vis_request_file(const QString &path)
+{
+    if (can_fetch(path))
+        kftp_request_file(path, show_data_sync_ip, path, [](KftpResult result) {
+            if (result == KFTP_NEW)
+                engine_refresh_flags |= REFRESH_ITEMS;
+        });
     return path_exists_or_resource(path);
 }

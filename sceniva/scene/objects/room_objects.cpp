@@ -193,7 +193,7 @@ static QString picture_path(const QString &name)
         host_log_error(35, 0, 0, "Not a picture of the show: %s", qPrintable(name));
         return {};
     }
-    return vis_fetch_file(path) ? path : QString();
+    return vis_request_file(path) ? path : QString();
 }
 
 FormObject::FormObject(uint32_t id, const RoomObjectSpec &spec)
