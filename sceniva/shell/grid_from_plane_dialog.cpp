@@ -35,7 +35,7 @@ GridFromPlaneDialog::GridFromPlaneDialog(QWidget *parent)
     grid->addWidget(new QLabel(tr("X")), 3, 1, Qt::AlignCenter);
     grid->addWidget(rows, 3, 2);
 
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &GridFromPlaneDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto *column = new QVBoxLayout(this);

@@ -7,6 +7,7 @@
 #include "engine/dmxnet/shownet.h"
 #include "engine/foundation/host/startup.h"
 #include "engine/foundation/host/dark_palette.h"
+#include "sceniva/shell/link/console_link.h"
 #include "sceniva/shell/link/console_list_model.h"
 
 #include <QCheckBox>
@@ -100,7 +101,8 @@ SettingsDialog::SettingsDialog(QWidget *parent) : QDialog(parent)
     tabs->addTab(makeRenderingTab(), tr("3D Settings"));
     tabs->addTab(makePlotTab(), tr("Plot Settings"));
     tabs->addTab(makeNetworkTab(), tr("Network"));
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
+    // Its buttons only go without icons when the window's style is known first.
+    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
@@ -354,9 +356,11 @@ void SettingsDialog::refreshNetworkTab()
 
 void SettingsDialog::follow(uint ip)
 {
+    vislink_set_console_universes(0, 0); // one console from here on
     comms_target_ip = ip;
     net_sync_stopped = 0;
     comms_drop_all();
+    comms_reopen(); // an opened show closes comms
     show_data_sync_ip = 0;
 }
 

@@ -51,9 +51,9 @@ private:
 
     // Shows
     bool chooseShow();
-    bool loadForConsoles(const QString &tooBig);
+    void loadForConsoles(const QString &tooBig, int mode);
     void workFromShow(unsigned universesOfLinkedConsoles);
-    bool reportLoad(int result);
+    void reportLoad(int result);
 
     Vis::VisWindowPrivate *const d;
     QString connectingTitle;

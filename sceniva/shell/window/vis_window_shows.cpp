@@ -40,54 +40,57 @@ bool VisWindow::chooseShow()
 
 // ---- Loading ---------------------------------------------------------------------------------------------
 
+// Nothing else happens while a load goes on: a message about it comes last, else a console that is found
+// meanwhile brings its own show.
 void VisWindow::loadShow()
 {
-    if (!chooseShow() || !reportLoad(vis_load_show_single())) {
+    if (!chooseShow()) {
         return;
     }
-    workFromShow(0);
-    if (shows_several_consoles(d->windowMode())) {
-        setMode(MODE_3D);
+    const int result = vis_load_show_single();
+    if (result != SHOW_KEPT) {
+        workFromShow(0);
+        if (shows_several_consoles(d->windowMode())) {
+            setMode(MODE_3D);
+        }
     }
+    reportLoad(result);
 }
 
 void VisWindow::loadShowQuad()
 {
-    if (loadForConsoles(tr("Unable to load show for Quad View.  Only show files with less than %1 DMX "
-                           "universes can be used in Quad View."))) {
-        workFromShow(0);
-        setMode(MODE_QUAD_TRAINING);
-    }
+    loadForConsoles(tr("Unable to load show for Quad View.  Only show files with less than %1 DMX "
+                       "universes can be used in Quad View."),
+                    MODE_QUAD_TRAINING);
 }
 
 void VisWindow::loadShowMC(bool tri)
 {
-    if (loadForConsoles(tr("Unable to load show for Multi Console View.  Only show files with less than %1 "
-                           "DMX universes can be used in Multi Console View."))) {
-        workFromShow(vis_show_universes());
-        setMode(tri ? MODE_TRI_CONSOLES : MODE_QUAD_CONSOLES);
-    }
+    loadForConsoles(tr("Unable to load show for Multi Console View.  Only show files with less than %1 "
+                       "DMX universes can be used in Multi Console View."),
+                    tri ? MODE_TRI_CONSOLES : MODE_QUAD_CONSOLES);
 }
 
-bool VisWindow::loadForConsoles(const QString &tooBig)
+void VisWindow::loadForConsoles(const QString &tooBig, int mode)
 {
     if (!chooseShow()) {
-        return false;
+        return;
     }
     const int universes = show_read_file_version(show_load_path) + 1; // it names the last one, from 0
     if (universes > MOST_UNIVERSES) {
         QMessageBox::warning(this, "Sceniva", tooBig.arg(MOST_UNIVERSES + 1));
-        return false;
+        return;
     }
-    if (!reportLoad(vis_load_show_multi_console(CONSOLES))) {
-        return false;
+    const int result = vis_load_show_multi_console(CONSOLES);
+    if (result != SHOW_KEPT) {
+        vis_settings()->setQuadNumChans(vis_show_universes() * 512);
+        workFromShow(shows_linked_consoles(mode) ? vis_show_universes() : 0);
+        setMode(mode);
     }
-    vis_settings()->setQuadNumChans(vis_show_universes() * 512);
-    return true;
+    reportLoad(result);
 }
 
-// False when the show in use stayed: then nothing else changes either.
-bool VisWindow::reportLoad(int result)
+void VisWindow::reportLoad(int result)
 {
     const QString name = QDir::toNativeSeparators(QString::fromUtf8(show_load_path));
     if (result == SHOW_KEPT) {
@@ -98,7 +101,6 @@ bool VisWindow::reportLoad(int result)
             this, "Sceniva",
             tr("%1 is damaged. What could be read of it is loaded; the log names the rest.").arg(name));
     }
-    return result != SHOW_KEPT;
 }
 
 // The window shows the file from here on, and no console's show.

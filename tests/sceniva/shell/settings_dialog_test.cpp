@@ -1,6 +1,7 @@
 #include "sceniva/shell/settings_dialog.h"
 
 #include "engine/comms/comms.h"
+#include "engine/comms/messages.h"
 #include "engine/dmxnet/wire.h"
 #include "sceniva/shell/link/console_list_model.h"
 #include "tests/support/two_hosts.h"
@@ -11,6 +12,7 @@
 #include <QSlider>
 #include <QTabWidget>
 #include <QTableView>
+#include <QTcpSocket>
 #include <gtest/gtest.h>
 
 namespace
@@ -106,6 +108,7 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     dialog.show();
     QApplication::processEvents();
 
+    comms_close_all(); // as for an opened show
     show_data_sync_ip = address("10.77.0.2");
     net_sync_stopped = 1;
     click(dialog, 0);
@@ -118,6 +121,11 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     EXPECT_EQ(comms_target_ip, address("10.77.0.3"));
     EXPECT_EQ(show_data_sync_ip, 0u);
     EXPECT_EQ(net_sync_stopped, 0);
+    comms_service();
+    QTcpSocket console;
+    console.connectToHost("127.0.0.1", COMMS_TCP_PORT);
+    EXPECT_TRUE(console.waitForConnected());
+    comms_close_all();
 }
 
 TEST(ConsoleListModel, TellsWhatKeepsAConsoleFromBeingFollowed)
