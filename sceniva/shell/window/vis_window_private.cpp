@@ -65,6 +65,16 @@ int VisWindowPrivate::possibleMode(int requested) const
     }
 }
 
+// Who leaves linked consoles sees the show by its own universes again.
+void VisWindowPrivate::chooseMode(int chosen)
+{
+    if (shows_linked_consoles(mode) && !shows_linked_consoles(chosen)) {
+        vislink_set_console_universes(0, 0);
+        vis_setup_input_universes(vis_show_universes(), 0);
+    }
+    setMode(chosen);
+}
+
 void VisWindowPrivate::setMode(int requested)
 {
     const int next = possibleMode(requested);

@@ -63,6 +63,7 @@ protected:
 
 private:
     // Modes
+    void chooseMode(int chosen); // by the user
     int possibleMode(int requested) const;
     void updateModeActions();
     void followConsoles(bool on);

@@ -133,7 +133,7 @@ void VisWindowPrivate::addModes(QMenu *menu)
         action->setToolTip(tr(entry.tip));
         action->setCheckable(true);
         action->setActionGroup(group);
-        connect(action, &QAction::triggered, this, [this, mode = entry.mode] { setMode(mode); });
+        connect(action, &QAction::triggered, this, [this, mode = entry.mode] { chooseMode(mode); });
         modeActions[entry.mode] = action;
     }
 }
@@ -146,7 +146,8 @@ void VisWindowPrivate::updateModeActions()
         if (shows_linked_consoles(shown)) {
             action->setVisible(linked);
         } else {
-            action->setEnabled(!linked && !needsPlot &&
+            // The 3D view is the way back from linked consoles.
+            action->setEnabled((!linked || shown == MODE_3D) && !needsPlot &&
                                (shown != MODE_LIVE_PREVIEW || settings->isConnected()));
         }
         action->setChecked(shown == mode);
