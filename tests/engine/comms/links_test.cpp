@@ -35,14 +35,14 @@ protected:
     ~LinksTest() override { comms_close_all(); }
 
     // Runs the service, some time apart, until something holds.
-    static bool runUntil(const auto &condition)
+    static bool runUntil(const auto &condition, uint64_t ticks = 34, int runs = 200)
     {
         std::vector<uint8_t> levels(static_cast<size_t>(channel_count));
-        for (int run = 0; run < 200 && !condition(); ++run) {
+        for (int run = 0; run < runs && !condition(); ++run) {
             artnet_poll_input(levels.data());
             comms_service();
             comms_sync_request_poll();
-            engine_tick += 34;
+            engine_tick += ticks;
             usleep(run ? 20000 : 0);
         }
         return condition();
@@ -108,7 +108,9 @@ TEST_F(LinksTest, BringTheShowOfTheConsole)
     QProcess console;
     hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
                      {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
-    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }));
+    ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
+    // At the engine's own pace, else the console seems silent while its show is fetched.
+    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }, 1, 2000));
     EXPECT_EQ(QString(show_file_name), show.data.path("show/syncshow.shw"));
     EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED); // changes that it didn't save are missing

@@ -68,9 +68,12 @@ TEST_F(VisWindowTest, ShowsWhatItsModeAndTheConsoleAllow)
     EXPECT_FALSE(inner(window).view(2));
     EXPECT_EQ(menus(window), QStringList({"File", "3D View", "Window"}));
     EXPECT_TRUE(settings->renderOptions() & HideToolbars);
-    for (QAction *action : window.findChildren<QAction *>())
-        if (action->text() == "3D View" && action->isCheckable())
-            action->trigger();
+    const QList<QAction *> actions = window.findChildren<QAction *>(); // some go with the mode
+    const auto back = std::find_if(actions.begin(), actions.end(), [](const QAction *action) {
+        return action->text() == "3D View" && action->isCheckable();
+    });
+    ASSERT_NE(back, actions.end());
+    (*back)->trigger();
     EXPECT_EQ(mode(window), MODE_3D);
     window.setMode(MODE_TRI_CONSOLES);
     inner(window).updateConnectionState(CONNECTION_WAITING); // consoles are sought again
