@@ -76,7 +76,8 @@ void FrameBufferLayer::saveImage()
 
 void FrameBufferLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 {
-    Shader::render(matrix * effects.physicalEffect.matrix(), sequence);
+    const float aspect = float(frameBuffer->width()) / float(frameBuffer->height());
+    Shader::render(matrix * effects.physicalEffect.matrix(aspect), sequence);
 }
 
 void FrameBufferLayer::setUniforms()

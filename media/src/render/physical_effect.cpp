@@ -45,7 +45,7 @@ void PhysicalEffect::update()
     *params[1] = float(position.y());
 }
 
-QMatrix4x4 PhysicalEffect::matrix() const
+QMatrix4x4 PhysicalEffect::matrix(float aspect) const
 {
     QMatrix4x4 matrix;
     if (!physFxHasShake(effect))
@@ -55,6 +55,8 @@ QMatrix4x4 PhysicalEffect::matrix() const
     const float x = values[0] * reach * randomBipolar();
     const float y = values[1] * reach * randomBipolar();
     matrix.translate(x, y);
+    matrix.scale(1 / aspect, 1); // both sides are 2 long here: it would shear
     matrix.rotate(values[2] * (gentle ? 5 : 180) * randomBipolar(), 0, 0, 1);
+    matrix.scale(aspect, 1);
     return matrix;
 }

@@ -13,7 +13,9 @@ public:
 
     void set(int newEffect, int p1, int p2, int p3); // the DMX values
     void update();                                   // once a frame, before it is drawn
-    QMatrix4x4 matrix() const;                       // another one at each call while the picture shakes
+    // Another one at each call while the picture shakes. It needs the picture's width as a part of its
+    // height.
+    QMatrix4x4 matrix(float aspect) const;
 
 private:
     int effect = 0;

@@ -24,7 +24,8 @@ PixelLayer::PixelLayer(const LayerContext &context)
 
 void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 {
-    Shader::render(matrix * effects.physicalEffect.matrix(), sequence);
+    const float aspect = layout.height > 0 ? float(layout.width) / float(layout.height) : 1;
+    Shader::render(matrix * effects.physicalEffect.matrix(aspect), sequence);
 }
 
 void PixelLayer::setUniforms()

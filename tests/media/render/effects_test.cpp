@@ -7,6 +7,7 @@
 #include "tests/media/render/drawing.h"
 
 #include <QThread>
+#include <QVector2D>
 
 extern "C" {
 #include <libavutil/pixfmt.h>
@@ -117,6 +118,23 @@ TEST(PhysicalEffects, TileMirrorAndScrollThePicture)
     layer.tickPhysicalEffect();
     EXPECT_EQ(topRow(drawing.draw(layer)), "44333344"); // a quarter to the right, half a picture up
     EXPECT_EQ(drawing.gl.messages, QStringList());
+}
+
+TEST(PhysicalEffects, ShakeAWidePictureWithoutShearingIt)
+{
+    float params[3] = {};
+    PhysicalEffect effect(&params[0], &params[1], &params[2]);
+    effect.set(PHYS_FX_SHAKE, 0, 0, 255);
+    const QMatrix4x4 matrix = effect.matrix(2);
+    const auto on_screen = [&](float x, float y) {
+        const QVector3D to = matrix.mapVector({x / 2, y, 0});
+        return QVector2D(to.x() * 2, to.y());
+    };
+    EXPECT_NEAR(on_screen(1, 0).length(), 1, 1e-4);
+    EXPECT_NEAR(on_screen(0, 1).length(), 1, 1e-4);
+    EXPECT_NEAR(QVector2D::dotProduct(on_screen(1, 0), on_screen(0, 1)), 0, 1e-4);
+    effect.set(PHYS_FX_NONE, 0, 0, 255);
+    EXPECT_TRUE(effect.matrix(2).isIdentity());
 }
 
 } // namespace
