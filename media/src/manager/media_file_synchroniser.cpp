@@ -5,15 +5,20 @@
 
 #include <QThread>
 
-// Most copies have the time of their original, which may be older than the thumbnail of the film before. And
-// a film that is still being copied has neither its length nor its last picture.
-MediaFileSynchroniser::Change MediaFileSynchroniser::FileState::follow(const FileState &now)
+static QDateTime time_of(const QFileInfo &file)
 {
-    if (time == now.time && size == now.size)
-        return std::exchange(changing, false) ? Change::DONE : Change::NONE;
-    *this = now;
-    changing = true;
-    return Change::GOES_ON;
+    return file.exists() ? file.lastModified() : QDateTime();
+}
+
+// True once after each change, when the file has been still from one check to the next: a film that is being
+// copied has neither its length nor its last picture.
+bool MediaFileSynchroniser::FileState::hasChanged(const QFileInfo &file)
+{
+    isMoving = time != file.lastModified() || size != file.size();
+    time = file.lastModified();
+    size = file.size();
+    changed |= isMoving;
+    return !isMoving && std::exchange(changed, false);
 }
 
 MediaFileSynchroniser::MediaFileSynchroniser(const QString &indexPath, const QString &thumbnailIndexPath,
@@ -55,29 +60,38 @@ void MediaFileSynchroniser::check()
         emit endOfUpdates();
 }
 
-// True when a media file was replaced: then its size and length may have changed too.
+// True when a media file was replaced: then its size and length may have changed too. The times alone don't
+// tell: most copies have that of their original, which may be older than the thumbnail of the film before.
 bool MediaFileSynchroniser::checkElements(const MediaLibrary &library)
 {
-    bool replaced = false;
+    bool indexIsOld = false;
     for (const MediaLibrary::ElementId &id : library.elementIds()) {
         const MediaLibrary::EntryPointer entry = library.entry(id);
         const uint32_t key = mediaKey(id.library, id.element);
-        const QFileInfo media(entry->mediaPath), thumbnail(entry->thumbPath);
-        const FileState state(media);
-        const Change change =
-            media.exists() ? states.try_emplace(key, state).first->second.follow(state) : Change::NONE;
-        if (change == Change::GOES_ON)
-            continue;
-        const bool isYounger = thumbnail.exists() && thumbnail.lastModified() >= media.lastModified();
-        if (!media.exists() || (isYounger && change == Change::NONE)) {
+        const QFileInfo media(entry->mediaPath);
+        if (!media.exists()) {
             reported.erase(key);
-        } else if (reported.insert(key).second || change == Change::DONE) {
+            continue;
+        }
+        const QDateTime thumbnailTime = time_of(entry->thumbPath);
+        FileState &state = states.try_emplace(key, media, thumbnailTime).first->second;
+        const bool fileChanged = state.hasChanged(media);
+        if (state.isMoving)
+            continue;
+        // Who converts a film also makes its thumbnail.
+        const bool replaced = fileChanged && state.thumbnailTime == thumbnailTime;
+        const bool isNew = std::exchange(state.isNew, false);
+        state.thumbnailTime = thumbnailTime;
+        if (!replaced && !isNew && thumbnailTime.isValid() && thumbnailTime >= media.lastModified()) {
+            reported.erase(key);
+        } else if (reported.insert(key).second || fileChanged) {
             emit outOfDate(*entry);
             changed = true;
-            replaced |= thumbnail.exists() && !isPlaceholderThumbnail(entry->thumbPath);
+            indexIsOld |=
+                replaced || (thumbnailTime.isValid() && !isNew && !isPlaceholderThumbnail(entry->thumbPath));
         }
     }
-    return replaced;
+    return indexIsOld;
 }
 
 void MediaFileSynchroniser::checkThumbnailIndex()
@@ -97,15 +111,13 @@ bool MediaFileSynchroniser::findNewMedia(const MediaLibrary *library)
         if (!MediaLibrary::isValidIndex(folder, element) ||
             (library && library->filePath(folder, element) == path))
             continue;
-        const FileState now(file);
-        const auto before = withoutIndexLine.constFind(path);
-        FileState &state = remaining[path] = before == withoutIndexLine.constEnd() ? now : *before;
-        found |= before == withoutIndexLine.constEnd() || state.follow(now) == Change::DONE;
+        const bool known = withoutIndexLine.contains(path);
+        FileState &state = remaining[path] = known ? withoutIndexLine[path] : FileState(file, {});
+        found |= state.hasChanged(file) || !known;
         if (library && library->filePath(folder, element).isEmpty()) {
-            // It may grow while the new index is made, and the number may still have another film's
-            // thumbnail.
-            FileState &known = states[mediaKey(folder, element)] = now;
-            known.changing = true;
+            // It may grow while the new index is made, and its number may have the thumbnail of another film.
+            const QString thumbnail = dataFilePath(THUMBNAIL_FOLDER, thumbnailFileName(folder, element));
+            states[mediaKey(folder, element)] = FileState(file, time_of(thumbnail), true);
         }
     }
     withoutIndexLine.swap(remaining);

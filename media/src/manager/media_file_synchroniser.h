@@ -30,15 +30,21 @@ signals:
     void endOfUpdates();
 
 private:
-    enum class Change { NONE, GOES_ON, DONE };
+    // A media file and its thumbnail at the last check.
     struct FileState {
         FileState() = default;
-        explicit FileState(const QFileInfo &file) : time(file.lastModified()), size(file.size()) {}
-        Change follow(const FileState &now); // since the last check
+        FileState(const QFileInfo &file, const QDateTime &thumbnailTime, bool isNew = false)
+            : time(file.lastModified()), size(file.size()), thumbnailTime(thumbnailTime), isNew(isNew)
+        {
+        }
+        bool hasChanged(const QFileInfo &file);
 
         QDateTime time;
         qint64 size = 0;
-        bool changing = false;
+        QDateTime thumbnailTime; // invalid without one
+        bool isNew = false;      // to the index
+        bool isMoving = false;   // it is being written
+        bool changed = false;
     };
 
     void timerEvent(QTimerEvent *) override { check(); }
@@ -51,7 +57,7 @@ private:
     const QString thumbnailIndexPath;
     const int intervalMs;
     QBasicTimer timer;
-    std::map<uint32_t, FileState> states;       // of the media at the last check, by mediaKey
+    std::map<uint32_t, FileState> states;       // by mediaKey
     std::set<uint32_t> reported;                // thumbnails that may never succeed are asked for once
     QHash<QString, FileState> withoutIndexLine; // and so are media that no index takes
     bool changed = false;

@@ -67,6 +67,11 @@ TEST_F(SynchroniserTest, NoticesAFilmThatKeptTheTimeOfItsOriginal)
     EXPECT_EQ(check(), QStringList({"Clip 7", "index", "end"}));
     EXPECT_EQ(check(), QStringList("end"));
 
+    data.write("show/media/012_Concert/007_sunset.mp4", "a film that was converted");
+    setAge(thumbnail, -5);
+    check();
+    EXPECT_EQ(check(), QStringList("end")) << "its thumbnail and its line came with it";
+
     data.write("show/media/index.csv", sunset);
     QFile::remove(data.path("show/media/012_Concert/008_rain.mp4"));
     check();
