@@ -88,6 +88,18 @@ bool MediaLibrary::Contents::add(const Entry &entry, bool replace)
     return true;
 }
 
+void MediaLibrary::Contents::keepNames(const Contents &before)
+{
+    for (auto &[key, entry] : entries) {
+        const auto old = before.entries.find(key);
+        if (old == before.entries.end() || old->second->mediaPath != entry->mediaPath)
+            continue;
+        auto named = std::make_shared<Entry>(*entry);
+        named->name = old->second->name;
+        entry = named;
+    }
+}
+
 void MediaLibrary::Contents::continueSerials(const Contents &before)
 {
     std::array<bool, 256> changed = {};

@@ -22,6 +22,7 @@ struct MediaLibrary::Contents {
     void readFolderNames();
     void readLine(const QString &line);
     bool add(const Entry &entry, bool replace);
+    void keepNames(const Contents &before); // of files that are still there
     // Consoles compare serials, so none may fall when the same library is read anew.
     void continueSerials(const Contents &before);
 

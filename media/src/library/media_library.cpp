@@ -58,8 +58,20 @@ std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read() const
 
 bool MediaLibrary::reload()
 {
+    return replaceContents(false);
+}
+
+bool MediaLibrary::reloadRebuilt()
+{
+    return replaceContents(true);
+}
+
+bool MediaLibrary::replaceContents(bool keepNames)
+{
     const QMutexLocker changing(&changes);
     std::unique_ptr<Contents> fresh = read();
+    if (keepNames)
+        fresh->keepNames(*contents);
     fresh->continueSerials(*contents);
     const QMutexLocker lock(&mutex);
     contents.swap(fresh);

@@ -57,6 +57,7 @@ public:
     ~MediaLibrary();
 
     bool reload();
+    bool reloadRebuilt(); // the same, of an index that knows only files: media keep their names
     // False when the file couldn't be written. Then the old one is still there.
     bool write(const QString &path) const;
 
@@ -92,6 +93,7 @@ private:
     struct Contents;
 
     std::unique_ptr<Contents> read() const;
+    bool replaceContents(bool keepNames);
     bool addLocked(const Entry &entry);
 
     const QString indexPath;

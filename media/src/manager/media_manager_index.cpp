@@ -170,7 +170,7 @@ bool MediaManager::takeRebuiltIndex()
     indexWatcher.removePath(indexPath);
     const bool replaced = fs_move_file_overwrite(rebuiltIndexPath(), indexPath, true);
     if (replaced)
-        library.reload();
+        library.reloadRebuilt();
     else
         log_printf(LEVEL_ERROR, "Couldn't replace the media index");
     watchIndex();

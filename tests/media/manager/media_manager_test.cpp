@@ -89,10 +89,11 @@ TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
     EXPECT_EQ(goesOn, 2) << "a job that had nothing to do has ended too";
     EXPECT_EQ(manager.library.elementIds().size(), 4);
 
-    EXPECT_TRUE(writeRebuiltIndex({sunset, rain}));
+    EXPECT_TRUE(writeRebuiltIndex({QByteArray(sunset).replace("Clip 7", "sunset.mp4"), rain}));
     manager.statusSender.progress(2, 2, {});
     EXPECT_EQ(manager.library.elementIds().size(), 2);
     EXPECT_EQ(MediaLibrary(index).elementIds().size(), 2);
+    EXPECT_EQ(MediaLibrary(index).entry(12, 7)->name, "Clip 7") << "the user's name, not that of the file";
     EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
 
     EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "003_c.mp4")));
