@@ -52,7 +52,10 @@ void HdControlDialog::setNameText(const QString &text)
 void HdControlDialog::setStatus(const QString &message, bool error)
 {
     statusBar->setPalette(error ? errorPalette : normalPalette);
-    statusBar->showMessage(message);
+    // What is wrong stands at the start, and the name of the file at the end.
+    constexpr int MARGINS = 10;
+    const int room = heart->x() - MARGINS;
+    statusBar->showMessage(statusBar->fontMetrics().elidedText(message, Qt::ElideMiddle, room));
 }
 
 void HdControlDialog::setDmxActive(bool changed)
