@@ -13,11 +13,12 @@ ConversionInfo::ConversionInfo(const QFileInfo &file)
 {
 }
 
-// The index has no quotes, so its names are without commas, and those of its folders without blanks.
+// The index has no quotes, so its names are without commas, and those of its folders without blanks. FFmpeg
+// takes "%20d" in the name of a picture for a counter.
 static QString index_name(const QString &name)
 {
     QString fitting = fs_safe_name(name);
-    return fitting.replace(QRegularExpression("[\\s,]"), "_");
+    return fitting.replace(QRegularExpression("[\\s,]|%(?=\\d*d)"), "_");
 }
 
 QString ConversionInfo::targetFolder() const

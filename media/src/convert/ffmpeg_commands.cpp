@@ -46,13 +46,13 @@ QStringList ffmpegCommand(const QString &input)
 
 QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
 {
-    return ffmpegCommand(media.request.file.absoluteFilePath()) + map_stream(media.info.videoStream) +
-           vp9_pass("1", passLog) + QStringList{"-an", "-f", "matroska", "/dev/null"};
+    return ffmpegCommand(media.source) + map_stream(media.info.videoStream) + vp9_pass("1", passLog) +
+           QStringList{"-an", "-f", "matroska", "/dev/null"};
 }
 
 QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog, const QString &output)
 {
-    QStringList command = ffmpegCommand(media.request.file.absoluteFilePath());
+    QStringList command = ffmpegCommand(media.source);
     command += map_stream(media.info.videoStream) + map_stream(media.info.audioStream);
     command += picture_arguments(media, passLog);
     if (media.audioNeedsConversion())
@@ -82,6 +82,6 @@ QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
         filter = QStringLiteral("select='gt(t\\,%1)',").arg(double(seconds * 10 / 100));
     }
     filter += QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1").arg(2 * media.request.thumbnailWidth);
-    return ffmpegCommand(media.request.file.absoluteFilePath()) +
+    return ffmpegCommand(media.source) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

@@ -69,7 +69,7 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
     bool converted = false;
     if (!QFileInfo::exists(input)) {
         reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
-    } else if (input == media.destination) {
+    } else if (request.file == QFileInfo(media.destination)) { // perhaps by way of a link
         reportError("Output file would overwrite input file: " + input);
         emit txProgress(request.library, request.element, -1);
     } else {
@@ -84,6 +84,10 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
 {
     const QString input = media.request.file.absoluteFilePath();
     logHeader("Converting media", input);
+    if (input.contains('%')) { // the decoder could take it for the name of many pictures
+        media.source = fs_temp_file_path(workFolder, media.request.file.suffix());
+        QFile::link(input, media.source);
+    }
     media.analyse();
     if (!fs_make_parent_dirs({media.destination, media.thumbnailPath()}))
         throw ConversionError{"Couldn't create output directories"};

@@ -42,12 +42,12 @@ bool is_text(const QString &path)
 } // namespace
 
 MediaAnalysis::MediaAnalysis(const ConversionInfo &request)
-    : request(request), destination(request.destinationPath())
+    : request(request), source(request.file.absoluteFilePath()), destination(request.destinationPath())
 {
 }
 
 MediaAnalysis::MediaAnalysis(uint32_t library, uint32_t element, const QString &path)
-    : request(QFileInfo(path)), destination(path)
+    : request(QFileInfo(path)), source(path), destination(path)
 {
     request.library = int32_t(library);
     request.element = int32_t(element);
@@ -56,18 +56,20 @@ MediaAnalysis::MediaAnalysis(uint32_t library, uint32_t element, const QString &
 
 void MediaAnalysis::analyse()
 {
-    read(request.file.absoluteFilePath(), false);
+    if (!read(source, false))
+        throw NotMediaFileFormat{request.file.absoluteFilePath()};
     hasCover = info.attachedPicture;
 }
 
 void MediaAnalysis::analyseDestination()
 {
-    read(destination, true);
+    if (!read(destination, true))
+        throw NotMediaFileFormat{destination};
     hasCover |= info.attachedPicture; // a converted sound has lost its own
 }
 
 // A quick look takes all pictures for whole ones.
-void MediaAnalysis::read(const QString &path, bool quick)
+bool MediaAnalysis::read(const QString &path, bool quick)
 {
     info = {};
     allKeyFrames = true;
@@ -75,11 +77,11 @@ void MediaAnalysis::read(const QString &path, bool quick)
     if (is_text(path)) {
         info.size = {1, 1};
         info.frameCount = 1;
-        return;
+        return true;
     }
     MediaDecoder decoder(LayerContext::none());
     if (!decoder.open(path, true))
-        throw NotMediaFileFormat{path};
+        return false;
     info = decoder.info();
     if (!hasVideo()) {
         info.size = {1, 1};
@@ -88,6 +90,7 @@ void MediaAnalysis::read(const QString &path, bool quick)
         allKeyFrames = decoder.allKeyFrames();
         interlaced = decoder.isInterlaced();
     }
+    return true;
 }
 
 bool MediaAnalysis::isTextFile() const

@@ -36,11 +36,12 @@ public:
     QString indexLine() const;
 
     ConversionInfo request;
+    QString source; // what is read: the request's file, or a link to it
     QString destination;
     MediaInfo info;
 
 private:
-    void read(const QString &path, bool quick);
+    bool read(const QString &path, bool quick);
     bool pixelFormatAccepted() const;
     bool codecToChange() const;
     bool reducesFrameRate() const;

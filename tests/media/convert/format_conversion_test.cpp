@@ -99,6 +99,18 @@ TEST_F(FormatConversionTest, CopiesWhatTheLayersCanPlay)
     }
 }
 
+TEST_F(FormatConversionTest, TakesPicturesWithTheNamesOfDownloads)
+{
+    const QString picture = make("picture.png", "-f lavfi -i testsrc2=s=64x36 -frames:v 1 -pix_fmt rgb24");
+    const QString download = data.path("convert/012_A/001_red%20dress 50%.png");
+    QDir().mkpath(QFileInfo(download).path());
+    QFile::copy(picture, download);
+    convert({download});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(newMedia().filePath(12, 1), data.path("show/media/012_A/001_red_20dress_50%.png"));
+    EXPECT_EQ(contentOf(newMedia().filePath(12, 1)), contentOf(picture));
+}
+
 TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
 {
     const QString cover = make("cover.png", "-f lavfi -i color=red:s=80x80 -frames:v 1");
@@ -124,15 +136,17 @@ TEST_F(FormatConversionTest, LeavesAloneWhatIsNoMedia)
     data.write("convert/012_A/003_empty.mov", "");
     data.write("convert/012_A/004_words.srt", "1\n00:00:01,000 --> 00:00:02,000\nHello\n");
     const QString folder = data.path("convert/012_A/");
-    const QString inPlace = make("show/media/012_A/005_in_place.png", "-f lavfi -i testsrc2 -frames:v 1");
-    QDir(data.path("show/media/012_A")).rename(inPlace, data.path("in_place.png"));
+    data.write("show/media/012_A/005_text.txt", "in its place");
+    QFile::link(data.path("show/media"), data.path("linked"));
+    const QString inPlace = data.path("linked/012_A/005_text.txt");
     convert({folder + "001_film.mp4", folder + "002_page.html", folder + "003_empty.mov",
-             folder + "004_words.srt", folder + "missing.mp4"});
-    ASSERT_EQ(reports.errors.size(), 6);
+             folder + "004_words.srt", folder + "missing.mp4", inPlace});
+    ASSERT_EQ(reports.errors.size(), 7);
     EXPECT_EQ(reports.errors[0], "Couldn't open '" + folder + "001_film.mp4'");
     EXPECT_EQ(reports.errors[4], "Input file \"" + folder + "missing.mp4\" doesn't exist.");
-    EXPECT_EQ(reports.errors[5], "Media conversion complete with errors");
-    EXPECT_EQ(QDir(data.path("show/media/012_A")).entryList(QDir::Files), QStringList());
+    EXPECT_EQ(reports.errors[5], "Output file would overwrite input file: " + inPlace);
+    EXPECT_EQ(reports.errors[6], "Media conversion complete with errors");
+    EXPECT_EQ(QDir(data.path("show/media/012_A")).entryList(QDir::Files), QStringList("005_text.txt"));
     EXPECT_FALSE(data.has("show/media/index.csv.part"));
     EXPECT_EQ(data.read("convert/012_A/002_page.html"), "<html><body>Hello</body></html>");
 }
