@@ -103,19 +103,22 @@ void give_icons(Personality &personality, bool replace, bool use_map)
 
 } // namespace
 
+// A whole name counts more than a part: else "Blue" would get the icon for the word "congo blue". Every name
+// contains an empty one, which finds none.
 uint32_t icon_find_by_name(const char *name, uint32_t lowest, bool use_map, bool exact_only)
 {
     const QString key = search_key(name);
-    uint32_t icon = use_map ? find_word([&](const QString &word) { return word == key; }) : 0;
-    if (!icon && use_map && !exact_only) {
-        icon = find_word([&](const QString &word) { return word.indexOf(key) > 0; });
-        if (!icon)
-            icon = find_word([&](const QString &word) { return key.contains(word); });
-    }
-    if (icon || key.isEmpty()) // every icon's name contains nothing
+    const auto is_key = [&](const QString &other) { return other == key; };
+    uint32_t icon = use_map ? find_word(is_key) : 0;
+    if (!icon && !key.isEmpty())
+        icon = find_icon(lowest, is_key);
+    if (icon || exact_only)
         return icon;
-    icon = find_icon(lowest, [&](const QString &other) { return other == key; });
-    if (!icon && !exact_only)
+    if (use_map)
+        icon = find_word([&](const QString &word) { return word.indexOf(key) > 0; });
+    if (!icon && use_map)
+        icon = find_word([&](const QString &word) { return key.contains(word); });
+    if (!icon && !key.isEmpty())
         icon = find_icon(lowest, [&](const QString &other) { return other.contains(key); });
     return icon;
 }

@@ -36,7 +36,8 @@ protected:
 
     void writeList() const
     {
-        patch.data.write("show/icons/autoiconmap.csv", "Red,Red Gel\nno icon,Missing\nalone\n");
+        patch.data.write("show/icons/autoiconmap.csv",
+                         "Red,Red Gel\nvery warm,Dots\nno icon,Missing\nalone\n");
     }
 
     const EmptyPatch patch;
@@ -60,6 +61,7 @@ TEST_F(IconMap, FindsIconsByName)
         {"Red", 0, false, true, 0},
         {"re dG EL", 0, false, true, RED_GEL},
         {"Warm", 0, false, false, WARM_GOBO}, // the whole name counts more than a part
+        {"Warm", 0, true, false, WARM_GOBO},  // also than a word
         {"white", 0, false, false, WARM},
         {"Centre", DOTS, false, false, 0}, // only kinds from the lowest on
         {"", 0, true, false, 0},
