@@ -55,10 +55,17 @@ std::vector<uint32_t> Room::rigIds() const
     return ids;
 }
 
+// What was moved since the last frame still has its old corners, and without a 3D view there are no frames.
+static bool stands_on_floor(RenderObject &item)
+{
+    item.recomputeTransforms();
+    return item.isNearFloor();
+}
+
 std::vector<uint32_t> Room::rigIdsByFloor(bool flown) const
 {
     std::vector<uint32_t> ids = rigIds();
-    std::erase_if(ids, [&](uint32_t id) { return findItem(id)->isNearFloor() == flown; });
+    std::erase_if(ids, [&](uint32_t id) { return stands_on_floor(*findItem(id)) == flown; });
     return ids;
 }
 
@@ -81,7 +88,7 @@ std::vector<uint32_t> Room::itemIdsByFloor(bool flown) const
 {
     std::vector<uint32_t> ids;
     for (const auto &[id, item] : items) {
-        if (item->isNearFloor() == flown)
+        if (stands_on_floor(*item) == flown)
             continue;
         ids.push_back(id);
         if (item->typeCode() & OBJECT_CARRIES_ITEMS) {
@@ -116,6 +123,7 @@ FloorHit Room::beamHitOnPlane(uint32_t head, float pan, float tilt, float height
         const std::vector<uint32_t> heads = item->elementHeadNumbers();
         if (std::find(heads.begin(), heads.end(), head) == heads.end())
             continue;
+        item->recomputeTransforms();
         const PanTilt angles = item->panTiltDegrees(word(pan), word(tilt));
         QMatrix4x4 turn = item->orientation;
         turn.rotate(angles.pan, 0, 1, 0);

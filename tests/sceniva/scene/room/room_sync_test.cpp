@@ -234,6 +234,12 @@ TEST_F(RoomTest, KnowsWhichRigsFly)
     EXPECT_EQ(room->flownRigIds(), std::vector<uint32_t>{truss});
     EXPECT_EQ(room->itemOriginOffset(truss), QVector3D());
     EXPECT_EQ(room->itemOriginOffset(0, {1, 2, 3}), QVector3D(1, 2, 3));
+
+    item_find(truss)->y = 0.5f; // no 3D view is open
+    engine_refresh_flags |= REFRESH_MOVED;
+    vis_poll_rooms();
+    EXPECT_EQ(room->floorRigIds(), (std::vector<uint32_t>{truss, boom.id}));
+    EXPECT_TRUE(room->flownRigIds().empty());
 }
 
 TEST_F(RoomTest, AHeadLightsItsParentWhileItsChannelsExist)
