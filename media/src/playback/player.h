@@ -109,6 +109,7 @@ private:
     std::unique_ptr<VendrelWindow> controlWindow;
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
     std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
+    std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{}; // when the output was hidden
     std::shared_ptr<SharedKeystoneMesh> fullGrid;
     std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails; // none of the text yet
     std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;

@@ -240,8 +240,8 @@ void Player::onStartRendering()
         return;
     renderingActive = true;
     start();
-    for (const auto &layer : mediaLayers)
-        layer->setEnabled(true);
+    for (size_t i = 0; i < mediaLayers.size(); ++i)
+        mediaLayers[i]->setEnabled(layersWithPicture[i] || mediaLayers[i]->isEnabled());
     timingEngine.engine()->enableRendering(true);
 }
 
@@ -251,8 +251,10 @@ void Player::onStopRendering()
         return;
     renderingActive = false;
     undoStart();
-    for (const auto &layer : mediaLayers)
-        layer->setEnabled(false);
+    for (size_t i = 0; i < mediaLayers.size(); ++i) {
+        layersWithPicture[i] = mediaLayers[i]->isEnabled();
+        mediaLayers[i]->setEnabled(false);
+    }
     timingEngine.engine()->enableRendering(false);
     msexServer->clearLayers(); // the last pictures would be sent on and on
 }

@@ -11,6 +11,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/setup.h"
 #include "media/src/manager/thumbnail.h"
+#include "media/src/msex/msex_server.h"
 #include "media/src/playback/layer_context.h"
 #include "media/src/playback/media_layer_personality.h"
 #include "media/src/playback/output_layer_personality.h"
@@ -84,11 +85,15 @@ TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
     ASSERT_TRUE(player && player->isInitialised());
     EXPECT_EQ(Player::instance(true), player.get());
     EXPECT_EQ(passes(), 0u);
+    const auto streams = [](int source) { return mp_get_layer_thumb(unsigned(source), 0).has_value(); };
+    constexpr int output = 8;
     for (int i = 0; i < 2; ++i) {
         player->showWindow();
         EXPECT_GT(passes(), 5u);
+        EXPECT_TRUE(waitFor([&] { return streams(output) && !streams(1); })) << "the layers play nothing";
         hide_windows();
         EXPECT_GT(passes(), 5u) << "consoles would lose the server";
+        EXPECT_FALSE(streams(output));
     }
     player->showWindow();
     wait(100);
