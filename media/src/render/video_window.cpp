@@ -90,6 +90,7 @@ QSize VideoWindow::pixelSize() const
 
 void VideoWindow::attachOutput()
 {
+    attached = true;
     for (const auto &frameBuffer : {layersFrameBuffer, outputFrameBuffer})
         connect(this, &VideoWindow::buffersSwapped, frameBuffer.get(), &FrameBufferLayer::tickPhysicalEffect);
     outputFrameBuffer->addChild(layersFrameBuffer);
@@ -98,6 +99,7 @@ void VideoWindow::attachOutput()
 
 void VideoWindow::detachOutput()
 {
+    attached = false;
     for (const auto &frameBuffer : {layersFrameBuffer, outputFrameBuffer}) {
         disconnect(this, nullptr, frameBuffer.get(), nullptr);
         outputFrameBuffer->removeLastChild();

@@ -119,6 +119,7 @@ private:
     bool contextBroken = false;
     bool outputEnabled = false;
 
+    bool attached = false;
     std::atomic<bool> renderPending = false; // these two come from the clock's thread
     std::atomic<SequenceNumber> pendingSequence = 0;
     bool drawnAhead = false; // the back buffer holds a frame that wasn't shown yet

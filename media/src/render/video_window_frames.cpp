@@ -42,7 +42,7 @@ void VideoWindow::renderLayers(SequenceNumber sequence)
 
 void VideoWindow::renderLayersToFrameBuffer()
 {
-    if (!renderPending.exchange(false))
+    if (!renderPending.exchange(false) || !attached) // the request may come after the end
         return;
     const SequenceNumber sequence = pendingSequence;
     trace("VideoWindow::renderLayersToFrameBuffer() start ~%lld", (long long)sequence);
