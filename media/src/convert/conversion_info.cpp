@@ -23,7 +23,10 @@ static QString index_name(const QString &name)
 
 QString ConversionInfo::targetFolder() const
 {
-    const QString name = index_name(libraryFolder);
+    // A second folder with the number of a library would hide all that it has.
+    const bool isLibrary = !libraryFolder.isEmpty() && !libraryFolder.contains(' ') &&
+                           QFileInfo(fs_join3(dataDir, MEDIA_FOLDER, fs_safe_name(libraryFolder))).isDir();
+    const QString name = isLibrary ? fs_safe_name(libraryFolder) : index_name(libraryFolder);
     return name.isEmpty() ? threeDigitNumber(uint32_t(library)) : name;
 }
 

@@ -111,6 +111,15 @@ TEST_F(FormatConversionTest, TakesPicturesWithTheNamesOfDownloads)
     EXPECT_EQ(contentOf(newMedia().filePath(12, 1)), contentOf(picture));
 }
 
+TEST_F(FormatConversionTest, ALibraryKeepsItsFolder)
+{
+    data.write("show/media/012_Live,2024/001_there.txt", "Good evening");
+    data.write("convert/012_Live,2024/002_new.txt", "Good night");
+    convert({data.path("convert/012_Live,2024/002_new.txt")});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(data.read("show/media/012_Live,2024/002_new.txt"), "Good night");
+}
+
 TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
 {
     const QString cover = make("cover.png", "-f lavfi -i color=red:s=80x80 -frames:v 1");
