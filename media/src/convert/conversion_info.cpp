@@ -4,6 +4,7 @@
 #include "engine/showfile/data_dir.h"
 #include "media/src/library/media_names.h"
 
+#include <QDir>
 #include <QRegularExpression>
 
 ConversionInfo::ConversionInfo(const QFileInfo &file)
@@ -24,9 +25,13 @@ static QString index_name(const QString &name)
 QString ConversionInfo::targetFolder() const
 {
     // A second folder with the number of a library would hide all that it has.
-    const bool isLibrary = !libraryFolder.isEmpty() && !libraryFolder.contains(' ') &&
-                           QFileInfo(fs_join3(dataDir, MEDIA_FOLDER, fs_safe_name(libraryFolder))).isDir();
-    const QString name = isLibrary ? fs_safe_name(libraryFolder) : index_name(libraryFolder);
+    for (const QFileInfo &folder : libraryFolders(fs_join2(dataDir, MEDIA_FOLDER))) {
+        const QString known = folder.fileName();
+        if (folderNumber(known) == uint32_t(library) && !known.contains(' ') &&
+            !QDir(folder.filePath()).isEmpty())
+            return known;
+    }
+    const QString name = index_name(libraryFolder);
     return name.isEmpty() ? threeDigitNumber(uint32_t(library)) : name;
 }
 

@@ -10,7 +10,8 @@ struct ConversionInfo {
     ConversionInfo() = default;
     explicit ConversionInfo(const QFileInfo &file); // numbers and folder come from its path
 
-    QString targetFolder() const;    // the library's folder: `libraryFolder`, or the number in three digits
+    // That of the library, when it has media; else `libraryFolder`, or the number in three digits.
+    QString targetFolder() const;
     QString destinationPath() const; // of the media file
 
     QFileInfo file;

@@ -114,10 +114,18 @@ TEST_F(FormatConversionTest, TakesPicturesWithTheNamesOfDownloads)
 TEST_F(FormatConversionTest, ALibraryKeepsItsFolder)
 {
     data.write("show/media/012_Live,2024/001_there.txt", "Good evening");
-    data.write("convert/012_Live,2024/002_new.txt", "Good night");
-    convert({data.path("convert/012_Live,2024/002_new.txt")});
+    const char *files[] = {"012_Live,2024/002_a.txt", "012_Other/003_b.txt", "013_New/001_c.txt",
+                           "013/002_d.txt"};
+    QStringList paths;
+    for (const char *file : files) {
+        data.write(QString("convert/") + file, file);
+        paths += data.path(QString("convert/") + file);
+    }
+    convert(paths);
     EXPECT_EQ(reports.errors, QStringList());
-    EXPECT_EQ(data.read("show/media/012_Live,2024/002_new.txt"), "Good night");
+    EXPECT_EQ(QDir(data.path("show/media")).entryList(QDir::Dirs | QDir::NoDotAndDotDot),
+              QStringList({"012_Live,2024", "013_New"}));
+    EXPECT_EQ(data.read("show/media/012_Live,2024/003_b.txt"), files[1]);
 }
 
 TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
