@@ -15,6 +15,7 @@ uniform float lumScale; // the part of each row that is picture. What follows is
 uniform float imageIntensity;
 uniform float maskIntensity;
 uniform bool invertMask;
+uniform bool fadeColours; // instead of being seen through
 uniform float redScale;
 uniform float greenScale;
 uniform float blueScale;
@@ -168,4 +169,6 @@ void main()
         hidden = 1.0 - hidden;
     float opacity = (1.0 - hidden * maskIntensity) * imageIntensity;
     colour = vec4(c.rgb * vec3(redScale, greenScale, blueScale), c.a * opacity);
+    if (fadeColours)
+        colour.rgb *= colour.a;
 }

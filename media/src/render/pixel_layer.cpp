@@ -4,14 +4,16 @@
 #include "media/src/playback/layer_log.h"
 #include "media/src/playback/transition_types.h"
 #include "media/src/render/gl_check.h"
+#include "media/src/render/layer_effects.h"
 #include "media/src/render/render_context.h"
 
 PixelLayer::PixelLayer(const LayerContext &context)
     : Shader(context, "layer", ":/glsl/PixelLayer.vert", ":/glsl/PixelLayer.frag"),
       intensity(program, "imageIntensity", 1), maskIntensity(program, "maskIntensity", 1),
-      invertMask(program, "invertMask"), maskMatrix(program, "maskMatrix"), decode(program, "decode"),
-      yFlip(program, "yFlip"), uFlip(program, "uFlip"), vFlip(program, "vFlip"),
-      lumScale(program, "lumScale", 1), tile(program, "tile"), effects(program),
+      invertMask(program, "invertMask"), fadeColours(program, "fadeColours"),
+      maskMatrix(program, "maskMatrix"), decode(program, "decode"), yFlip(program, "yFlip"),
+      uFlip(program, "uFlip"), vFlip(program, "vFlip"), lumScale(program, "lumScale", 1),
+      tile(program, "tile"), effects(program),
       lumaTexture(std::make_unique<Texture>(layer, "Y", TEXTURE_LUMA, false, true, program, "y", 0)),
       uTexture(layer, "U", TEXTURE_CHROMA, false, true, program, "u", 1),
       vTexture(layer, "V", TEXTURE_CHROMA, false, true, program, "v", 2),
@@ -30,8 +32,8 @@ void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 
 void PixelLayer::setUniforms()
 {
-    pushUniforms(intensity, maskIntensity, invertMask, maskMatrix, decode, yFlip, uFlip, vFlip, lumScale,
-                 tile);
+    pushUniforms(intensity, maskIntensity, invertMask, fadeColours, maskMatrix, decode, yFlip, uFlip, vFlip,
+                 lumScale, tile);
     effects.push();
     lumaTexture->bind();
     uTexture.bind();
@@ -50,6 +52,13 @@ void PixelLayer::setImageIntensity(float level)
 void PixelLayer::setMaskIntensity(float level)
 {
     maskIntensity = dmxLevelToFloat(unsigned(int(level * 255)));
+}
+
+// The modes that reckon with colours don't look at the picture's transparency: there the colours fade.
+void PixelLayer::setBlendMode(int mode)
+{
+    blend = blendPreset(mode);
+    fadeColours = mode > int(BLEND_NORMAL) && mode < int(BLEND_MODE_COUNT);
 }
 
 void PixelLayer::setColourEffect(int effect, int param1, int param2, int param3, float red, float green,

@@ -33,7 +33,7 @@ public:
     void setMaskMatrix(const QMatrix4x4 &matrix) override { maskMatrix = matrix; }
     void setColourEffect(int effect, int param1, int param2, int param3, float red, float green,
                          float blue) override;
-    void setBlendMode(int mode) override { blend = blendPreset(mode); }
+    void setBlendMode(int mode) override;
     void setPhysicalEffect(int effect, int p1, int p2, int p3) override;
     void setTile(int mirrorMode) override { tile = mirrorMode; }
 
@@ -66,7 +66,7 @@ private:
     static void uploadPlane(Texture &texture, const AVFrame &picture, int plane);
 
     UniformValue<float> intensity, maskIntensity;
-    UniformValue<bool> invertMask;
+    UniformValue<bool> invertMask, fadeColours;
     UniformValue<QMatrix4x4> maskMatrix;
     UniformValue<int> decode;
     UniformValue<bool> yFlip, uFlip, vFlip;

@@ -95,6 +95,19 @@ TEST_F(Output, ShowsLayersInEachBlendMode)
     }
 }
 
+TEST_F(Output, LayersFadeInEachBlendMode)
+{
+    const auto above = colourLayer({200, 200, 200});
+    output.addChild(above);
+    above->setImageIntensity(0.5f);
+    for (const int mode : {BLEND_NORMAL, BLEND_ADD, BLEND_SUBTRACT, BLEND_MAX}) {
+        above->setBlendMode(mode);
+        pass(output);
+        EXPECT_LE(screen().red(), 200 * above->imageIntensity() + 1) << mode;
+        EXPECT_GT(screen().red(), 0) << mode;
+    }
+}
+
 TEST_F(Output, SavesWhatWasDrawn)
 {
     const LogCapture log;
