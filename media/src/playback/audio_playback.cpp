@@ -34,7 +34,9 @@ AudioPlayback::AudioPlayback() : id(next_id++), stream(new SimpleAudioStream(con
             [this](float left, float right) { emit audioLevel(id, left, right); });
     connect(stream, &SimpleAudioStream::progress, stream,
             [this](float seconds) { emit progress(id, seconds); });
-    connect(stream, &SimpleAudioStream::stopped, this, &AudioPlayback::stopped);
+    connect(stream, &SimpleAudioStream::stopped, stream, [this] {
+        QMetaObject::invokeMethod(this, [this, file = currentFile] { forwardStopped(file); });
+    });
 
     stream->moveToThread(&thread);
     thread.setObjectName(QStringLiteral("pb_%1").arg(id));
@@ -53,6 +55,13 @@ AudioPlayback::~AudioPlayback()
     emit audioLevel(id, -1, -1);
 }
 
+// The end of one file may still be on its way when the next is asked for, which it doesn't concern.
+void AudioPlayback::forwardStopped(int file)
+{
+    if (file == lastFile)
+        emit stopped();
+}
+
 // ---- Requests --------------------------------------------------------------------------------------------
 
 void AudioPlayback::play(const QString &file, uint start, uint end, float volume)
@@ -62,6 +71,7 @@ void AudioPlayback::play(const QString &file, uint start, uint end, float volume
                    double(volume));
     emit stream->gainPanChanged(volume, 0.5);
     emit stream->enabledChanged(true);
+    QMetaObject::invokeMethod(stream, [this, file = ++lastFile] { currentFile = file; });
     emit stream->mediaChanged(file, start, end);
 }
 

@@ -42,7 +42,11 @@ signals:
     void stopped();
 
 private:
+    void forwardStopped(int file);
+
     const Id id;
+    int lastFile = 0;    // counts the calls of play
+    int currentFile = 0; // the same, where the stream has got to. The stream's thread alone
     QThread thread;
     SimpleAudioStream *stream; // deleted when the thread ends
 };

@@ -72,6 +72,7 @@ void MediaLayer::connectAudioStream()
     connect(this, &MediaLayer::setMasterVolume, stream, &AudioStream::setMasterVolume);
     connect(this, &MediaLayer::setMasterVolume, this, [this](float volume) { masterVolume = volume; });
     connect(this, &MediaLayer::setAudioDevice, stream, &AudioStream::setDevice);
+    connect(this, &MediaLayer::setAudioDevice, this, [this](uint device) { audioDevice = device; });
     connect(&decoder, &MediaDecoder::audioOpen, stream, &AudioStream::start);
     connect(&decoder, &MediaDecoder::newAudioFrame, stream, &AudioStream::queueFrame);
 }

@@ -183,6 +183,7 @@ private:
     float audioGain = 1;
     float audioPan = 0.5;
     float masterVolume = 1;
+    std::optional<uint> audioDevice; // the system's until one is chosen
     LayerTransition transition;
 
     QPixmap speakerIcons[3];

@@ -231,6 +231,8 @@ void MediaLayer::createAudioPlayback()
     connect(player, &AudioPlayback::progress, this,
             [this](AudioPlayback::Id, AudioPlayback::Seconds seconds) { reportAudioStatus(seconds); });
     player->setMasterVolume(masterVolume);
+    if (audioDevice)
+        player->setDevice(*audioDevice);
 }
 
 // Each limit holds the other back, so the start is set again behind the new end.

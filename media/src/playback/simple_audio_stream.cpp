@@ -16,7 +16,8 @@ static constexpr int FILL_PERIOD = 50; // ms
 static constexpr Pts_us BUFFER_LENGTH = 250'000;
 static constexpr double FRAMES_PER_SECOND = 25;
 static constexpr int MOST_REOPENED = 3;
-static constexpr int MOST_PASSED = 1000; // blocks of sound before the start point
+static constexpr Pts_us SHORTEST_LOOP = 100'000; // a start behind the end would do nothing but seek
+static constexpr int MOST_PASSED = 1000;         // blocks of sound before the start point
 
 SimpleAudioStream::SimpleAudioStream(const LayerContext &layer)
     : layer(layer), decoder(new MediaDecoder(layer)), deviceIndex(uint(cachedDefaultAudioDeviceIndex()))
@@ -249,12 +250,14 @@ int SimpleAudioStream::takeSound(int room)
 // False when there is no more to play.
 bool SimpleAudioStream::nextSound()
 {
+    const Pts_us latest = std::max<Pts_us>(endTime - SHORTEST_LOOP, 0);
+    const Pts_us from = loop ? std::min(startTime.load(), latest) : startTime.load();
     bool rewound = false;
     for (int passed = 0; passed < MOST_PASSED; passed++) {
         if (!rangeEnds)
             current = decoder->getAudioFrame();
         if (rangeEnds || current.kind == FrameKind::END) {
-            if (!loop || rewound || !decoder->audioSeek(startTime))
+            if (!loop || rewound || !decoder->audioSeek(from))
                 return false;
             TRACE_LAYER(LEVEL_AUDIO, layer.id, "Looping...");
             rewound = true;
@@ -263,8 +266,8 @@ bool SimpleAudioStream::nextSound()
             continue;
         }
         rangeEnds = current.end >= endTime;
-        if (current.frame && (current.end >= startTime || rangeEnds)) {
-            current.jumpTo(startTime); // a file is read from a little before it
+        if (current.frame && (current.end >= from || rangeEnds)) {
+            current.jumpTo(from); // a file is read from a little before it
             return true;
         }
     }

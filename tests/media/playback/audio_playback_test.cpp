@@ -108,6 +108,37 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     EXPECT_LT(largestStep(heard), 300); // the tone's own are up to 170
 }
 
+TEST_F(AudioPlaybackTest, TheEndOfAPausedFileIsNotThatOfTheNext)
+{
+    NEED_SOUND(server);
+    create();
+    const QString file = clips.makeSound("tone.wav", "-ar 48000", 1);
+    playback->play(file, 0, TO_THE_END, 1);
+    ASSERT_TRUE(wait([this] { return level > 0; }));
+    playback->setSpeed(0);
+    playback->stop();
+    playback->play(file, 0, TO_THE_END, 1);
+    seconds = 0;
+    ASSERT_TRUE(wait([this] { return seconds > 0.5F || stops > 0; }));
+    EXPECT_EQ(stops, 0);
+    EXPECT_TRUE(wait([this] { return stops == 1; }));
+}
+
+TEST_F(AudioPlaybackTest, ALoopThatBeginsBehindTheEndRestsTheComputer)
+{
+    NEED_SOUND(server);
+    create();
+    int blocks = 0;
+    QObject::connect(playback.get(), &AudioPlayback::progress, [&] { blocks++; });
+    playback->setLoop(true);
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 1.0005), 100, TO_THE_END, 1);
+    ASSERT_TRUE(wait([this] { return level > 0; }));
+    blocks = 0;
+    wait([] { return false; }, 1000);
+    EXPECT_GT(blocks, 0);
+    EXPECT_LT(blocks, 200);
+}
+
 TEST_F(AudioPlaybackTest, FollowsVolumeGainAndPan)
 {
     NEED_SOUND(server);
