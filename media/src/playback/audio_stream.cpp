@@ -107,6 +107,7 @@ void AudioStream::start(const QString &fileName, float newFrameRate, int rate, i
         return;
     }
 
+    hasSound = true;
     if (!device.open(deviceIndex, rate, BUFFER_LENGTH))
         return;
     connect(device.source(), &QAudioOutput::stateChanged, this, &AudioStream::handleStateChange,
@@ -118,6 +119,12 @@ void AudioStream::start(const QString &fileName, float newFrameRate, int rate, i
 }
 
 void AudioStream::stop()
+{
+    hasSound = false;
+    halt();
+}
+
+void AudioStream::halt()
 {
     feeder.stop();
     flush("AudioStream::stop");
@@ -133,10 +140,10 @@ void AudioStream::closeDevice()
 
 void AudioStream::setDevice(uint index)
 {
-    const bool was_open = device.isOpen();
+    const bool goes_on = hasSound; // also when the device before was lost
     deviceIndex = index;
     closeDevice();
-    if (was_open)
+    if (goes_on)
         start({}, frameRate, sampleRate, 2, sampleFormat);
 }
 
@@ -227,6 +234,12 @@ void AudioStream::passMarker()
     waitedForLoop = 0;
     follows = state == PLAYING;
     state = FLUSHING;
+}
+
+bool AudioStream::loopsNext() const
+{
+    const auto marker = std::find_if(queue.begin(), queue.end(), is_marker);
+    return marker != queue.end() && marker->kind == FrameKind::LOOP;
 }
 
 void AudioStream::flush(const char *label)

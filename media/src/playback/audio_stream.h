@@ -57,6 +57,7 @@ private:
         FLUSHING, // the next sound has to be brought into step first
     };
 
+    void halt();
     void updateMix();
     void updateEnabled();
     void handleStateChange(QAudio::State now);
@@ -65,6 +66,7 @@ private:
     void queueSound(const Frame &frame);
     void queueMarker(const Frame &frame);
     void passMarker();
+    bool loopsNext() const;
     void flush(const char *label);
     void dumpList(const char *label) const;
 
@@ -84,6 +86,7 @@ private:
     float frameRate = 25;
     int sampleRate = 0;
     int sampleFormat = -1;
+    bool hasSound = false; // the open file, with or without a device
 
     std::deque<Frame> queue;
     int64_t mediaSequence = -1; // of the file that is open

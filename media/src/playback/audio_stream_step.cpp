@@ -43,7 +43,9 @@ void AudioStream::synchToVideo(const Frame &video)
     const Frame last = lastVideoFrame;
     const bool is_new = !pictureSeen || video.start != last.start;
     const bool looped = last.action == FrameAction::RESTART && video.action == FrameAction::CONTINUE;
-    const bool jumped = pictureSeen && is_new && std::abs(video.start - last.end) > 2;
+    // Pictures that were left out before the end of a loop don't begin the next round: that leads back.
+    const bool left_out = video.start > last.start && loopsNext();
+    const bool jumped = pictureSeen && is_new && std::abs(video.start - last.end) > 2 && !left_out;
     lastVideoFrame = video;
     pictureSeen = true;
     if (is_new || looped)
@@ -89,7 +91,7 @@ void AudioStream::processQueue()
         writeAudio();
     keepAwake();
     if (!device.isOpen()) { // lost
-        stop();
+        halt();
         emit audioLevel(-1, -1);
     }
 }
@@ -107,13 +109,14 @@ bool AudioStream::restart()
         return false;
     Frame &head = queue.front();
     const Pts_us early = head.position - due;
-    if (early > frameLength())
+    const Pts_us room = device.room() * 1'000'000LL / device.rate();
+    if (early > std::min(frameLength(), room)) // the silence before it has to fit
         return false;
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "AudioStream::restart(): audio early by %lldus", (long long)early);
     if (early > tolerance)
         device.writeSilence(int(early * device.rate() / 1'000'000));
     else if (early < -tolerance)
-        head.jumpTo(due);
+        head.jumpTo(std::min(due, head.end));
     if (std::abs(head.position - nextTime) > 100)
         device.join();
     nextTime = head.position;

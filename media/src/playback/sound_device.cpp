@@ -77,6 +77,7 @@ static void log_rates(const QAudioDeviceInfo &info, char tag)
 
 bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat)
 {
+    free(); // notices when it was lost since the last clip
     if (isOpen() && rate == this->rate() && index == chosen) {
         TRACE_LAYER(LEVEL_AUDIO, tag, "keeping existing audio output");
         return true;

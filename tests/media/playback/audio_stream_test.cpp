@@ -1,4 +1,5 @@
 // Clips with sound on a layer, with the real clock and a device that is listened to.
+#include "media/src/playback/audio_devices.h"
 #include "media/src/playback/media_layer.h"
 #include "media/src/playback/timing_engine.h"
 #include "media/src/render/framebuffer_pixmap.h"
@@ -122,6 +123,20 @@ TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
     const auto lines = [this](const char *text) { return log.lines().filter(text).size(); };
     EXPECT_TRUE(wait([&] { return lines("isn't there any more") == 1; }));
     EXPECT_EQ(lines("was lost"), 1);
+    server.plugIn();
+    EXPECT_TRUE(wait([] {
+        return QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(audioOutputDevices()[0]);
+    }));
+    emit layer.setAudioDevice(0); // sound comes back while the clip plays
+    EXPECT_TRUE(wait([this] { return level > 0; }));
+}
+
+TEST_F(AudioStreamTest, FilesWithSoundAloneGoToTheChosenDevice)
+{
+    NEED_SOUND(server);
+    emit layer.setAudioDevice(1000);
+    layer.setMedia(clips.makeSound("song.wav", "", 1), 0, -1, PlayMode::LOOP, false, 1);
+    EXPECT_TRUE(wait([this] { return log.lines().filter("Chosen audio device out of range.").size() == 1; }));
 }
 
 TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)

@@ -7,6 +7,8 @@
 #include <cstdlib>
 
 static constexpr int QUIET = 30;
+static const QStringList DEVICE{"module-null-sink", "sink_name=test",
+                                QStringLiteral("rate=%1").arg(SoundServer::RATE)};
 
 static int run(const QStringList &command)
 {
@@ -27,7 +29,7 @@ SoundServer::SoundServer()
     server.start("pulseaudio",
                  {"-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
                   QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1").arg(socket), "-L",
-                  QStringLiteral("module-null-sink sink_name=test rate=%1").arg(RATE)});
+                  DEVICE.join(' ')});
     for (int i = 0; i < 100 && !running && server.state() != QProcess::NotRunning; i++) {
         QThread::msleep(50);
         running = run({"pactl", "info"}) == 0;
@@ -46,6 +48,12 @@ SoundServer::~SoundServer()
 void SoundServer::unplug()
 {
     run({"pactl", "unload-module", "module-null-sink"});
+}
+
+void SoundServer::plugIn()
+{
+    run(QStringList{"pactl", "load-module"} + DEVICE);
+    startRecording();
 }
 
 void SoundServer::kill()

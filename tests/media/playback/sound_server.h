@@ -16,6 +16,7 @@ public:
 
     bool isRunning() const { return running; }
     void unplug(); // the device
+    void plugIn(); // it again
     void kill();   // the server
 
     void startRecording();
