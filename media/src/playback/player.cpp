@@ -177,6 +177,8 @@ Player::~Player()
         undoStart();
     timingEngine.stop(); // it calls the layers
     dmxWorker.stop();
+    if (initialised)
+        configuration.save(); // before the wait, which a hanging device can make endless
     for (const auto &layer : mediaLayers) {
         if (layer)
             layer->quitThreads();
@@ -187,7 +189,6 @@ Player::~Player()
     }
     if (!initialised)
         return;
-    configuration.save();
     videoWindow->create(); // a closed window has lost its surface
     videoWindow->makeCurrent();
     releaseBlendPresets();

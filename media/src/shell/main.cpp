@@ -13,8 +13,13 @@
 #include <QScopeGuard>
 #include <QThread>
 #include <QVersionNumber>
+#include <chrono>
 #include <clocale>
+#include <cstdlib>
 #include <memory>
+#include <thread>
+
+static constexpr std::chrono::seconds LONGEST_SHUTDOWN{10};
 
 // Ends the program when the Qt library that it found is too old.
 static void check_qt_version(int argc, char **argv)
@@ -43,6 +48,18 @@ static bool wants_screen_capture(const QApplication &app)
     return parser.isSet(capture);
 }
 
+// Qt waits for ever for a sound server that hangs. That must not keep the program from ending.
+static void limit_shutdown(int status)
+{
+    std::thread([status] {
+        std::this_thread::sleep_for(LONGEST_SHUTDOWN);
+        log_printf(LEVEL_ERROR, "A thread doesn't end: leaving without it");
+        Logger::stop();
+        carryOutPowerRequest();
+        std::_Exit(status);
+    }).detach();
+}
+
 static int play()
 {
     const std::unique_ptr<Player> player(Player::instance(true));
@@ -54,6 +71,7 @@ static int play()
     const int status = QApplication::exec();
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "app.exec() returned %d", status);
+    limit_shutdown(status);
     return status;
 }
 
