@@ -152,8 +152,7 @@ void AudioStream::handleStateChange(QAudio::State now)
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "QAudio::%s", SoundDevice::stateName(now));
     if (now != QAudio::IdleState || !device.isIdle())
         return;
-    const FrameAction action = lastVideoFrame.action;
-    if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK)
+    if (lastVideoFrame.stops())
         emit stopped();
     emit audioLevel(-1, -1);
 }

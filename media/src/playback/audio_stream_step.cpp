@@ -33,9 +33,7 @@ Pts_us AudioStream::dueTime()
 
 bool AudioStream::pictureMoves() const
 {
-    const FrameAction action = lastVideoFrame.action;
-    return action != FrameAction::STOP && action != FrameAction::STOP_BLACK &&
-           !sincePicture.hasExpired(PICTURE_TIMEOUT);
+    return !lastVideoFrame.stops() && !sincePicture.hasExpired(PICTURE_TIMEOUT);
 }
 
 void AudioStream::synchToVideo(const Frame &video)
@@ -58,6 +56,8 @@ void AudioStream::synchToVideo(const Frame &video)
     const bool at_marker = !queue.empty() && !queue.front().frame;
     if (looped || jumped || (at_marker && ++waitedForLoop > LONGEST_LOOP_WAIT))
         passMarker();
+    if (video.stops() && !last.stops() && device.isIdle())
+        device.fillUp(); // it ran dry too early, but its doing so tells when the sound is over
     checkStep();
     processQueue();
 }

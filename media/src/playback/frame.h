@@ -47,6 +47,7 @@ public:
     void compareWithVideo(const Frame &video);
 
     bool containsTime(Pts_us t) const { return position <= t && t <= end; }
+    bool stops() const { return action == FrameAction::STOP || action == FrameAction::STOP_BLACK; }
     bool isFinished() const; // at most one sample is left
     bool isVisible() const { return intensity > 0 || action == FrameAction::STOP; }
 
