@@ -162,6 +162,8 @@ void SoundDevice::close()
 
 void SoundDevice::lost()
 {
+    if (output->error() != QAudio::NoError)
+        logPrintf(LEVEL_ERROR, tag, "Audio error %s", errorName(output->error()));
     report(LEVEL_ERROR, QStringLiteral("Audio device %1 was lost").arg(chosen));
     close();
 }

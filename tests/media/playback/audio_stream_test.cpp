@@ -139,6 +139,20 @@ TEST_F(AudioStreamTest, FilesWithSoundAloneGoToTheChosenDevice)
     EXPECT_TRUE(wait([this] { return log.lines().filter("Chosen audio device out of range.").size() == 1; }));
 }
 
+TEST_F(AudioStreamTest, FilesWithSoundAloneKeepToTheFramesOfTheirRange)
+{
+    NEED_SOUND(server);
+    const QString song = clips.makeSound("song.wav", "", 2);
+    bool ended = false;
+    QObject::connect(&layer, &MediaLayer::mediaMode,
+                     [&](LayerIndex, MediaMode now) { ended = now == MediaMode::NONE; });
+    server.startRecording();
+    layer.setMedia(song, 5, 20, PlayMode::ONCE, false, 1);
+    ASSERT_TRUE(wait([&] { return ended; }));
+    const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
+    EXPECT_NEAR(double(heard.size()) / SoundServer::RATE, 0.6, 0.06);
+}
+
 TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
 {
     NEED_SOUND(server);
