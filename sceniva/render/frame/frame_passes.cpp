@@ -51,6 +51,7 @@ void RoomRenderer::applyViewSize(const Frame &frame)
     const QSize size = renderData.viewSize;
     if (vertexArray && (size != appliedViewSize || !meshesLoaded)) {
         appliedViewSize = size;
+        waitForView(frame); // it may be painting what is replaced here
         resizeTargets(frame, size);
     }
     frame.shared.resize(frame.gl, size, renderData.renderOptions & HighQualityBeams);
