@@ -75,6 +75,7 @@ bool work(VisWindow &window, int times)
     auto *inner = window.findChild<Vis::VisWindowPrivate *>();
     std::mt19937 random(1);
     const auto upTo = [&random](int limit) { return int(random() % unsigned(limit)); };
+    const int half = (times + 1) / 2;
     double halfWay = 0, now = 0;
     for (int i = 1; i <= times; i++) {
         window.setMode(MODES[upTo(std::size(MODES))]);
@@ -86,9 +87,9 @@ bool work(VisWindow &window, int times)
         } else if (upTo(3) == 0) {
             inner->openNewWindow();
         }
-        if (i % 10 == 0) {
+        if (i % 10 == 0 || i == half || i == times) {
             now = settledMegabytes(window);
-            halfWay = i <= times / 2 ? now : halfWay;
+            halfWay = i <= half ? now : halfWay;
             std::printf("%d: %.0f MB\n", i, now);
             std::fflush(stdout);
         }
