@@ -19,6 +19,7 @@ namespace Vis
 RenderWorker::RenderWorker(QObject *parent) : QObject(parent), sharedData(&mediaPreviews, &textureStore)
 {
     qRegisterMetaType<SnapshotData>("SnapshotData");
+    qRegisterMetaType<std::shared_ptr<RoomRenderer>>("std::shared_ptr<Vis::RoomRenderer>");
     mediaPreviews.setStreaming(true);
     if (RenderConfig *config = RenderConfig::instance()) {
         connect(config, &RenderConfig::floatValueChanged, this, &RenderWorker::updateRenderConfigFloat,
@@ -273,6 +274,9 @@ void RenderWorker::reportFrameRate()
 void RenderWorker::initialiseSnapshotGL3(std::shared_ptr<RoomRenderer> room, RenderData *renderData,
                                          bool hasRoomReset, SnapshotData snapshotData)
 {
+    if (stopped) {
+        return;
+    }
     initialiseRendererGL3(room.get());
     emit requestPrepareSnapshotGL3(room, renderData, hasRoomReset, snapshotData);
 }
@@ -280,7 +284,7 @@ void RenderWorker::initialiseSnapshotGL3(std::shared_ptr<RoomRenderer> room, Ren
 void RenderWorker::doSnapshotGL3(std::shared_ptr<RoomRenderer> room, bool resetFirst,
                                  SnapshotData snapshotData)
 {
-    if (context && room && sharedData.isInitialised()) {
+    if (!stopped && context && room && sharedData.isInitialised()) {
         emit beginningSnapshot();
         makeCurrent();
         if (Gl *gl = functions()) {

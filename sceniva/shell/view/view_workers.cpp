@@ -66,6 +66,8 @@ void ViewWorkers::shutdown(RoomRenderer &first, RoomRenderer &second)
 {
     QThread *const here = QThread::currentThread();
     render->stopped = true;
+    // A snapshot may be on its way from the render thread to the prepare thread and back.
+    runOn(render, [] {});
     runOn(select, [this, here] { select->deleteContext(here); });
     select->deleteSurface();
     runOn(render, [&, here] {
@@ -75,7 +77,6 @@ void ViewWorkers::shutdown(RoomRenderer &first, RoomRenderer &second)
         render->deleteContext(here);
     });
     render->deleteSurface();
-    runOn(prepare, [] {}); // the render worker may have asked it for a snapshot in between
     select->deleteLater();
     prepare->deleteLater();
     render->deleteLater();

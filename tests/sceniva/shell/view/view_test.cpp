@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/personality/icons/icons.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/view.h"
@@ -222,6 +223,21 @@ TEST(View, ADmxCameraTakesItOverAndGivesItBack)
     EXPECT_FALSE(settings->isDMXCameraEnabled());
     EXPECT_FLOAT_EQ(view.frameData().camera.zoom, DEFAULT_ZOOM);
     EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
+}
+
+TEST(View, MakesTheIconsThatConsolesAskFor)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    bool ready = false;
+    QObject::connect(&view, &View::finishedInitialising, [&] { ready = true; });
+    view.resize(40, 30);
+    view.show();
+    ASSERT_TRUE(runUntil([&] { return ready; }));
+    const uint32_t icon = icon_id_of(ICON_USER_SNAPSHOTS, 7);
+    room->requestSnapShot(icon, 0);
+    EXPECT_TRUE(runUntil([&] { return directory.has("show/icons/" + icon_file_base_name(icon)); }));
 }
 
 // Its workers may be anywhere by then.
