@@ -131,11 +131,22 @@ bool Player::createContext()
     return false;
 }
 
+// Consoles can ask for quick mode. Its two layers aren't there yet, and the show must not go dark for that.
+void Player::keepFullMode()
+{
+    if (!quickMode())
+        return;
+    log_printf(LEVEL_ERROR, "Vendrel can't play in quick mode yet: it stays in full mode.");
+    configuration.setOption(VO_QUICK_MODE, false);
+}
+
 void Player::init()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::init2() - Started");
     log_audio_devices();
+    keepFullMode();
+    connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::keepFullMode);
     videoWindow->setEnabled(true);
     videoWindow->makeCurrent();
     acquireBlendPresets();

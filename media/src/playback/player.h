@@ -69,6 +69,7 @@ private:
 
     void makeWindows();
     bool createContext();
+    void keepFullMode();
     void init();
     void initLayers();
     void initOutputLayer();

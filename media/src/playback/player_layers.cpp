@@ -7,7 +7,6 @@
 #include "media/src/playback/media_layer_personality.h"
 #include "media/src/playback/output_layer_controller.h"
 #include "media/src/playback/player.h"
-#include "media/src/playback/quick_mode_layer_personality.h"
 #include "media/src/playback/text_layer_personality.h"
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/shared_keystone_mesh.h"
@@ -29,11 +28,6 @@ void Player::initLayers()
         mediaLayers[size_t(i)] = layer;
     }
     dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality, nullptr);
-    if (quickMode()) {
-        log_printf(LEVEL_ERROR, "Vendrel can't play in quick mode yet: its output stays black.");
-        const LayerContext context(0, videoWindow->context().renderContext);
-        dmxDecoder.setLayer(0, new QuickModeLayerPersonality(context), nullptr);
-    }
 }
 
 // The output is drawn through a grid that its keystone bends.

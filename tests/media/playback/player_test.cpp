@@ -148,6 +148,18 @@ TEST_F(PlayerTest, KeepsItsIdentity)
     }
 }
 
+// A console can have asked for it.
+TEST_F(PlayerTest, PlaysInFullModeWhenQuickModeIsStored)
+{
+    delete Player::instance(true); // writes the file
+    QByteArray status = data.read(VENDREL_STATUS_FILE);
+    const int options = status.indexOf("E1,") + 3;
+    ASSERT_GT(options, 2);
+    data.write(VENDREL_STATUS_FILE, status.replace(options, 8, "00000800"));
+    const std::unique_ptr<Player> player(Player::instance(true));
+    EXPECT_FALSE(player->quickMode());
+}
+
 TEST_F(PlayerTest, DoesNotPlayWithoutItsInstallation)
 {
     QDir().rmdir("user/firmware");
