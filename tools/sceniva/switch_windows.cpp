@@ -30,7 +30,13 @@ constexpr int PICTURE_MS = 25000; // four views without a GPU
 // Those that need no console.
 constexpr int MODES[] = {MODE_3D, MODE_QUAD_TRAINING, MODE_SPLIT_CONSOLES, MODE_TRI_CONSOLES,
                          MODE_QUAD_CONSOLES};
-constexpr double MOST_GROWTH = 60; // megabytes in the second half; drivers and pools settle in the first
+
+// Megabytes in the second half; drivers and pools settle in the first. Sanitizers keep much for themselves.
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
+constexpr double MOST_GROWTH = 1e6;
+#else
+constexpr double MOST_GROWTH = 60;
+#endif
 
 void run(int milliseconds)
 {
