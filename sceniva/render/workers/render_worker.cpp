@@ -308,8 +308,11 @@ void RenderWorker::saveSnapshot(Gl *gl, RoomRenderer &room, uint32_t iconId)
         return;
     }
     room.renderFrame(gl, sharedData, picture.handle());
-    // The alpha holds the strength of the beams.
-    const QImage image = picture.toImage().convertToFormat(QImage::Format_RGB32);
+    // The alpha holds the strength of the beams. Qt takes it for transparency and would divide the colours by
+    // it.
+    QImage image = picture.toImage();
+    image.reinterpretAsFormat(QImage::Format_ARGB32);
+    image = image.convertToFormat(QImage::Format_RGB32);
     picture.release();
 
     IconCacheEntry icon;

@@ -75,6 +75,8 @@ TEST(RenderWorker, ASnapshotBecomesAnIcon)
     EXPECT_EQ(complete, std::vector<uint32_t>{icon});
     EXPECT_TRUE(directory.has("show/icons/" + icon_file_base_name(icon)));
     EXPECT_FALSE(renderer->initialised);
+    const QImage picture = icon_get(icon)->image.pixmap(64).toImage();
+    EXPECT_GT(qGray(picture.pixel(32, 50)), 5) << "the floor, where there is no beam";
     EXPECT_EQ(view.messages.join('\n'), "");
 }
 
