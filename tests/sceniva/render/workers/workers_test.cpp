@@ -75,7 +75,11 @@ TEST(RenderWorker, ASnapshotBecomesAnIcon)
     EXPECT_EQ(complete, std::vector<uint32_t>{icon});
     EXPECT_TRUE(directory.has("show/icons/" + icon_file_base_name(icon)));
     EXPECT_FALSE(renderer->initialised);
-    const QImage picture = icon_get(icon)->image.pixmap(64).toImage();
+    IconCacheEntry saved;
+    saved.id = icon;
+    icon_load_file(&saved, true);
+    const QImage picture = saved.image.pixmap(64).toImage();
+    ASSERT_EQ(picture.size(), QSize(64, 64));
     EXPECT_GT(qGray(picture.pixel(32, 50)), 5) << "the floor, where there is no beam";
     EXPECT_EQ(view.messages.join('\n'), "");
 }
