@@ -7,14 +7,11 @@
 
 #include <QApplication>
 #include <QCommandLineParser>
-#include <QDir>
 #include <QMutexLocker>
-#include <QTemporaryDir>
 #include <QTimer>
 #include <map>
 
 #include "engine/dmxnet/universes.h"
-#include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/lifecycle.h"
@@ -22,6 +19,7 @@
 #include "sceniva/scene/objects/room_objects.h"
 #include "sceniva/scene/room/room.h"
 #include "tools/sceniva/fixture_state.h"
+#include "tools/sceniva/installation.h"
 
 namespace
 {
@@ -110,17 +108,6 @@ void print_changes(const Vis::Room &room)
     fflush(stdout);
 }
 
-// The engine writes into its data directory, so it works in a copy.
-void make_installation(const QTemporaryDir &folder, const QString &data)
-{
-    for (const char *name : {"user/firmware", "data/log", "data/show/heads"})
-        QDir(folder.path()).mkpath(name);
-    if (!data.isEmpty())
-        datadir_copy_tree(folder.filePath("data"), data, false, false);
-    QDir::setCurrent(folder.path());
-    datadir_set(folder.filePath("data"));
-}
-
 void listen_to_sacn()
 {
     constexpr uint32_t address = 0xF;
@@ -162,8 +149,7 @@ int main(int argc, char **argv)
     const QByteArray show = QFileInfo(parser.positionalArguments()[0]).absoluteFilePath().toUtf8();
     const QString data = parser.isSet("d") ? QDir(parser.value("d")).absolutePath() : QString();
 
-    const QTemporaryDir folder;
-    make_installation(folder, data);
+    const Installation installation(data);
     vis_start_engine();
     if (!show_file_has_version(show)) {
         fprintf(stderr, "%s is not a show\n", show.constData());
