@@ -38,7 +38,7 @@ public:
 private:
     struct PreviewEntry {
         QSize size{128, 128};
-        uint32_t texture = 0; // without a picture yet, the one that all such entries share
+        uint32_t texture = 0; // the live picture, or placeholderTexture while there is none
         uint32_t placeholderTexture = 0;
         bool receiving = false;
         int64_t idleMs = 0;
