@@ -131,6 +131,8 @@ TEST_F(VideoWindowTest, KeepsStepWithTheClock)
 
     // Each frame is drawn once, one ahead of what is shown. The window system may have asked for some again.
     window.shown.erase(std::unique(window.shown.begin(), window.shown.end()), window.shown.end());
+    if (window.shown.back() == due.back() + 1) // ... at the end also for the one drawn ahead
+        window.shown.pop_back();
     EXPECT_EQ(Numbers(window.shown.end() - ptrdiff_t(due.size()), window.shown.end()), due);
     Numbers drawn = due;
     drawn.push_back(due.back() + 1);
