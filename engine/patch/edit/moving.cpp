@@ -73,7 +73,11 @@ int move_part(int source, int destination)
             return 0;
         }
     }
-    const bool selected = records[0].state & STATE_SELECTED;
+    const auto any_is = [&records](uint32_t state) {
+        return std::any_of(records.begin(), records.end(),
+                           [state](const HeadRecord &record) { return record.state & state; });
+    };
+    const bool selected = any_is(STATE_SELECTED); // the first channel may be one that can't be
     if (selected)
         sel_remove_head(source);
     {
@@ -85,8 +89,7 @@ int move_part(int source, int destination)
             }
         }
     }
-    const bool parked = std::any_of(records.begin(), records.end(),
-                                    [](const HeadRecord &record) { return record.state & STATE_PARKED; });
+    const bool parked = any_is(STATE_PARKED);
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(source);
 

@@ -2,6 +2,7 @@
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
@@ -200,4 +201,13 @@ TEST(Selection, FollowsAnotherConsolesClicks)
     sel_head_from_remote(100000, 1); // no such head
     sel_deselect_all();
     EXPECT_THAT(heads_in(0), IsEmpty());
+}
+
+TEST(Selection, GoesWithAHeadWhoseFirstChannelCannotBeSelected)
+{
+    const Console console(1, {{ATTRIB_CONT1, 0, CHAN_NO_SELECT}, {ATTRIB_INTENSITY}});
+    sel_add_head(1);
+    ASSERT_THAT(selected_records(), ElementsAre(2));
+    ASSERT_TRUE(patch_move_head(1, 101, MOVE_REFUSE));
+    EXPECT_THAT(selected_records(), ElementsAre(102));
 }
