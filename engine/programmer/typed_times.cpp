@@ -20,7 +20,7 @@ bool is_digit(char c)
 
 int read_digits(const char *&at)
 {
-    constexpr int limit = 5000; // hours that a time can still hold
+    constexpr int limit = 100'000'000; // more seconds than a time can hold
     int value = 0;
     for (; is_digit(*at); ++at)
         value = std::min(value * 10 + (*at - '0'), limit);
@@ -51,9 +51,9 @@ enum TriggerTime : uint32_t {
 
 int32_t parse_time_hundredths(const char *text, int decimal)
 {
-    int hours = 0;
-    int minutes = 0;
-    int seconds = 0;
+    int64_t hours = 0;
+    int64_t minutes = 0;
+    int64_t seconds = 0;
     const char *at = text;
     while (*at == ' ')
         ++at;
@@ -65,8 +65,9 @@ int32_t parse_time_hundredths(const char *text, int decimal)
             break;
     }
     const int fraction = *at == '.' ? read_fraction(at + 1, decimal) : 0;
-    return hours * hundredths_of_hour + minutes * hundredths_of_minute + seconds * hundredths_of_second +
-           fraction;
+    const int64_t time = hours * hundredths_of_hour + minutes * hundredths_of_minute +
+                         seconds * hundredths_of_second + fraction;
+    return int32_t(std::min<int64_t>(time, INT32_MAX));
 }
 
 uint32_t parse_trigger_time(const char *text)

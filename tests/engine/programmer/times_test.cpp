@@ -85,7 +85,8 @@ TEST(TypedTimes, FillFromTheRight)
         {"", 0, 0},
         {"text", 0, 0},
         {"9:1:2:3", 0, 372300},
-        {"99999999999", 0, 500000},
+        {"7200", 0, 720000},
+        {"99999999999:0:0", 0, INT32_MAX},
     };
     for (const Case &c : cases)
         EXPECT_EQ(parse_time_hundredths(c.text, c.decimal), c.expected) << c.text;
