@@ -41,7 +41,7 @@ namespace
 
 constexpr int UNIVERSES = 400;
 constexpr int OLDEST_ITEM_VERSION = 49; // older shows have their items in another form
-constexpr unsigned GAMUT_STOP_MS = 2000;
+constexpr unsigned GAMUT_STOP_MS = ~0u; // however long: it may still log
 
 constexpr uint32_t ANNOUNCE_VISUALISER = 0x20;
 

@@ -21,14 +21,18 @@ QThread *running(QThread &thread, const char *name)
     return &thread;
 }
 
+// A late one is still waited for: the next view would get a thread that is about to end, and hang.
 void stop(std::initializer_list<QThread *> threads)
 {
     for (QThread *thread : threads)
         thread->quit();
-    for (QThread *thread : threads)
-        if (!thread->wait(STOP_MS))
-            host_log_error(35, 0, 0, "%s timed out",
-                           qPrintable(thread->objectName().replace("Thread", " thread")));
+    for (QThread *thread : threads) {
+        if (thread->wait(STOP_MS))
+            continue;
+        host_log_error(35, 0, 0, "%s timed out",
+                       qPrintable(thread->objectName().replace("Thread", " thread")));
+        thread->wait();
+    }
 }
 
 } // namespace

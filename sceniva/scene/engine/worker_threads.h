@@ -8,7 +8,7 @@ QThread *vis_prepare_thread();
 QThread *vis_render_thread();
 
 void vis_view_opened();
-void vis_view_closed(); // the last one stops both threads of the views, and waits up to a second for each
+void vis_view_closed(); // the last one stops both threads of the views, and waits for them
 bool vis_views_open();
 
 void vis_worker_threads_stop(); // for the end of the program

@@ -27,12 +27,12 @@ void releaseModelLoader()
 {
     if (shared_loader_uses == 0 || --shared_loader_uses > 0 || !shared_loader)
         return;
-    constexpr unsigned long patience_ms = 2000; // it may be in the middle of a model
     QThread *thread = shared_loader->thread();
     shared_loader->deleteLater();
     shared_loader.clear();
+    thread->requestInterruption(); // ends a fetch, and drops the requests that still wait
     thread->quit();
-    thread->wait(patience_ms);
+    thread->wait();
 }
 
 QByteArray fileSha1(const QString &path)
@@ -68,6 +68,8 @@ Vis::ModelLoader::ModelLoader()
 
 void Vis::ModelLoader::requestModel(uint id, const QString &path)
 {
+    if (thread()->isInterruptionRequested())
+        return;
     if (const ModelDataPtr model = load(path))
         emit modelReceived(id, model);
 }

@@ -37,6 +37,6 @@ private:
 
 // On the GUI thread.
 QPointer<Vis::ModelLoader> acquireModelLoader();
-void releaseModelLoader(); // the last one deletes it
+void releaseModelLoader(); // the last one deletes it, and waits for its thread
 
 QByteArray fileSha1(const QString &path); // empty when the file can't be read

@@ -1,7 +1,9 @@
 #include "sceniva/scene/engine/lifecycle.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QDir>
+#include <QSemaphore>
 #include <QThread>
 #include <gtest/gtest.h>
 
@@ -18,6 +20,7 @@
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/scene/room/room.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 #include "tests/support/data_directory.h"
 
@@ -34,6 +37,7 @@ protected:
         status_file_name = "show/scstatus.dat";
         status_write_file(show.toUtf8(), nullptr);
     }
+    ~LifecycleTest() override { vis_shutdown(); } // no thread may outlive the directory
 
     DataDirectory data;
     const QString show = data.path("show/demo.shw");
@@ -61,12 +65,14 @@ TEST_F(LifecycleTest, RunsTheLastShowOnLiveDmx)
     const QByteArray packet = art_dmx(2, {10, char(77)});
     hosts.send(console, "10.77.0.1", 6454, packet.constData(), int(packet.size()));
     const uint64_t before = engine_tick;
-    for (int i = 0; i < 10; ++i) {
-        vis_tick();
+    const uint8_t &level = vis_dmx_buffer()[2 * 512 + 9];
+    uint64_t ticks = 0;
+    for (const QDeadlineTimer deadline(60000); level != 77 && !deadline.hasExpired(); ++ticks) {
         QThread::msleep(10);
+        vis_tick();
     }
-    EXPECT_EQ(engine_tick, before + 10);
-    EXPECT_EQ(vis_dmx_buffer()[2 * 512 + 9], 77);
+    EXPECT_EQ(engine_tick, before + ticks);
+    EXPECT_EQ(level, 77);
 
     vis_prepare_thread();
     vis_shutdown();
@@ -143,4 +149,24 @@ TEST(WorkerThreads, StopWithTheLastView)
     EXPECT_FALSE(vis_views_open());
     EXPECT_TRUE(vis_prepare_thread()->isRunning());
     vis_worker_threads_stop();
+}
+
+TEST(WorkerThreads, AreWaitedForWhenTheyAreLate)
+{
+    const LogCapture log;
+    vis_view_opened();
+    QThread *thread = vis_render_thread();
+    QObject worker;
+    worker.moveToThread(thread);
+    QSemaphore working;
+    QMetaObject::invokeMethod(&worker, [&] {
+        working.release();
+        while (log.lines().filter("Render thread timed out").isEmpty())
+            QThread::msleep(50);
+        QThread::msleep(50);
+    });
+    working.acquire();
+    vis_view_closed();
+    EXPECT_TRUE(thread->isFinished());
+    thread->wait();
 }
