@@ -161,7 +161,6 @@ private:
             return ModelFile::CORRUPTED;
         if (!isLeft(count * counts.indexSize()))
             return ModelFile::TRUNCATED;
-        indices.reserve(indices.size() + count);
         for (qint32 i = 0; i < count; ++i) {
             quint32 index = 0;
             quint16 narrow = 0;

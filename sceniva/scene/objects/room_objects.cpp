@@ -217,7 +217,8 @@ std::unique_ptr<RenderObject> FormObject::clone() const
 }
 
 ModelObject::ModelObject(uint32_t id, const RoomObjectSpec &spec)
-    : StandingObject(id, spec, false), modelPath(spec.resourceName), modelTypeCode(spec.typeCode)
+    : StandingObject(id, spec, false), modelPath(spec.resourceName), modelTypeCode(spec.typeCode),
+      givenSize(spec.size)
 {
     updateBoundsFromSize();
 }
@@ -233,7 +234,7 @@ void ModelObject::setModelData(ModelDataPtr data)
     model = std::move(data);
     if (!model)
         return;
-    const QVector3D wanted = size.isNull() ? model->defaultSize : size;
+    const QVector3D wanted = givenSize.isNull() ? model->defaultSize : givenSize;
     const QVector3D extents = model->extents;
     const auto factor = [](float length, float extent) { return extent == 0 ? 1 : length / extent; };
     float x = factor(wanted.x(), extents.x());

@@ -121,6 +121,9 @@ public:
     RenderKind renderKind() const override { return RENDER_MODEL; }
     QString resourcePath() const override { return modelPath; }
     void setModelData(ModelDataPtr data) override;
+
+private:
+    QVector3D givenSize; // by the item; `size` follows the model
 };
 
 class HiddenRigObject : public RenderObject

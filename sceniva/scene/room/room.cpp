@@ -130,6 +130,7 @@ GridError Room::createGridFromPlane(uint, QSize, QVector3D, QMatrix4x4)
 
 void Room::changed()
 {
+    const QMutexLocker lock(&mutex);
     ++version;
 }
 

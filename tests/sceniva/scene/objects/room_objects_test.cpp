@@ -94,12 +94,16 @@ TEST(RoomObjects, ModelsKeepTheirProportions)
     auto data = std::make_shared<ModelData>();
     data->extents = {10, 20, 5};
     data->defaultSize = {1, 2, 0.5f};
+    // The answer for what had the same id before the room was built again can come first.
+    auto earlier = std::make_shared<ModelData>();
+    earlier->extents = earlier->defaultSize = {7, 1, 7};
     const struct {
         QVector3D wanted, size;
     } cases[] = {
         {{0, 0, 0}, {1, 2, 0.5f}}, {{0, 4, 0}, {2, 4, 1}}, {{3, 0, 0}, {3, 6, 1.5f}}, {{1, 1, 1}, {1, 1, 1}}};
     for (const auto &c : cases) {
         ModelObject model(1, spec_of(OBJECT_MODEL, c.wanted));
+        model.setModelData(earlier);
         model.setModelData(data);
         EXPECT_TRUE(qFuzzyCompare(model.size, c.size)) << c.wanted.y();
         model.setModelData(nullptr);

@@ -2,13 +2,18 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
+#include "engine/comms/links.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -145,6 +150,13 @@ TEST_F(RoomTest, ClonesFollowWithTheirOwnChannels)
     EXPECT_EQ(fixture(1).lenses[0].intensity(), 1);
     EXPECT_EQ(fixture(1, 2).lenses[0].intensity(), 0) << "channel 2049 is the third console's first";
     EXPECT_FALSE(vis_room_exists(1));
+
+    settings->setQuadNumChans(512);
+    dmx[0] = 0;
+    dmx[1024] = 255;
+    vis_poll_rooms();
+    EXPECT_EQ(fixture(1).lenses[0].intensity(), 0);
+    EXPECT_EQ(fixture(1, 2).lenses[0].intensity(), 1);
 }
 
 TEST_F(RoomTest, ShowsLevels)
@@ -252,13 +264,44 @@ TEST_F(RoomTest, AHeadLightsItsParentWhileItsChannelsExist)
     const auto second = vis_room(1);
     const auto colour = [&drums](int slot) { return vis_room(slot)->findItem(drums.id)->colourOverride; };
     vis_poll_rooms();
-    const QVector3D dark = colour(1);
+    const QVector3D dark;
     EXPECT_EQ(colour(0), dark);
+    EXPECT_EQ(colour(1), dark);
+
+    std::fill(dmx.begin(), dmx.end(), 255);
 
     const int channels_left = 3; // of five
     settings->setQuadNumChans(uint32_t(channel_count - 512 - channels_left));
     vis_poll_rooms();
+    EXPECT_GT(colour(0).x(), 0.5f);
     EXPECT_EQ(colour(1), dark);
+}
+
+TEST_F(RoomTest, AMovementHeadMovesItsRigWhileAConsoleIsLinked)
+{
+    constexpr int first = 1001;
+    const std::vector<TestChannel> channels(12, {ATTRIB_CONT1});
+    ASSERT_TRUE(patch_place_head(first, make_personality("Generic", "Movement", channels), 900));
+    const uint32_t truss = room->rigIds().at(0);
+    for (uint32_t channel : {101, first})
+        item_find_for_head(channel)->parent_id = int32_t(truss);
+    for (size_t word = 0; word < 6; ++word)
+        dmx[first - 1 + 2 * word] = 128;
+    dmx[first - 1 + 2] += 4; // two metres up
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_EQ(room->itemOriginOffset(truss), QVector3D());
+
+    int ends[2];
+    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
+    comms_link_opened(0, ends[0], 0x02004d0a);
+    for (int i = 0; i < 2; ++i) // a place, not a step
+        vis_poll_rooms();
+    for (uint32_t id : {truss, item_find_for_head(101)->id})
+        EXPECT_LT((room->itemOriginOffset(id) - QVector3D(0, 2, 0)).length(), 1e-4f) << id;
+    EXPECT_EQ(room->itemOriginOffset(item_find_for_head(132)->id), QVector3D());
+    comms_link_close(0);
+    close(ends[1]);
 }
 
 TEST_F(RoomTest, TellsTheConsoleSelection)
