@@ -122,7 +122,7 @@ TEST(Programmer, LetsGoOfChannelsThatLeaveThePatch)
     prog_set_channel(1, 10, nullptr, 0);
     prog_set_channel(4, 10, nullptr, 0);
 
-    ASSERT_TRUE(patch_move_head(1, 101, MOVE_REFUSE));
+    ASSERT_TRUE(patch_move_head_records(1, 101));
     EXPECT_EQ(prog_scene->channel_count, 1u);
     ASSERT_EQ(park_stack->override_count, 2u);
     EXPECT_EQ(park_stack->overrides[0].channel, 5u);
