@@ -21,6 +21,11 @@ file(GLOB VENDREL_RESOURCES CONFIGURE_DEPENDS resources/vendrel*.qrc)
 
 add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
+# Qt's sound plugin has to find these in the program: see media/src/playback/pulse_guard.cpp.
+target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
+foreach(name pa_threaded_mainloop_lock pa_stream_write pa_stream_connect_playback)
+  target_link_options(vendrel_parts INTERFACE LINKER:--export-dynamic-symbol=${name})
+endforeach()
 set_target_properties(vendrel_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${VENDREL_SOURCES}")
 add_executable(vendrel media/src/shell/main.cpp)
 target_link_libraries(vendrel PRIVATE vendrel_parts engine_variants)

@@ -1,0 +1,44 @@
+// Qt 5.15's PulseAudio plugin hangs when a device goes at the wrong moment, and with it all sound of the
+// program, since every output shares one loop and its lock:
+// - after a write that failed it returns with the loop still locked;
+// - it waits for ever for a new stream to become ready, also when the server has refused it.
+// Asking first doesn't help, as the device may go between the question and the call. So the program exports
+// three functions of the PulseAudio library under their own names (cmake/programs.cmake), which the plugin
+// then calls in place of the library's. They steer it past both faults and leave the work to the library.
+#include <dlfcn.h>
+#include <pulse/stream.h>
+#include <pulse/thread-mainloop.h>
+
+#define LIBRARYS(function) reinterpret_cast<decltype(&function)>(dlsym(RTLD_NEXT, #function))
+
+// A stream doesn't tell its loop, but whoever connects one has just locked that.
+static thread_local pa_threaded_mainloop *locked_loop = nullptr;
+
+void pa_threaded_mainloop_lock(pa_threaded_mainloop *loop)
+{
+    static const auto lock = LIBRARYS(pa_threaded_mainloop_lock);
+    lock(loop);
+    locked_loop = loop;
+}
+
+// What is written to a dead stream is dropped. The loss shows when its room is asked for the next time.
+int pa_stream_write(pa_stream *stream, const void *data, size_t size, pa_free_cb_t release, int64_t offset,
+                    pa_seek_mode_t seek)
+{
+    static const auto write = LIBRARYS(pa_stream_write);
+    const int result = write(stream, data, size, release, offset, seek);
+    return pa_stream_get_state(stream) == PA_STREAM_READY ? result : 0;
+}
+
+// Waits for the server's answer, so that a refusal is an error of this call, which the plugin does handle.
+int pa_stream_connect_playback(pa_stream *stream, const char *device, const pa_buffer_attr *buffer,
+                               pa_stream_flags_t flags, const pa_cvolume *volume, pa_stream *in_step_with)
+{
+    static const auto connect = LIBRARYS(pa_stream_connect_playback);
+    const int result = connect(stream, device, buffer, flags, volume, in_step_with);
+    if (result < 0 || !locked_loop)
+        return result;
+    while (pa_stream_get_state(stream) == PA_STREAM_CREATING)
+        pa_threaded_mainloop_wait(locked_loop);
+    return pa_stream_get_state(stream) == PA_STREAM_READY ? 0 : -PA_ERR_BADSTATE;
+}
