@@ -7,6 +7,7 @@ uniform sampler2D v;
 uniform sampler2D mask;
 
 uniform int decode;
+uniform bool fullRange; // YUV as in JPEG pictures. That of video leaves room below black and above white
 uniform bool yFlip; // the plane's bottom row comes first
 uniform bool uFlip;
 uniform bool vFlip;
@@ -72,9 +73,14 @@ vec4 texel(sampler2D plane, bool bottomUp, vec2 at)
 
 vec4 decodeYuv(vec2 at, out float grey)
 {
-    grey = (texel(y, yFlip, at).r - 0.0625) * 256.0 / 219.0;
-    float cb = (texel(u, uFlip, at).r - 0.5) * 256.0 / 224.0;
-    float cr = (texel(v, vFlip, at).r - 0.5) * 256.0 / 224.0;
+    grey = texel(y, yFlip, at).r;
+    float cb = texel(u, uFlip, at).r - 0.5;
+    float cr = texel(v, vFlip, at).r - 0.5;
+    if (!fullRange) {
+        grey = (grey - 0.0625) * 256.0 / 219.0;
+        cb *= 256.0 / 224.0;
+        cr *= 256.0 / 224.0;
+    }
     return vec4(grey + 1.402 * cr, grey - 0.34414 * cb - 0.71414 * cr, grey + 1.772 * cb, 1.0);
 }
 

@@ -11,9 +11,9 @@ PixelLayer::PixelLayer(const LayerContext &context)
     : Shader(context, "layer", ":/glsl/PixelLayer.vert", ":/glsl/PixelLayer.frag"),
       intensity(program, "imageIntensity", 1), maskIntensity(program, "maskIntensity", 1),
       invertMask(program, "invertMask"), fadeColours(program, "fadeColours"),
-      maskMatrix(program, "maskMatrix"), decode(program, "decode"), yFlip(program, "yFlip"),
-      uFlip(program, "uFlip"), vFlip(program, "vFlip"), lumScale(program, "lumScale", 1),
-      tile(program, "tile"), effects(program),
+      maskMatrix(program, "maskMatrix"), decode(program, "decode"), fullRange(program, "fullRange"),
+      yFlip(program, "yFlip"), uFlip(program, "uFlip"), vFlip(program, "vFlip"),
+      lumScale(program, "lumScale", 1), tile(program, "tile"), effects(program),
       lumaTexture(std::make_unique<Texture>(layer, "Y", TEXTURE_LUMA, false, true, program, "y", 0)),
       uTexture(layer, "U", TEXTURE_CHROMA, false, true, program, "u", 1),
       vTexture(layer, "V", TEXTURE_CHROMA, false, true, program, "v", 2),
@@ -32,8 +32,8 @@ void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 
 void PixelLayer::setUniforms()
 {
-    pushUniforms(intensity, maskIntensity, invertMask, fadeColours, maskMatrix, decode, yFlip, uFlip, vFlip,
-                 lumScale, tile);
+    pushUniforms(intensity, maskIntensity, invertMask, fadeColours, maskMatrix, decode, fullRange, yFlip,
+                 uFlip, vFlip, lumScale, tile);
     effects.push();
     lumaTexture->bind();
     uTexture.bind();

@@ -69,7 +69,7 @@ private:
     UniformValue<bool> invertMask, fadeColours;
     UniformValue<QMatrix4x4> maskMatrix;
     UniformValue<int> decode;
-    UniformValue<bool> yFlip, uFlip, vFlip;
+    UniformValue<bool> fullRange, yFlip, uFlip, vFlip;
     UniformValue<float> lumScale;
     UniformValue<int> tile;
     EffectUniforms effects;

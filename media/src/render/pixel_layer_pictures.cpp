@@ -188,8 +188,15 @@ void PixelLayer::uploadPlane(Texture &texture, const AVFrame &picture, int plane
     texture.upload(start, int(std::abs(lineSize)));
 }
 
+static bool has_full_range(const AVFrame &picture)
+{
+    return picture.color_range == AVCOL_RANGE_JPEG || picture.format == AV_PIX_FMT_YUVJ420P ||
+           picture.format == AV_PIX_FMT_YUVJ422P || picture.format == AV_PIX_FMT_YUVJ444P;
+}
+
 void PixelLayer::uploadYuvPlanes(const AVFrame &picture)
 {
+    fullRange = has_full_range(picture);
     uploadPlane(*lumaTexture, picture, 0);
     uploadPlane(uTexture, picture, 1);
     uploadPlane(vTexture, picture, 2);

@@ -18,22 +18,13 @@ namespace
 struct Format {
     const char *name;
     int pixelFormat;
-    const char *shownAs; // full range isn't told from limited
 };
 
 const Format FORMATS[] = {
-    {"yuv420p", AV_PIX_FMT_YUV420P, "yuv420p"},
-    {"yuv444p", AV_PIX_FMT_YUV444P, "yuv444p"},
-    {"yuv411p", AV_PIX_FMT_YUV411P, "yuv411p"},
-    {"yuvj420p", AV_PIX_FMT_YUVJ420P, "yuv420p"},
-    {"yuvj422p", AV_PIX_FMT_YUVJ422P, "yuv422p"},
-    {"yuvj444p", AV_PIX_FMT_YUVJ444P, "yuv444p"},
-    {"rgb24", AV_PIX_FMT_RGB24, "rgb24"},
-    {"bgr24", AV_PIX_FMT_BGR24, "bgr24"},
-    {"rgba", AV_PIX_FMT_RGBA, "rgba"},
-    {"abgr", AV_PIX_FMT_ABGR, "abgr"},
-    {"bgra", AV_PIX_FMT_BGRA, "bgra"},
-    {"pal8", AV_PIX_FMT_PAL8, "pal8"},
+    {"yuv420p", AV_PIX_FMT_YUV420P},   {"yuv444p", AV_PIX_FMT_YUV444P},   {"yuv411p", AV_PIX_FMT_YUV411P},
+    {"yuvj420p", AV_PIX_FMT_YUVJ420P}, {"yuvj422p", AV_PIX_FMT_YUVJ422P}, {"yuvj444p", AV_PIX_FMT_YUVJ444P},
+    {"rgb24", AV_PIX_FMT_RGB24},       {"bgr24", AV_PIX_FMT_BGR24},       {"rgba", AV_PIX_FMT_RGBA},
+    {"abgr", AV_PIX_FMT_ABGR},         {"bgra", AV_PIX_FMT_BGRA},         {"pal8", AV_PIX_FMT_PAL8},
 };
 
 const QSize SIZE(161, 97);
@@ -70,7 +61,7 @@ public:
                                 .arg(SIZE.width())
                                 .arg(SIZE.height())};
             make += {"-f", "rawvideo", path(format, "raw")};
-            show += {"-f", "rawvideo", "-pix_fmt", format.shownAs, "-s", size, "-i", path(format, "raw")};
+            show += {"-f", "rawvideo", "-pix_fmt", format.name, "-s", size, "-i", path(format, "raw")};
             outputs += {"-map",
                         QString::number(outputs.size() / 9),
                         "-pix_fmt",
