@@ -57,8 +57,9 @@ LayerPersonality *DMXDecoder::personality(int index) const
 
 void DMXDecoder::build()
 {
+    quickMode = configuration->hasOption(VO_QUICK_MODE);
     std::vector<int> order = {0};
-    if (!configuration->hasOption(VO_QUICK_MODE))
+    if (!quickMode)
         order = {OUTPUT_SLOT, TEXT_SLOT, 0, 1, 2, 3, 4, 5, 6, 7};
     for (const int index : order) {
         const LayerSlot &slot = layerSlots[index];
@@ -105,7 +106,7 @@ bool DMXDecoder::readWindow()
     }
     // The buffer holds two universes: a late start goes on in the second one.
     const uint8_t *source = dmx_input_buffer;
-    if (configuration->hasOption(VO_QUICK_MODE))
+    if (quickMode)
         source += std::min(configuration->dmxChannel(), unsigned(UNIVERSE_SLOTS));
     const bool differs = std::memcmp(dmxWindow, source, WINDOW_SIZE) != 0;
     std::memcpy(dmxWindow, source, WINDOW_SIZE);

@@ -69,5 +69,6 @@ private:
     TimeSource *clock;
     IDMXValue::channel dmxWindow[WINDOW_SIZE];
     LayerSlot layerSlots[SLOT_COUNT];
+    bool quickMode = false;  // of the links. The setting may be ahead of them
     std::vector<Link> links; // in the order of their channels
 };

@@ -110,7 +110,12 @@ TEST_F(DMXDecoderTest, QuickModeReadsFromTheConfiguredChannelOn)
     configuration->setOption(VO_QUICK_MODE, false);
     fill();
     decoder->decode();
-    EXPECT_EQ(controllers[9]->received.size(), 1);
+    ASSERT_EQ(controllers[9]->received.size(), 1);
+
+    // A console asks for the quick mode. Until the layers are those of it, they keep their channels.
+    configuration->setOption(VO_QUICK_MODE, true);
+    decoder->decode();
+    EXPECT_EQ(controllers[9]->received.last(), controllers[9]->received.first());
 }
 
 // The configured universe becomes the engine's first one, whatever its number.
