@@ -22,6 +22,8 @@ void Player::initLayers()
         const auto layer = std::make_shared<MediaLayer>(context);
         layer->setRenderer(new PixelLayer(context));
         timingEngine.engine()->addLayer(context);
+        // Also while the output is hidden: a file that opens just then tells its rate only once.
+        connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
         dmxDecoder.setLayer(i, new MediaLayerPersonality(context),
                             new MediaLayerController(context, layer.get(), &mediaManager.library));
         dmxDecoder.setControllerEnabled(i, true);
@@ -162,7 +164,6 @@ void Player::connectLayer(const std::shared_ptr<MediaLayer> &shared)
     const MediaLayer *layer = shared.get();
     const Engine *engine = timingEngine.engine();
     videoWindow->addLayer(shared);
-    connect(layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
     // On the clock's thread, within its tick: the layer has to know before anything is drawn.
     connect(engine, &Engine::prepareFrame, layer, &MediaLayer::prepareFrame, Qt::DirectConnection);
     connect(engine, &Engine::skipFrame, layer, &MediaLayer::skipFrame, Qt::DirectConnection);
@@ -179,7 +180,6 @@ void Player::disconnectLayer(MediaLayer *layer)
     const VideoWindow *window = videoWindow.get();
     Engine *engine = timingEngine.engine();
     videoWindow->detachLayers();
-    disconnect(layer, nullptr, engine, nullptr);
     disconnect(layer, nullptr, this, nullptr);
     disconnect(engine, nullptr, layer, nullptr);
     disconnect(window, nullptr, layer, nullptr);
