@@ -90,13 +90,27 @@ void PictureReader::keep(FramePtr picture)
     lastPassed = next - 1;
 }
 
+// The header of a file that was cut lists pictures that aren't there. Without this limit, the search for the
+// last one would end in reading all from the first.
+static int64_t latest_stored_time(const MediaFile &file)
+{
+    const int64_t size = avio_size(file.format->pb);
+    const int last = avformat_index_get_entries_count(file.videoStream) - 1;
+    for (int i = last; i >= 0; i--) {
+        const AVIndexEntry *entry = avformat_index_get_entry(file.videoStream, i);
+        if (size < 0 || entry->pos + entry->size <= size)
+            return i == last ? INT64_MAX : entry->timestamp;
+    }
+    return INT64_MAX;
+}
+
 // To the whole picture before the wanted one, or further back the more often it is called for one seek.
 AvError PictureReader::jump()
 {
     if (startTime == AV_NOPTS_VALUE || jumps == MOST_JUMPS || wanted == 0)
         return rewind();
     const int64_t back = av_rescale_q(SECONDS_BACK[jumps++], {1, 1}, file.videoStream->time_base);
-    const int64_t time = timeOf(wanted) - back;
+    const int64_t time = std::min(timeOf(wanted), latest_stored_time(file)) - back;
     if (time <= startTime ||
         av_seek_frame(file.format.get(), file.info.videoStream, time, AVSEEK_FLAG_BACKWARD) < 0)
         return rewind();

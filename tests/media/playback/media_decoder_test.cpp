@@ -123,6 +123,27 @@ TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
     EXPECT_EQ(pictures.error, 0);
 }
 
+// That would keep a layer busy for minutes. Here the pictures near the start are spoilt, so that it shows.
+TEST(MediaDecoder, FindsTheEndOfALongCutFileWithoutReadingItAll)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("cut.mov", "-c:v mjpeg -q:v 2 -movflags +faststart", 1000);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 size = file.size();
+    file.seek(size / 10);
+    file.write(QByteArray(int(size / 10), 0));
+    file.resize(size / 2);
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(path));
+    const int last = pictures.get(999);
+    EXPECT_NEAR(last, 500, 100);
+    EXPECT_EQ(int(decoder.info().frameCount), last + 1);
+}
+
 TEST(MediaDecoder, ShowsAStillAsOftenAsItIsAskedFor)
 {
     const ClipFolder folder;
