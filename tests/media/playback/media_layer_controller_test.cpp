@@ -72,9 +72,7 @@ protected:
         controller->dmxChanged(levels);
         if (!calls.filter("open").isEmpty()) { // no film, so it is closed soon
             closed = false;
-            QElapsedTimer timer;
-            for (timer.start(); !closed && !timer.hasExpired(5000);)
-                QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 5);
+            EXPECT_TRUE(waitFor([this] { return closed; }));
         }
         return calls;
     }

@@ -3,9 +3,8 @@
 #include "media/src/playback/null_pixel_layer.h"
 #include "tests/media/playback/clip.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
 
-#include <QCoreApplication>
-#include <QElapsedTimer>
 #include <gtest/gtest.h>
 
 // Writes down what a window would show.
@@ -44,33 +43,34 @@ protected:
         QObject::connect(&layer, &MediaLayer::reportTimecode, [this](long now) { timecode = now; });
     }
 
-    template <typename Condition> bool wait(Condition condition, int limit = 10'000)
-    {
-        QElapsedTimer timer;
-        timer.start();
-        while (!condition()) {
-            if (timer.hasExpired(limit))
-                return false;
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents | QEventLoop::AllEvents, 5);
-        }
-        return true;
-    }
-
     void choose(const QString &path, PlayMode playMode, int start = 0, int end = -1)
     {
         mode = MediaMode::NONE;
         layer.setMedia(path, start, end, playMode, false, 1);
-        ASSERT_TRUE(wait([this] { return mode != MediaMode::NONE; }));
+        ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
+    }
+
+    SequenceNumber ask()
+    {
+        layer.currentFrame(++sequence);
+        layer.prepareFrame(sequence, LayerIndex(2));
+        return sequence;
     }
 
     // Lets the clock ask for a frame, and draws until that is there: its number, or -1 when nothing is drawn.
     int tick()
     {
-        const SequenceNumber asked = ++sequence;
-        layer.currentFrame(asked);
-        layer.prepareFrame(asked, LayerIndex(2));
-        wait([&] { return draw() >= 0 && timesShown.sequence == asked; }, 1000);
+        const SequenceNumber asked = ask();
+        waitFor(
+            [&] { return timesShown.sequence == asked || (draw() >= 0 && timesShown.sequence == asked); });
         return screen->drawn;
+    }
+
+    // The same for a frame that has to pass unseen.
+    bool passesInTheDark(uint32_t number)
+    {
+        ask();
+        return waitFor([&] { return draw() < 0 && status.current == number; });
     }
 
     int draw()
@@ -145,13 +145,13 @@ TEST_F(MediaLayerTest, PlaysTheNewestChoice)
     layer.setMedia(second, 0, -1, PlayMode::LOOP, false, 1);
     layer.setStartFrame(17);
     layer.setSpeed(0.5);
-    ASSERT_TRUE(wait([this] { return mode == MediaMode::VIDEO; }));
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
     EXPECT_EQ(play(4), (Numbers{17, 18, 19, 17}));
     EXPECT_EQ(period, 80);
 
     layer.setMedia(first, 0, -1, PlayMode::LOOP, false, 1);
     layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
-    ASSERT_TRUE(wait([this] { return mode == MediaMode::NONE && period == 0; }));
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::NONE && period == 0; }));
     EXPECT_EQ(draw(), -1);
     EXPECT_FALSE(screen->enabled);
 }
@@ -162,7 +162,7 @@ TEST_F(MediaLayerTest, PlaysTheNextChoiceAfterAFileThatDoesNotOpen)
     const QString good = clips.make("good.mov", "-c:v mjpeg", 10);
     layer.setMedia(clips.path("missing.mov"), 0, -1, PlayMode::LOOP, false, 1);
     layer.setMedia(good, 0, -1, PlayMode::LOOP, false, 1);
-    ASSERT_TRUE(wait([this] { return mode == MediaMode::VIDEO; }));
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
     EXPECT_EQ(play(2), (Numbers{0, 1}));
     EXPECT_TRUE(log.lines().join('\n').contains("missing.mov'"));
 }
@@ -172,12 +172,12 @@ TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
     EXPECT_EQ(play(2), (Numbers{0, 1}));
     layer.setIntensity(0);
-    EXPECT_EQ(tick(), -1);
-    EXPECT_EQ(tick(), -1);
+    EXPECT_TRUE(passesInTheDark(2));
+    EXPECT_TRUE(passesInTheDark(3));
     layer.setIntensity(0.5);
     EXPECT_EQ(play(2), (Numbers{4, 5})); // the clip went on
     layer.setIntensity(0);
-    EXPECT_EQ(tick(), -1);
+    EXPECT_TRUE(passesInTheDark(6));
     layer.setPlayMode(PlayMode::PAUSE);
     layer.setIntensity(1);
     EXPECT_EQ(play(9), Numbers{7});
@@ -206,10 +206,10 @@ TEST_F(MediaLayerTest, TellsTheSoundTheSpeedOfEachClip)
     QObject::connect(layer.sound(), &AudioStream::speedChanged,
                      [&](float speed) { speeds.push_back(speed); });
     layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::LOOP, false, 2);
-    ASSERT_TRUE(wait([this] { return period == 0; }));
+    ASSERT_TRUE(waitFor([this] { return period == 0; }));
     layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::LOOP, false, 1.01F);
     period = -1;
-    ASSERT_TRUE(wait([this] { return period == 0; }));
+    ASSERT_TRUE(waitFor([this] { return period == 0; }));
     layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::PAUSE, false, 1);
     EXPECT_EQ(speeds, (std::vector<float>{2, 1, 0}));
 }
@@ -220,7 +220,10 @@ TEST_F(MediaLayerTest, ForgetsWhatWasOpeningWhenItIsReset)
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
     layer.reset();
-    EXPECT_FALSE(wait([this] { return mode != MediaMode::NONE; }, 300));
+    bool closed = false; // again, once it has opened
+    QObject::connect(&layer, &MediaLayer::closeStream, [&closed] { closed = true; });
+    ASSERT_TRUE(waitFor([&closed] { return closed; }));
+    EXPECT_EQ(mode, MediaMode::NONE);
     layer.setIntensity(1);
     choose(clip, PlayMode::LOOP);
     EXPECT_EQ(play(2), (Numbers{0, 1}));

@@ -2,8 +2,6 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QElapsedTimer>
-#include <QThread>
 #include <QUuid>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -31,30 +29,23 @@ protected:
         QDir().mkpath("user/firmware");
     }
 
-    // How many passes the engine makes in a while.
-    static uint64_t passes()
+    static auto passes()
     {
-        const auto tick = [] {
-            const QMutexLocker lock(&enginePassMutex);
-            return engine_tick;
-        };
-        wait(150);
-        const auto before = tick();
-        wait(400);
-        return tick() - before;
+        const QMutexLocker lock(&enginePassMutex);
+        return engine_tick;
     }
+
+    static bool engine_runs()
+    {
+        const auto before = passes();
+        return waitFor([before] { return passes() > before + 5; });
+    }
+
     static void hide_windows()
     {
         for (QWidget *window : QApplication::topLevelWidgets())
             window->hide();
     }
-    static void wait(int ms)
-    {
-        QElapsedTimer clock;
-        for (clock.start(); clock.elapsed() < ms; QThread::msleep(5))
-            QCoreApplication::processEvents();
-    }
-
     DataDirectory data;
     TwoHosts hosts;
 };
@@ -84,19 +75,20 @@ TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
     std::unique_ptr<Player> player(Player::instance(true));
     ASSERT_TRUE(player && player->isInitialised());
     EXPECT_EQ(Player::instance(true), player.get());
-    EXPECT_EQ(passes(), 0u);
+    EXPECT_FALSE(waitFor([] { return passes() > 0; }, 300));
     const auto streams = [](int source) { return mp_get_layer_thumb(unsigned(source), 0).has_value(); };
     constexpr int output = 8;
     for (int i = 0; i < 2; ++i) {
         player->showWindow();
-        EXPECT_GT(passes(), 5u);
+        EXPECT_TRUE(engine_runs());
         EXPECT_TRUE(waitFor([&] { return streams(output) && !streams(1); })) << "the layers play nothing";
         hide_windows();
-        EXPECT_GT(passes(), 5u) << "consoles would lose the server";
-        EXPECT_FALSE(streams(output));
+        EXPECT_TRUE(waitFor([&] { return !streams(output); }));
+        EXPECT_TRUE(engine_runs()) << "consoles would lose the server";
+        EXPECT_FALSE(streams(output)) << "a frame that was still on its way";
     }
     player->showWindow();
-    wait(100);
+    EXPECT_TRUE(waitFor([&] { return streams(output); }));
     bool warned = false;
     QObject::connect(player.get(), &Player::resourcesInvalid, [&warned] { warned = true; });
     player.reset(); // while it plays

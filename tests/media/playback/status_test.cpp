@@ -3,9 +3,11 @@
 
 #include <gtest/gtest.h>
 
-static QDateTime in_seconds(int seconds)
+// Seconds after the newest message got its time. One that has none counts from now.
+template <typename Message> static void expire_after(MessageList<Message> &list, int seconds)
 {
-    return QDateTime::currentDateTime().addSecs(seconds);
+    const QDateTime time = list.items.back().time;
+    list.expire((time.isValid() ? time : QDateTime::currentDateTime()).addSecs(seconds));
 }
 
 TEST(MessageList, KeepsTextsAsLongAsOneReads)
@@ -13,13 +15,15 @@ TEST(MessageList, KeepsTextsAsLongAsOneReads)
     MessageList<StatusMessage> list;
     for (const char *text : {"one", "two", "three"})
         list.add({text, {}, StatusKind::Timed});
-    list.expire(in_seconds(1));
+    for (StatusMessage &message : list.items) // all at once
+        message.time = list.items.back().time;
+    expire_after(list, 1);
     EXPECT_EQ(list.items.size(), 3u);
-    list.expire(in_seconds(2));
+    expire_after(list, 2);
     EXPECT_EQ(list.take().text, "three");
-    list.expire(in_seconds(3));
+    expire_after(list, 3);
     EXPECT_EQ(list.items.size(), 1u);
-    list.expire(in_seconds(4));
+    expire_after(list, 4);
     EXPECT_EQ(list.take().text, "");
 }
 
@@ -27,9 +31,9 @@ TEST(MessageList, AnErrorWaitsUntilItWasShown)
 {
     MessageList<StatusMessage> list;
     list.add({"error", {}, StatusKind::Untimed});
-    list.expire(in_seconds(100));
+    expire_after(list, 100);
     EXPECT_EQ(list.take().text, "error");
-    list.expire(in_seconds(4));
+    expire_after(list, 4);
     EXPECT_TRUE(list.items.empty());
 }
 
@@ -45,14 +49,14 @@ TEST(PrioritisedStatusReceiver, ShowsErrorsFirstAndTheLatestProgress)
 
     receiver.progress(5, 10, "x");
     receiver.progress(6, 10, "y");
-    receiver.progressList.expire(in_seconds(100));
+    expire_after(receiver.progressList, 100);
     const ProgressMessage shown = receiver.takeProgress(receiver.progressList);
     EXPECT_EQ(shown.text, "y");
     EXPECT_EQ(shown.done, 6u);
     receiver.progress(10, 10, "z");
-    receiver.progressList.expire(in_seconds(1));
+    expire_after(receiver.progressList, 1);
     EXPECT_EQ(receiver.takeProgress(receiver.progressList).text, "z");
-    receiver.progressList.expire(in_seconds(2));
+    expire_after(receiver.progressList, 2);
     EXPECT_EQ(receiver.takeProgress(receiver.progressList).text, "");
 }
 

@@ -1,7 +1,6 @@
 #include "media/src/playback/timing_engine.h"
+#include "tests/support/media_files.h"
 
-#include <QEventLoop>
-#include <QTimer>
 #include <gtest/gtest.h>
 
 static QString thread_of(QObject *object)
@@ -29,15 +28,10 @@ TEST(TimingEngine, TicksAgainAfterAStop)
 {
     TimingEngine timing;
     const auto ticks = [&timing] {
-        QEventLoop loop;
+        const QObject receiver;
         bool ticked = false;
-        QObject::connect(timing.engine(), &Engine::readDmx, &loop, [&] {
-            ticked = true;
-            loop.quit();
-        });
-        QTimer::singleShot(2000, &loop, &QEventLoop::quit);
-        loop.exec();
-        return ticked;
+        QObject::connect(timing.engine(), &Engine::readDmx, &receiver, [&ticked] { ticked = true; });
+        return waitFor([&ticked] { return ticked; });
     };
     timing.start();
     timing.start();
