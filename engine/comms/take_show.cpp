@@ -1,4 +1,5 @@
-// The show of the console that is followed: its saved file is fetched and loaded once for each link.
+// The show of the console that is followed: its saved file is fetched and loaded once for each link. What
+// the console changes after saving isn't asked for.
 
 #include "engine/comms/comms.h"
 
@@ -28,7 +29,7 @@ void load_show(const QString &file)
     if (link < 0 || !comms_load_show())
         return;
     comms_links[link].show_taken = true;
-    comms_state_flags |= COMMS_STATE_RESYNC; // loading cleared it, but what wasn't saved is still missing
+    comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC) | COMMS_STATE_SYNCED;
     host_log_debug("Show of the console loaded");
 }
 

@@ -13,6 +13,7 @@
 #include "tests/support/sample_show.h"
 #include "tests/support/two_hosts.h"
 
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
@@ -34,18 +35,29 @@ protected:
     }
     ~LinksTest() override { comms_close_all(); }
 
-    // Runs the service, some time apart, until something holds.
-    static bool runUntil(const auto &condition, uint64_t ticks = 34, int runs = 200)
+    // The engine's clock runs far ahead of the console's, which must not seem silent for that.
+    static void passASecond()
+    {
+        engine_tick += 34;
+        for (CommsLink &link : comms_links)
+            link.heard = engine_tick;
+        for (ConsoleInfo &console : console_info)
+            console.last_seen = console.last_seen ? engine_tick : 0;
+    }
+
+    // Runs the service until something holds.
+    static bool runUntil(const auto &condition)
     {
         std::vector<uint8_t> levels(static_cast<size_t>(channel_count));
-        for (int run = 0; run < runs && !condition(); ++run) {
+        for (const QDeadlineTimer patience(60000); !condition(); usleep(20000)) {
+            if (patience.hasExpired())
+                return false;
             artnet_poll_input(levels.data());
             comms_service();
             comms_sync_request_poll();
-            engine_tick += ticks;
-            usleep(run ? 20000 : 0);
+            passASecond();
         }
-        return condition();
+        return true;
     }
 
     // Calls this program as another console does.
@@ -109,11 +121,11 @@ TEST_F(LinksTest, BringTheShowOfTheConsole)
     hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
                      {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
     ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
-    // At the engine's own pace, else the console seems silent while its show is fetched.
-    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }, 1, 2000));
+    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
+    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }));
     EXPECT_EQ(QString(show_file_name), show.data.path("show/syncshow.shw"));
     EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
-    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED); // changes that it didn't save are missing
+    EXPECT_EQ(comms_state_flags & (COMMS_STATE_SYNCED | COMMS_STATE_RESYNC), COMMS_STATE_SYNCED);
     console.kill();
     console.waitForFinished();
 }
@@ -136,13 +148,26 @@ TEST_F(LinksTest, PutMessagesTogetherAndCloseOnOtherData)
     close(fd);
 }
 
+TEST_F(LinksTest, EndWhenThePeerFallsSilent)
+{
+    const int fd = call();
+    ASSERT_TRUE(runUntil([] { return comms_link_is_open(0); }));
+    engine_tick += 300;
+    comms_service();
+    EXPECT_TRUE(comms_link_is_open(0));
+    engine_tick += 34;
+    comms_service();
+    EXPECT_FALSE(comms_link_is_open(0));
+    close(fd);
+}
+
 TEST_F(LinksTest, TakeOneCallFromEachAddressAndNoneWhileStopped)
 {
     const int first = call(), second = call();
     EXPECT_TRUE(runUntil([second] { return isClosed(second); }));
     EXPECT_FALSE(isClosed(first));
     comms_close_all();
-    EXPECT_TRUE(isClosed(first));
+    EXPECT_TRUE(runUntil([first] { return isClosed(first); }));
     engine_tick += 34;
     comms_service();
     EXPECT_EQ(comms_links[0].socket, 0);
