@@ -41,7 +41,7 @@ protected:
     int caller() const
     {
         pollfd waiting = {listener, POLLIN, 0};
-        for (int i = 0; i < 1000 && poll(&waiting, 1, 10) <= 0; ++i)
+        while (poll(&waiting, 1, 10) <= 0)
             kftp_deliver_files();
         return accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
     }
@@ -49,6 +49,9 @@ protected:
     void answer(char content) const
     {
         const int fd = caller();
+        char name[sizeof "show/a.png"] = "";
+        recv(fd, name, sizeof name, MSG_WAITALL); // closing with unread bytes would reset the connection
+        EXPECT_STREQ(name, "show/a.png");
         uint8_t file[9] = {1};
         file[8] = uint8_t(content);
         EXPECT_EQ(send(fd, file, sizeof file, 0), 9);
@@ -70,10 +73,8 @@ TEST_F(FileRequests, TellWhetherAFileIsNew)
         request(&told);
         request(&told); // one will do
         answer(content);
-        for (int i = 0; i < 1000 && told.size() == before; ++i) {
+        for (; told.size() == before; usleep(10000))
             kftp_deliver_files();
-            usleep(10000);
-        }
     }
     EXPECT_EQ(told, std::vector({KFTP_NEW, KFTP_SAME, KFTP_NEW}));
     EXPECT_EQ(data.read("got"), "b");
@@ -87,10 +88,8 @@ TEST_F(FileRequests, AreForgottenThoughTheConsoleIsSilent)
     kftp_forget_requests();
     request(&second);
     answer('a'); // the thread doesn't wait for the silent console any more
-    for (int i = 0; i < 1000 && second.empty(); ++i) {
+    for (; second.empty(); usleep(10000))
         kftp_deliver_files();
-        usleep(10000);
-    }
     EXPECT_TRUE(first.empty());
     EXPECT_EQ(second, std::vector({KFTP_NEW}));
     close(silent);

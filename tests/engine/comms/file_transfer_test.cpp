@@ -28,7 +28,7 @@ TEST(FileTransfer, ServesTheShowsFilesToLinkedConsoles)
     comms_links[3].socket = 1000; // as if it called itself
     comms_links[3].peer_ip = server;
     kftp_keep_running();
-    for (int i = 0; i < 500 && !kftp_get_file("show/a.shw", server, data.path("first")); ++i)
+    while (!kftp_get_file("show/a.shw", server, data.path("first")))
         usleep(10000); // it begins to listen soon
     for (const char *name : {"log/secret.log", "show/link.shw", "show/../log/secret.log", "/etc/hostname",
                              "show", "", "show/missing.shw"})

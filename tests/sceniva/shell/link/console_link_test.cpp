@@ -44,7 +44,7 @@ protected:
         const int fd = hosts.socketThere(from, 0);
         TwoHosts::send(fd, "10.77.0.1", LINK_PORT, packet, length);
         close(fd);
-        for (int i = 0; i < 1000 && !vislink_receive(main.data()); ++i)
+        while (!vislink_receive(main.data()))
             usleep(1000);
     }
 
