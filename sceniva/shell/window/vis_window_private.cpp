@@ -241,7 +241,7 @@ void VisWindowPrivate::openNewTrainingWindow()
     const unsigned universes = vis_show_universes();
     settings->setQuadNumChans(universes * 512);
     // The first console is this window.
-    vis_setup_input_universes(universes * unsigned(trainingConsoleCount), 1);
+    vis_setup_input_universes(universes * unsigned(1 + trainingConsoleCount), 1);
 
     auto *training = new VisWindow(nextTrainingConsole, window);
     training->move(64, 64);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/setup.h"
@@ -115,6 +116,16 @@ TEST_F(VisWindowTest, TakesAllViewsAlongWhenItCloses)
     window->close();
     EXPECT_FALSE(vis_views_open());
     delete window;
+}
+
+TEST_F(VisWindowTest, ListensToTheUniversesOfEachTrainingWindow)
+{
+    VisWindow window;
+    for (const int console : {1, 2, 3}) { // of one universe each
+        EXPECT_FALSE(universe_flags[console] & UF_ARTNET_IN) << console;
+        inner(window).openNewTrainingWindow();
+        EXPECT_TRUE(universe_flags[console] & UF_ARTNET_IN) << console;
+    }
 }
 
 TEST_F(VisWindowTest, StandsWhereItStood)
