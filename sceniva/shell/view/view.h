@@ -10,6 +10,7 @@
 #include "sceniva/shell/view/orbit_camera.h"
 #include "sceniva/shell/view/view_workers.h"
 
+#include <QElapsedTimer>
 #include <QMutexLocker>
 #include <QOpenGLWidget>
 #include <QPoint>
@@ -72,7 +73,7 @@ signals:
 
 public slots:
     // ---- Frames ----
-    void startPreparingNextFrame(); // if it can be seen, and none is being prepared
+    void startPreparingNextFrame(); // if it can be seen, and no frame is being prepared or slowly drawn
     void requestSnapshot(uint iconId, Vis::SnapshotOptions options);
     void setSlowGUIThread(); // keep the GPU free for the window, for some frames
 
@@ -192,6 +193,8 @@ private:
     uint32_t nextRenderer = 0; // takes the next frame
     uint32_t lastRenderer = 0; // drew the last one
     bool preparing = false;
+    QElapsedTimer drawing; // valid while a frame is drawn
+    bool lastFrameWasSlow = false;
     bool roomReset = true; // the next frame treats the room as new
     int slowFrames = 0;    // how many more are drawn in small steps
     uint32_t blitFramebuffer = 0;

@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr int SLOW_FRAMES = 15;
+constexpr int QUICK_FRAME_MS = 40; // an engine tick
 constexpr int FRAMEBUFFER_ATTEMPTS = 5;
 
 CameraParams cameraOf(const DmxCameraState &state)
@@ -36,6 +37,9 @@ void View::startPreparingNextFrame()
     RoomRenderer &renderer = renderers[nextRenderer];
     if (!isVisible() || visibleRegion().isEmpty() || !room || preparing || !renderer.initialised) {
         return;
+    }
+    if (drawing.isValid() && (lastFrameWasSlow || drawing.hasExpired(QUICK_FRAME_MS))) {
+        return; // its levels would be old by the time it is drawn
     }
     copyFrameParameters(followDmxCamera());
     preparing = true;
@@ -121,6 +125,7 @@ void View::renderBegun(uint rendererId)
     preparing = false;
     roomReset = false;
     nextRenderer = 1 - rendererId;
+    drawing.start();
 }
 
 void View::renderDone(uint rendererId)
@@ -128,6 +133,8 @@ void View::renderDone(uint rendererId)
     renderers[rendererId].presenting = true;
     renderers[1 - rendererId].presenting = false;
     lastRenderer = rendererId;
+    lastFrameWasSlow = drawing.hasExpired(QUICK_FRAME_MS);
+    drawing.invalidate();
     checkSlowGUIThread();
     update();
     // Behind the repaint and whatever else waits.
