@@ -14,6 +14,7 @@ struct SceneBounds {
 
     static SceneBounds ofRoom(const QVector3D &roomSize, const QVector3D &datum);
     void include(const QVector3D &point);
+    bool operator==(const SceneBounds &) const = default;
 };
 
 // Makes the matrices and places of `data` follow its camera.

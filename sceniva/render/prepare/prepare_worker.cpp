@@ -12,6 +12,7 @@
 #include <QRecursiveMutex>
 #include <QTimerEvent>
 #include <cstdlib>
+#include <utility>
 
 namespace Vis
 {
@@ -94,34 +95,30 @@ void PrepareWorker::prepare(RoomRenderer &renderer, RenderData &renderData)
     const bool roomChanged = updateSceneBounds(*shown);
     const bool optionsChanged = copyRenderData(renderer, renderData, roomChanged);
     {
+        // In one go: a batch takes the item of its id for one of the kind that it was built for.
         QMutexLocker lock(&shown->mutex);
         if (shown->version != renderer.roomVersion || optionsChanged) {
             rebuildBatches(renderer, *shown);
         }
-    }
-    renderer.resetCrossSections();
-    {
-        QMutexLocker lock(&shown->mutex);
+        renderer.resetCrossSections();
         updateItems(renderer, *shown);
     }
     renderer.updateBatchMatrices();
 }
 
-// True when the room or something in it is elsewhere.
+// True when the room or something in it is elsewhere. Room::changedSinceTick can't tell: it lasts for one
+// tick at most, which may fall between two frames.
 bool PrepareWorker::updateSceneBounds(Room &shown)
 {
     QMutexLocker lock(&shown.mutex);
-    if (!shown.changedSinceTick && shown.geometrySerial == seenGeometry) {
-        return false;
-    }
-    seenGeometry = shown.geometrySerial;
+    const SceneBounds before = bounds;
     bounds = SceneBounds::ofRoom(shown.dimensions, shown.datum);
     for (const auto &[id, item] : shown.items) {
         for (const QVector3D &corner : item->worldCorners) {
             bounds.include(corner);
         }
     }
-    return true;
+    return std::exchange(seenGeometry, shown.geometrySerial) != shown.geometrySerial || bounds != before;
 }
 
 // True when the render options are new to the renderer.
