@@ -86,7 +86,7 @@ struct ObjectBlock {
     BlockMatrix mvMatrix;
     BlockMatrix modelMatrix;
     QVector4D attachColour; // w: 1 takes this colour in place of being lit
-    uint32_t selectId[4];   // item id: high and low byte; lens; 0 not selected, 1 in the sub-selection, 2 not
+    uint32_t selectId[4];   // item id / 256 and % 256; lens; 0 not selected, 1 in the sub-selection, 2 not
     QVector3D wireColour;
     uint32_t isFixture; // casts shadows only when fixtures do
     BlockRange triangles;

@@ -47,9 +47,9 @@ void ImageRenderBatch::draw(const BatchDrawing &drawing)
     if (!pictureRange.indexOffset) {
         return;
     }
-    if (!isPreview) {
-        drawRange(drawing, pictureRange);
-    } else if (const uint32_t texture = drawing.previews.texture(mediaServer)) {
+    const uint32_t texture = isPreview ? drawing.previews.texture(mediaServer)
+                                       : drawing.textures.texture(pictureRange.textureId, drawing.gl);
+    if (texture) { // else it stays blank
         drawing.gl->glBindTexture(GL_TEXTURE_2D, texture);
         drawTriangles(drawing, pictureRange);
     }

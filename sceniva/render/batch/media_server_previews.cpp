@@ -120,7 +120,10 @@ void MediaServerPreviews::showPicture(Gl *gl, PreviewEntry &entry, const QImage 
         entry.texture = createTexture(gl);
         gl->glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB, entry.size.width(), entry.size.height(), 0, GL_RGB,
                          GL_UNSIGNED_BYTE, nullptr);
+    } else if (picture.cacheKey() == entry.pictureKey) {
+        return;
     }
+    entry.pictureKey = picture.cacheKey();
     const QImage pixels = picture.convertToFormat(QImage::Format_RGBA8888).mirrored();
     gl->glBindTexture(GL_TEXTURE_2D, entry.texture);
     gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, pixels.width(), pixels.height(), GL_RGBA, GL_UNSIGNED_BYTE,

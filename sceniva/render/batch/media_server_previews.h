@@ -40,6 +40,7 @@ private:
         QSize size{128, 128};
         uint32_t texture = 0; // the live picture, or placeholderTexture while there is none
         uint32_t placeholderTexture = 0;
+        int64_t pictureKey = 0; // of the live picture that was uploaded last
         bool receiving = false;
         int64_t idleMs = 0;
         bool active = true; // false: it has sent nothing for so long that it isn't shown

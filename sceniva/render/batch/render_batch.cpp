@@ -31,7 +31,7 @@ uint32_t RenderBatch::appendRecord(ObjectUniformBlock &blocks, uint32_t itemId, 
     const uint32_t index = blocks.append();
     auto &block = blocks.block<ObjectBlock>(index);
     const float grey = isFixture ? FIXTURE_GREY : OTHER_GREY;
-    block.selectId[0] = itemId >> 8 & 0xff;
+    block.selectId[0] = itemId >> 8;
     block.selectId[1] = itemId & 0xff;
     block.wireColour = {grey, grey, grey};
     block.isFixture = isFixture;

@@ -47,6 +47,9 @@ void RoomRenderer::drawBeams(const Frame &frame)
         meshStore.quad};
     gl->glDisable(GL_DEPTH_TEST);
     const bool shadows = !(renderData.renderOptions & NoShadows);
+    if (shadows) {
+        shadowCasters.collect(*objectBlocks, meshStore, renderData.renderOptions & FixturesCastShadows);
+    }
     for (const auto &[item, records] : beams) {
         for (const BeamRecord &beam : records) {
             if (!beam.visible || !(beam.drawBeam || lightsSurfaces(beam))) {
@@ -119,7 +122,7 @@ void RoomRenderer::drawBeamWithShadows(const Frame &frame, const BeamRecord &bea
 
 // What the lamp sees. Front faces are culled: it holds the far sides of things, which then need no margin to
 // keep their lit sides free of shadow.
-void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam) const
+void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam)
 {
     Gl *gl = frame.gl;
     const float farthest = 1;
@@ -131,13 +134,9 @@ void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam) con
     setViewport(gl, frame.shared.shadowMapSize());
     gl->glUniformMatrix4fv(frame.shared.uniform(UNIFORM_SHADOW_MAP_VP), 1, GL_FALSE,
                            beam.lightVpMatrix.constData());
-    const bool fixturesToo = renderData.renderOptions & FixturesCastShadows;
-    for (uint32_t i = 0; i < objectBlocks->count(); i++) {
-        const auto &block = objectBlocks->block<ObjectBlock>(i);
-        if (block.triangles.count && (fixturesToo || !block.isFixture)) {
-            bindObject(frame, i);
-            drawBlockRange(frame, block.triangles, GL_TRIANGLES);
-        }
+    for (const uint32_t block : shadowCasters.seenBy(beam.lightVpMatrix)) {
+        bindObject(frame, block);
+        drawBlockRange(frame, objectBlocks->block<ObjectBlock>(block).triangles, GL_TRIANGLES);
     }
     gl->glDepthMask(GL_FALSE);
     gl->glDisable(GL_DEPTH_TEST);

@@ -25,12 +25,6 @@ const void *bufferOffset(uint64_t bytes)
     return reinterpret_cast<const void *>(bytes);
 }
 
-template <typename Block> void writeBlock(QOpenGLFunctions_3_3_Core *gl, uint32_t buffer, const Block &block)
-{
-    gl->glBindBuffer(GL_UNIFORM_BUFFER, buffer);
-    gl->glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof block, &block);
-}
-
 } // namespace
 
 // False: there are no programs to draw with.
@@ -60,7 +54,8 @@ void RoomRenderer::applyViewSize(const Frame &frame)
 
 void RoomRenderer::uploadFrameData(const Frame &frame)
 {
-    writeBlock(frame.gl, frame.shared.buffer(BUFFER_STATIC_OBJECT), staticObject);
+    updateClipPlanes();
+    frame.shared.uploadClipPlanes(frame.gl, staticObject);
     if (roomBox.indexCount && roomBoxBlock < objectBlocks->count()) {
         QMatrix4x4 model;
         model.translate(-datum);
@@ -88,7 +83,9 @@ void RoomRenderer::uploadStaticBeamData(const Frame &frame)
     staticBeam.viewPortFactor = {1 / float(beamSize.width()), 1 / float(beamSize.height()),
                                  highQuality ? HIGH_QUALITY_BEAM_SAMPLES : BEAM_SAMPLES,
                                  staticBeam.viewPortFactor.w()};
-    writeBlock(frame.gl, frame.shared.buffer(BUFFER_STATIC_BEAM), staticBeam);
+    // With every frame, since the haze drifts.
+    frame.gl->glBindBuffer(GL_UNIFORM_BUFFER, frame.shared.buffer(BUFFER_STATIC_BEAM));
+    frame.gl->glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof staticBeam, &staticBeam);
     frame.gl->glBindBuffer(GL_UNIFORM_BUFFER, 0);
 }
 

@@ -61,7 +61,6 @@ void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
     if (vertexArray) {
         gl->glBindVertexArray(vertexArray);
         setObjectState(gl);
-        updateClipPlanes();
         uploadFrameData(frame);
         drawDepths(frame);
         drawObjects(frame);

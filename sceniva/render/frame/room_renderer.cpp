@@ -126,7 +126,7 @@ void RoomRenderer::clearFirstOutputs(const Frame &frame)
 
 void RoomRenderer::resizeTargets(const Frame &frame, QSize size)
 {
-    allocateTexture2D(frame.gl, selectTexture, {GL_RGBA8UI, GL_RGBA_INTEGER, GL_UNSIGNED_BYTE}, size);
+    allocateTexture2D(frame.gl, selectTexture, {GL_RGBA16UI, GL_RGBA_INTEGER, GL_UNSIGNED_SHORT}, size);
     if (size != outputSize) {
         outputSize = size;
         allocateTexture2D(frame.gl, outputTexture, {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}, size);
@@ -157,7 +157,6 @@ void RoomRenderer::loadMeshes(const Frame &frame)
             meshStore.indexBuffer->release();
         }
     }
-    updateClipPlanes();
 }
 
 void RoomRenderer::setVertexLayout(const Frame &frame)

@@ -5,15 +5,19 @@
 // room's mutex), then the render thread draws it (initialise to renderWireframe, with its context current).
 // The members that the GUI thread uses meanwhile are atomic.
 //
-//   room_renderer.cpp  set-up and shut-down      frame_passes.cpp  objects, lenses, lines: what all frames
-//   need room_scene.cpp     the copy of the room      full_frame.cpp    a frame with light compose_frame.cpp
-//   the output                beam_passes.cpp   its beams and what they light
-//                                                wire_frame.cpp    a frame of lines
+//   room_renderer.cpp  set-up and shut-down
+//   room_scene.cpp     the copy of the room
+//   frame_passes.cpp   objects, lenses, lines: what all frames need
+//   full_frame.cpp     a frame with light
+//   beam_passes.cpp    its beams and what they light
+//   compose_frame.cpp  its output
+//   wire_frame.cpp     a frame of lines
 #pragma once
 
 #include "sceniva/render/batch/batch_factory.h"
 #include "sceniva/render/beam_record.h"
 #include "sceniva/render/frame/render_data.h"
+#include "sceniva/render/frame/shadow_casters.h"
 #include "sceniva/render/mesh/mesh_store.h"
 #include "sceniva/render/uniform_blocks.h"
 #include "sceniva/scene/objects/tracker_zone.h"
@@ -102,7 +106,9 @@ public:
     void renderWireframe(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
                          uint32_t alternativeTarget = 0);
 
-    uint32_t selectTexture = 0; // GL_RGBA8UI: item id (high, low byte), element, selection state
+    // GL_RGBA16UI: item id / 256, item id % 256, element, selection state. Neither the first nor the third
+    // fits into a byte in a large show.
+    uint32_t selectTexture = 0;
     uint32_t outputTexture = 0;
     QSize outputSize;
 
@@ -160,7 +166,7 @@ private:
     void drawBeams(const Frame &frame);
     void drawBeam(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
     void drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
-    void drawShadowMap(const Frame &frame, const BeamRecord &beam) const;
+    void drawShadowMap(const Frame &frame, const BeamRecord &beam);
     void drawBeamMesh(const Frame &frame) const;
     bool lightsSurfaces(const BeamRecord &beam) const;
 
@@ -189,6 +195,7 @@ private:
     uint32_t roomBoxBlock = 0;
     FixtureMeshCache fixtureMeshes;
     BodyMeshCache bodyMeshes;
+    ShadowCasters shadowCasters;
 };
 
 } // namespace Vis

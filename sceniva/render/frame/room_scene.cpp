@@ -25,6 +25,7 @@ void RoomRenderer::clear()
 {
     meshStore.reset();
     meshesLoaded = false;
+    shadowCasters.forgetMeshes();
     fixtureMeshes.entries.clear();
     bodyMeshes.entries.clear();
     batches.clear();

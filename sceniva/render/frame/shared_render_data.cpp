@@ -31,6 +31,7 @@ SharedRenderDataGL3::SharedRenderDataGL3(MediaServerPreviews *previews, TextureS
     : previewStore(previews), textureStore(textures),
       lensArray(LENS_LAYERS, {LENS_IMAGE_SIZE, LENS_IMAGE_SIZE}), reducedBlur(GL_RGBA8), fullBlur(GL_RGBA16F)
 {
+    frameIntervals.reserve(COUNTED_FRAMES);
     frameTimer.start();
     animationTimer.start();
 }
@@ -68,6 +69,10 @@ void SharedRenderDataGL3::createTextures(Gl *gl)
         } else {
             frameTextures[i] = createTexture2D(gl, smooth ? GL_LINEAR : GL_NEAREST);
         }
+    }
+    // Only once: no gobo paints their corners, which keep what a new renderer clears them to.
+    for (const FrameTexture target : {FRAME_CROSS_SECTION_A, FRAME_CROSS_SECTION_B}) {
+        allocateTexture2D(gl, frameTextures[target], BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE});
     }
     gl->glBindTexture(GL_TEXTURE_2D, frameTextures[FRAME_DEPTH]);
     gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_COMPARE_MODE, GL_NONE);
@@ -124,8 +129,6 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
         {FRAME_SELECT_GLOW, BYTES, reducedBlur.size},
         {FRAME_SHADOW_MAP, DEPTHS, shadowSize},
         {FRAME_SMOOTHED, BYTES, size},
-        {FRAME_CROSS_SECTION_A, BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE}},
-        {FRAME_CROSS_SECTION_B, BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE}},
     };
     for (const auto &target : targets) {
         allocateTexture2D(gl, frameTextures[target.texture], target.format, target.size);
@@ -173,14 +176,14 @@ uint32_t SharedRenderDataGL3::blur(Gl *gl, BlurData &targets, uint32_t source, Q
     return targets.textures[1];
 }
 
-void SharedRenderDataGL3::upload(Gl *gl, FrameBuffer which, const std::vector<uint8_t> &bytes)
+void SharedRenderDataGL3::upload(Gl *gl, FrameBuffer which, std::span<const uint8_t> bytes)
 {
     gl->glBindBuffer(GL_UNIFORM_BUFFER, uniformBuffers[which]);
-    if (bytes == uploaded[which]) {
+    if (std::ranges::equal(bytes, uploaded[which])) {
         return;
     }
     gl->glBufferData(GL_UNIFORM_BUFFER, GLsizeiptr(bytes.size()), bytes.data(), GL_STATIC_DRAW);
-    uploaded[which] = bytes;
+    uploaded[which].assign(bytes.begin(), bytes.end());
 }
 
 void SharedRenderDataGL3::uploadObjectData(Gl *gl, const std::vector<uint8_t> &bytes)
@@ -196,6 +199,11 @@ void SharedRenderDataGL3::uploadBeamData(Gl *gl, const std::vector<uint8_t> &byt
 void SharedRenderDataGL3::uploadCrossSectionData(Gl *gl, const std::vector<uint8_t> &bytes)
 {
     upload(gl, BUFFER_CROSS_SECTION, bytes);
+}
+
+void SharedRenderDataGL3::uploadClipPlanes(Gl *gl, const StaticObjectBlock &planes)
+{
+    upload(gl, BUFFER_STATIC_OBJECT, {reinterpret_cast<const uint8_t *>(&planes), sizeof planes});
 }
 
 void SharedRenderDataGL3::countFrame()

@@ -12,11 +12,13 @@
 #include <QMetaType>
 #include <QSize>
 #include <cstdint>
+#include <span>
 #include <vector>
 
 class MediaServerPreviews;
 class TextureStore;
 struct MeshRange;
+struct StaticObjectBlock;
 
 enum FrameTexture {
     FRAME_BEAMS = 0, // light in the haze, at its own size
@@ -69,6 +71,7 @@ public:
     void uploadObjectData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadBeamData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadCrossSectionData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
+    void uploadClipPlanes(QOpenGLFunctions_3_3_Core *gl, const StaticObjectBlock &planes);
 
     float noisePosition() const { return float(animationTimer.elapsed()) / 16000; }
     float focusLineOffset() const { return float(animationTimer.elapsed()) / 70; }
@@ -91,7 +94,7 @@ private:
 
     void createTextures(QOpenGLFunctions_3_3_Core *gl);
     void createNoiseTexture(QOpenGLFunctions_3_3_Core *gl);
-    void upload(QOpenGLFunctions_3_3_Core *gl, FrameBuffer which, const std::vector<uint8_t> &bytes);
+    void upload(QOpenGLFunctions_3_3_Core *gl, FrameBuffer which, std::span<const uint8_t> bytes);
     uint32_t blur(QOpenGLFunctions_3_3_Core *gl, BlurData &targets, uint32_t source, QSize sourceSize,
                   const MeshRange &quad, int iterations);
 

@@ -186,7 +186,10 @@ void placeBeam(const FixtureElement &element, const BeamPlace &place, const Beam
     auto &block = placing.beamBlocks.block<BeamBlock>(beam.beamBlock);
     beam.visible = sendsLight(element, source);
     if (!beam.visible) {
-        block.colour = {};
+        // Nothing stays of where it was last: a view's two renderers saw it there at different times, and
+        // blocks that differ between them are uploaded with every frame.
+        block = {};
+        beam.seenRevision = 0;
         return;
     }
     placeFraming(element, block);

@@ -46,6 +46,8 @@ public:
     void deleteSurface();
     bool isInitialised() const { return sharedData.isInitialised(); } // after doneInitialiseSharedData
 
+    const ShaderPrograms &programs() const { return sharedData; } // render thread
+
 signals:
     void beginningRender(uint rendererId);
     void doneRendering(uint rendererId);

@@ -71,9 +71,6 @@ void SelectWorker::initialiseGL()
 
 void SelectWorker::setSelectTexture(GLuint tex, QSize size)
 {
-    if (size != selectSize) {
-        attachedTexture = 0; // a framebuffer learns of a new size only when the texture is attached again
-    }
     selectTexture = tex;
     selectSize = size;
 }
@@ -95,13 +92,11 @@ SelectWorker::Target SelectWorker::readSelectPixel(QPoint pos)
     Target target;
     if (Gl *gl = functions()) {
         gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
-        if (attachedTexture != selectTexture) {
-            gl->glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
-                                       selectTexture, 0);
-            attachedTexture = selectTexture;
-        }
-        uint8_t pixel[4] = {};
-        gl->glReadPixels(pos.x(), selectSize.height() - 1 - pos.y(), 1, 1, GL_RGBA_INTEGER, GL_UNSIGNED_BYTE,
+        // Each time: only so this context learns that the renderer has allocated the texture anew.
+        gl->glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, selectTexture,
+                                   0);
+        uint16_t pixel[4] = {};
+        gl->glReadPixels(pos.x(), selectSize.height() - 1 - pos.y(), 1, 1, GL_RGBA_INTEGER, GL_UNSIGNED_SHORT,
                          pixel);
         gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, context->defaultFramebufferObject());
         target = {uint32_t(pixel[0]) << 8 | pixel[1], pixel[2]};
@@ -116,7 +111,7 @@ void SelectWorker::deleteContext(QThread *guiThread)
         if (Gl *gl = functions()) {
             gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, context->defaultFramebufferObject());
             gl->glDeleteFramebuffers(1, &framebuffer);
-            framebuffer = attachedTexture = 0;
+            framebuffer = 0;
         }
         context->doneCurrent();
     }

@@ -53,7 +53,6 @@ private:
 
     std::unique_ptr<QOffscreenSurface> surface;
     uint32_t framebuffer = 0;
-    uint32_t attachedTexture = 0;
     uint32_t selectTexture = 0;
     QSize selectSize{-1, -1};
 };
