@@ -14,7 +14,6 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <cstdio>
-#include <strings.h>
 #include <vector>
 
 #include "engine/cues/cues.h"
@@ -26,6 +25,7 @@
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
+#include "tools/cue_levels.h"
 #include "tools/dmx_network.h"
 
 namespace
@@ -52,28 +52,6 @@ int list_cues()
         if (cue)
             printf("%5u  %s\n", cue->id, cue->name);
     return 0;
-}
-
-int find_cue(const QString &name)
-{
-    const int number = name.toInt();
-    if (number >= 1 && number <= CUE_MAX && cue_table[number])
-        return number;
-    for (const Scene *cue : cue_table)
-        if (cue && !strcasecmp(cue->name, name.toUtf8()))
-            return cue->id;
-    return 0;
-}
-
-std::vector<uint8_t> levels_of(const Scene &cue)
-{
-    std::vector<uint8_t> levels(static_cast<size_t>(channel_count));
-    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        levels[record->index - 1] = uint8_t(record->default_value);
-    for (uint32_t i = 0; i < cue.channel_count; ++i)
-        if (chan_valid(cue.channels[i].channel))
-            levels[cue.channels[i].channel - 1] = cue.channels[i].value;
-    return levels;
 }
 
 // The universes of the show's heads, one after the other.

@@ -1,6 +1,7 @@
 // Draws a show off screen, to look at what the renderer makes of it:
 //
-//   tools/stage build/dev/bin/render_show -d data/user data/user/show/Demo.shw -l 21-28:Dimmer=255
+//   tools/stage build/dev/bin/render_show -d data/user data/user/show/demo.shw --cue Crossing
+//   tools/stage build/dev/bin/render_show -d data/user data/user/show/demo.shw -l 21-28:Dimmer=255
 //
 // Without a show it draws a small stage made by hand. It names what OpenGL complains about.
 #include "engine/dmxnet/universes.h"
@@ -15,12 +16,14 @@
 #include "tests/sceniva/render/frame/hand_room.h"
 #include "tests/sceniva/render/workers/offscreen_view.h"
 #include "tests/support/gl_context.h"
+#include "tools/cue_levels.h"
 #include "tools/sceniva/installation.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <clocale>
 #include <cstdio>
 
 namespace
@@ -164,6 +167,15 @@ void setDefaultLevels(const Vis::Room &room)
     }
 }
 
+bool setCueLevels(const QString &name)
+{
+    const int cue = find_cue(name);
+    if (cue) {
+        std::ranges::copy(levels_of(*cue_table[cue]), dmx_input_buffer);
+    }
+    return cue;
+}
+
 void selectHeads(const QString &range)
 {
     const QStringList ends = range.split('-');
@@ -186,12 +198,16 @@ void wait(Vis::Room &room, int milliseconds)
 }
 
 bool drawShow(const QString &path, QSize size, const Camera &camera, Vis::RenderOptions options,
-              const QStringList &levels, bool lines)
+              const QString &cue, const QStringList &levels, bool lines)
 {
     const auto settings = vis_settings();
     const auto room = vis_room(0);
     vis_tick();
     setDefaultLevels(*room);
+    if (!cue.isEmpty() && !setCueLevels(cue)) {
+        std::fprintf(stderr, "no such cue: %s\n", qPrintable(cue));
+        return false;
+    }
     for (const QString &text : levels) {
         if (!setLevel(*room, text)) {
             std::fprintf(stderr, "not a level: %s\n", qPrintable(text));
@@ -220,11 +236,13 @@ int main(int argc, char **argv)
 {
     QApplication app(argc, argv);
     QApplication::setApplicationName("render_show");
+    std::setlocale(LC_ALL, "C");
     QCommandLineParser parser;
     parser.addPositionalArgument("show", "The show file.", "[show]");
     parser.addOptions(
         {{"d", "The data directory that its fixtures come from.", "folder"},
          {"o", "The picture.", "file", "show.png"},
+         {"cue", "The name or number of a cue that gives the levels to begin with.", "cue"},
          {"l", "A level, such as 21-28:Pan=170. All others have their defaults. Can be repeated.", "level"},
          {"select", "Heads that are selected, such as 21-28.", "heads"},
          {"lines", "The drawing of lines that views from the top, the front and the side show."},
@@ -256,10 +274,14 @@ int main(int argc, char **argv)
     const Installation installation(data);
     vis_start_engine();
     std::snprintf(show_load_path, sizeof show_load_path, "%s", show.constData());
-    vis_load_show_single();
+    if (vis_load_show_single() == SHOW_KEPT) {
+        std::fprintf(stderr, "not a show: %s\n", show.constData());
+        vis_shutdown();
+        return 1;
+    }
     selectHeads(parser.value("select"));
-    const bool drawn =
-        drawShow(picture, {width, height}, camera, options, parser.values("l"), parser.isSet("lines"));
+    const bool drawn = drawShow(picture, {width, height}, camera, options, parser.value("cue"),
+                                parser.values("l"), parser.isSet("lines"));
     vis_shutdown();
     return drawn ? 0 : 1;
 }
