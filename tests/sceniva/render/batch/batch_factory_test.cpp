@@ -170,7 +170,6 @@ TEST(BatchFactory, MeshesOfAllItemsLieInTheStoreAndFaceOutwards)
     }
 }
 
-// Braces that leave their truss would show at once.
 // Else light from one side falls on the other side of each fold.
 TEST(BatchFactory, FoldsOfADrapeAreLitFromWhereTheyLook)
 {
@@ -194,6 +193,7 @@ TEST(BatchFactory, FoldsOfADrapeAreLitFromWhereTheyLook)
     EXPECT_GT(slanted, 50);
 }
 
+// Braces that leave their truss would show at once.
 TEST(BatchFactory, TrussesStayInTheirSize)
 {
     constexpr float SLACK = 0.001f;

@@ -67,10 +67,10 @@ TEST(RoomFrame, ABeamHangsInTheAirAndLightsTheFloorButNotBehindThings)
         if (roof)
             room.addBox({2, 0.1f, 2}, {0, 2.5f, 2});
         room.renderer.renderData.roomBrightness = 0;
-        const QImage dark = room.draw();
         MovingHeadRenderObject &head = room.addHead({0, 5.8f, 2}, floor);
         const auto light = [&](const QVector3D &point) {
-            return brightness(room.draw(), room.pixelOf(point)) - brightness(dark, room.pixelOf(point));
+            const QImage picture = room.draw(); // it places the camera
+            return brightness(picture, room.pixelOf(point));
         };
         EXPECT_GT(light(air), 20);
         EXPECT_LT(light(beside), 20);

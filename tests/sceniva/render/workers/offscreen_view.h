@@ -69,6 +69,21 @@ public:
         return read(renderer.outputTexture);
     }
 
+    // One more frame with the camera as it was, into this or another renderer of the worker's, to its end.
+    void drawAgain(Vis::RoomRenderer &into)
+    {
+        prepare.prepareForRenderGL3(&into, &data, false);
+        worker.context->makeCurrent(&surface);
+        functions().glFinish();
+        worker.context->doneCurrent();
+    }
+
+    // Those of the render worker.
+    QOpenGLFunctions_3_3_Core &functions()
+    {
+        return *worker.context->versionFunctions<QOpenGLFunctions_3_3_Core>();
+    }
+
     // Lets the workers run on their own threads, as a view does; takeBack before the view goes.
     void handOver(QThread &prepareThread, QThread &renderThread)
     {
@@ -131,6 +146,9 @@ private:
         reader.makeCurrent(&surface);
         auto *gl = reader.versionFunctions<QOpenGLFunctions_3_3_Core>();
         gl->initializeOpenGLFunctions();
+        if (const auto drawn = static_cast<GLsync>(renderer.targetFence.load())) { // by another context
+            gl->glClientWaitSync(drawn, 0, GL_TIMEOUT_IGNORED);
+        }
         uint32_t framebuffer = 0;
         gl->glGenFramebuffers(1, &framebuffer);
         gl->glBindFramebuffer(GL_FRAMEBUFFER, framebuffer);

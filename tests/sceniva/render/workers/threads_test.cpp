@@ -5,7 +5,6 @@
 #include "tests/support/data_directory.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 
 using namespace Vis;
 
@@ -29,9 +28,7 @@ TEST(Workers, DrawOnTheirThreadsWhileTheRoomChanges)
     QObject::connect(
         &view.worker, &RenderWorker::doneRendering, &context, [&](uint id) { done.push_back(id); },
         Qt::QueuedConnection);
-    QElapsedTimer timer;
-    timer.start();
-    for (uint32_t frame = 0; frame < 20 && timer.elapsed() < 60000; frame++) {
+    for (uint32_t frame = 0; frame < 20; frame++) {
         QMetaObject::invokeMethod(&view.prepare, [&, frame] {
             view.prepare.prepareForRenderGL3(renderers[frame % 2], &view.data, false);
         });
@@ -42,7 +39,7 @@ TEST(Workers, DrawOnTheirThreadsWhileTheRoomChanges)
         room->addObject(10 + frame, spec);
         room->changed();
         lock.unlock();
-        while (done.size() <= frame && timer.elapsed() < 60000) {
+        while (done.size() <= frame) {
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         }
     }

@@ -122,6 +122,32 @@ TEST(SelectWorker, AnswersWithTheItemUnderAPixel)
     }
 }
 
+TEST(SelectWorker, TellsHighItemIdsFromLowOnes)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    OffscreenView view(room, {64, 64});
+    view.data.camera = cameraLookingAt({0, 1, 5}, {0, 1, 0}, room->dimensions.y(), 30);
+    uint32_t picked = 0;
+    QObject::connect(&view.select, &SelectWorker::targetSelected, [&](uint item) { picked = item; });
+    RoomObjectSpec box;
+    box.typeCode = FORM_BOX;
+    box.size = {2, 2, 2};
+    for (const uint32_t id : {7u, 65536u, 65536u + 7, RoomRenderer::LAST_ITEM_ID}) {
+        room->dropItems();
+        room->addObject(id, box);
+        room->finishBuild(false);
+        for (const bool lines : {false, true}) {
+            view.data.wireframeAlt = lines;
+            view.draw();
+            picked = 0;
+            view.select.selectTargetAtPos({32, 32});
+            EXPECT_EQ(picked, id) << lines;
+        }
+    }
+    EXPECT_EQ(view.messages.join('\n'), "");
+}
+
 TEST(PrepareWorker, ReadsTheBeamBudget)
 {
     const struct {
@@ -139,13 +165,12 @@ TEST(PrepareWorker, ReadsTheBeamBudget)
 TEST(PrepareWorker, TellsWhenTheGuiThreadIsLate)
 {
     DataDirectory directory;
+    QElapsedTimer timer;
+    timer.start(); // before the worker's own time begins
     PrepareWorker worker(nullptr, nullptr);
     int late = 0;
     count(worker, &PrepareWorker::requestSlowGUIThread, late);
-    QElapsedTimer timer;
-    timer.start();
-    while (!late && timer.elapsed() < 5000)
+    while (!late)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    EXPECT_GT(late, 0);
     EXPECT_GT(timer.elapsed(), 50);
 }
