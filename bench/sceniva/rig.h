@@ -1,43 +1,23 @@
-// A rig of moving heads in Sceniva's room.
+// Sceniva's engine without a network, with a rig of moving heads or the demo show in it.
 #pragma once
 
-#include <QCoreApplication>
-#include <QDir>
+#include <cstdint>
+#include <vector>
 
-#include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/patching.h"
-#include "engine/personality/library/library.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
-#include "engine/showfile/show_file.h"
-
-inline void start_engine()
+namespace Vis
 {
-    static int argc = 0;
-    static const QCoreApplication application(argc, nullptr);
-    if (head_table)
-        return;
-    QDir::setCurrent("data/user"); // bench runs in the project's folder
-    engine_set_universes(400);
-    prog_memory_init();
-    show_set_defaults();
-    option_visualiser = VISUALISER_AUTO_INSERT;
+class RoomRenderer;
 }
 
-// Patches or removes heads until there are `count`.
-inline bool patch_heads(int count)
-{
-    static int patched = 0;
-    static Personality *type = pers_load_file("show/heads/Generic_Moving Spot_31ch.hed");
-    if (!type)
-        return false;
-    const auto first_channel = [](int head) { return 1 + head * type->channel_count; };
-    for (; patched < count; ++patched)
-        if (!patch_place_head(first_channel(patched), type, patched + 1))
-            return false;
-    for (; patched > count; --patched)
-        patch_unpatch_head(first_channel(patched - 1), 1);
-    rebuildDmxMap();
-    return true;
-}
+void start_engine(); // in a copy of data/user: the bench runs in the project's folder
+
+// Each takes the place of the show before it.
+bool patch_heads(int count);
+bool load_demo_show();
+
+// Spreads the patched heads over trusses that fly in rows, each with a box on the floor below it.
+bool hang_heads(int per_truss);
+
+// Lit heads, that all look elsewhere each time and change their colours and gobos.
+void light_heads(std::vector<uint8_t> &dmx, uint8_t step);
+int lit_beams(const Vis::RoomRenderer &renderer);

@@ -2,37 +2,18 @@
 // in which nothing changed allocates nothing.
 
 #include <QRecursiveMutex>
-#include <algorithm>
 #include <benchmark/benchmark.h>
-#include <cstdlib>
-#include <new>
 
+#include "bench/sceniva/allocations.h"
 #include "bench/sceniva/rig.h"
-#include "engine/foundation/vocabulary/attributes.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/showfile/show_file.h"
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/render/frame/room_renderer.h"
 #include "sceniva/render/prepare/prepare_worker.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/room/room.h"
-
-static size_t allocations;
-
-void *operator new(size_t size)
-{
-    ++allocations;
-    if (void *memory = std::malloc(size ? size : 1))
-        return memory;
-    throw std::bad_alloc();
-}
-void operator delete(void *memory) noexcept
-{
-    std::free(memory);
-}
-void operator delete(void *memory, size_t) noexcept
-{
-    std::free(memory);
-}
 
 namespace
 {
@@ -68,18 +49,9 @@ struct PreparedRoom {
     }
 
     void prepare() { worker.prepareForRenderGL3(&renderer, &data, false); }
-    // Lit heads, that all look elsewhere each time and change their colours and gobos.
     void changeHeads(uint8_t step)
     {
-        for (const HeadRecord *record = patched_channels; record; record = record->next_patched) {
-            uint8_t &level = dmx[record->index - 1];
-            if (record->attribute == ATTRIB_INTENSITY)
-                level = 255;
-            else if (record->attribute == ATTRIB_SHUT)
-                level = uint8_t(record->default_value);
-            else
-                level = uint8_t(level + step);
-        }
+        light_heads(dmx, step);
         vis_poll_rooms();
     }
 };
@@ -105,11 +77,7 @@ static void prepare_frame(benchmark::State &state)
         prepared.prepare();
         allocated = allocations - before;
     }
-    double lit = 0;
-    for (const auto &[id, beams] : prepared.renderer.beams)
-        lit +=
-            double(std::count_if(beams.begin(), beams.end(), [](const auto &beam) { return beam.visible; }));
-    state.counters["lit"] = lit;
+    state.counters["lit"] = lit_beams(prepared.renderer);
     state.counters["allocations"] = double(allocated);
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }

@@ -2,14 +2,13 @@
 // that also draws the windows.
 
 #include <QCoreApplication>
-#include <QDir>
 #include <QElapsedTimer>
 #include <benchmark/benchmark.h>
 
 #include <memory>
 
+#include "bench/sceniva/rig.h"
 #include "engine/colour/controllers/head_controllers.h"
-#include "engine/foundation/tables/engine_size.h"
 #include "engine/personality/library/library.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/fixture/fixture_templates.h"
@@ -35,11 +34,7 @@ struct Rig {
 
     explicit Rig(size_t count)
     {
-        static int argc = 0;
-        static const QCoreApplication application(argc, nullptr);
-        engine_set_universes(400);
-        QDir::setCurrent("data/user"); // bench runs in the project's folder
-        head_controllers_create();
+        start_engine();
         for (const char *file : {"Generic_Moving Spot_31ch", "Generic_Moving Wash_CMY 17ch",
                                  "Generic_Moving LED Wash_RGBW 14ch", "Generic_Moving Profile_CMY 29ch"})
             if (const Personality *person = pers_load_file(QString("show/heads/%1.hed").arg(file).toUtf8()))

@@ -4,6 +4,8 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/sceniva/rig.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/room/room.h"
 

@@ -1,0 +1,5 @@
+#pragma once
+
+#include <cstddef>
+
+extern thread_local size_t allocations; // by operator new, so far
