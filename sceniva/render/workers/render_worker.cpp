@@ -73,8 +73,11 @@ bool RenderWorker::makeCurrent()
 
 Gl *RenderWorker::functions()
 {
-    Gl *gl = context ? context->versionFunctions<Gl>() : nullptr;
-    return gl && gl->initializeOpenGLFunctions() ? gl : nullptr;
+    if (!contextFunctions && context) {
+        Gl *gl = context->versionFunctions<Gl>();
+        contextFunctions = gl && gl->initializeOpenGLFunctions() ? gl : nullptr;
+    }
+    return contextFunctions;
 }
 
 void RenderWorker::deleteContext(QThread *guiThread)
@@ -87,6 +90,7 @@ void RenderWorker::deleteContext(QThread *guiThread)
         }
         context->doneCurrent();
         context.reset();
+        contextFunctions = nullptr;
     }
     if (surface) {
         surface->moveToThread(guiThread);
@@ -138,6 +142,7 @@ void RenderWorker::initialiseSharedDataGL3()
         host_log_error(35, 0, 0, "Can not initialise shared data without context.");
         return;
     }
+    contextFunctions = nullptr; // it may be another context than before
     if (makeCurrent()) {
         const uint32_t format = chooseTextureFormat();
         textureStore.setTextureFormat(format);

@@ -86,6 +86,7 @@ private:
     void reportFrameRate();
 
     std::unique_ptr<QOffscreenSurface> surface;
+    QOpenGLFunctions_3_3_Core *contextFunctions = nullptr; // kept: Qt allocates to look them up
     SharedRenderDataGL3 sharedData;
     int lastFps = 0;
 };

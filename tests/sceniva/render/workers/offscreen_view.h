@@ -9,6 +9,7 @@
 #include <QImage>
 #include <QMutexLocker>
 #include <QOpenGLDebugLogger>
+#include <QOpenGLFunctions>
 #include <QOpenGLFunctions_3_3_Core>
 #include <QRecursiveMutex>
 #include <QStringList>
@@ -74,7 +75,7 @@ public:
     {
         prepare.prepareForRenderGL3(&into, &data, false);
         worker.context->makeCurrent(&surface);
-        functions().glFinish();
+        worker.context->functions()->glFinish();
         worker.context->doneCurrent();
     }
 
