@@ -255,6 +255,9 @@ int main(int argc, char **argv)
 
     int width = 0, height = 0;
     Camera camera;
+    if (parser.isSet("lines")) {
+        camera.zoom = Vis::DEFAULT_ZOOM; // without perspective this one shows the whole room
+    }
     const bool sized = std::sscanf(parser.value("size").toUtf8(), "%dx%d", &width, &height) == 2;
     const bool aimed = !parser.isSet("camera") ||
                        std::sscanf(parser.value("camera").toUtf8(), "%f,%f,%f,%f,%f,%f,%f", &camera.eye[0],
