@@ -27,7 +27,8 @@ namespace
 struct Engine {
     int argc = 1;
     char name[6] = "bench", *argv = name;
-    QApplication application{argc, &argv};
+    // Never deleted: this is destroyed at the program's end, when the OpenGL driver has already gone.
+    QApplication *application = new QApplication(argc, &argv);
     Installation installation{QDir("data/user").absolutePath()};
 
     Engine()
@@ -89,6 +90,7 @@ bool hang_heads(int per_truss)
             const int number = i / per_truss;
             truss->length = 8;
             truss->y = 6;
+            box->y = 0;
             truss->x = box->x = float(number % 4) * 9;
             truss->z = box->z = float(number / 4) * 3;
         }

@@ -1,7 +1,6 @@
 // Whole frames, through OpenGL. They need a display:
 //
 //   tools/stage build/release/bin/bench_sceniva --benchmark_filter='demo_|draw_calls'
-//   --benchmark_counters_tabular
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -43,6 +42,8 @@ struct Stage {
     {
         view.data.renderOptions = options;
         view.data.orthographic = view.data.wireframeAlt = lines;
+        if (lines)
+            view.data.camera.zoom = Vis::DEFAULT_ZOOM;
         view.draw();
         draw();
     }
