@@ -8,7 +8,8 @@
 #include "media/src/playback/media_decoder.h"
 
 extern "C" {
-#include <libavcodec/codec_desc.h>
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
 #include <libavutil/pixdesc.h>
 }
 
@@ -37,6 +38,14 @@ constexpr int SHOWN_NAME_LENGTH = 15;
 bool is_text(const QString &path)
 {
     return QFileInfo(path).suffix().compare("txt", Qt::CaseInsensitive) == 0;
+}
+
+// FFmpeg refuses to copy the others into it, or writes what nobody can read.
+bool fits_matroska(AVCodecID codec)
+{
+    return codec != AV_CODEC_ID_RAWVIDEO && codec != AV_CODEC_ID_QTRLE && codec != AV_CODEC_ID_SMC &&
+           avformat_query_codec(av_guess_format("matroska", nullptr, nullptr), codec,
+                                FF_COMPLIANCE_UNOFFICIAL) == 1;
 }
 
 } // namespace
@@ -121,7 +130,8 @@ bool MediaAnalysis::pixelFormatAccepted() const
 
 bool MediaAnalysis::codecToChange() const
 {
-    return info.videoCodec == AV_CODEC_ID_JPEG2000 || info.videoCodec == AV_CODEC_ID_CINEPAK;
+    return info.videoCodec == AV_CODEC_ID_JPEG2000 || info.videoCodec == AV_CODEC_ID_CINEPAK ||
+           (audioNeedsConversion() && !fits_matroska(info.videoCodec)); // new sound means a new file
 }
 
 bool MediaAnalysis::reducesFrameRate() const

@@ -48,6 +48,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
          film.arg(12) + "-c:v mpeg4 -flags +ildct -c:a mp2 -ac 1", "25/1"},
         {"014_夜/004_夜 の 雨.mov", "014_夜/004_夜_の_雨.mkv",
          "-f lavfi -i testsrc2=s=63x35:d=0.4:r=30 -c:v prores_ks -profile:v 4444", "30/1"},
+        {"015/005_cartoon.mov", "015/005_cartoon.mkv",
+         film.arg(25) + "-c:v qtrle -g 1 -pix_fmt rgb24 -c:a aac", "25/1"},
     };
     QStringList files;
     for (const auto &film : cases)
@@ -55,8 +57,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     convert(files);
     EXPECT_EQ(reports.errors, QStringList());
     EXPECT_EQ(reports.texts.last(), "Media conversion complete");
-    EXPECT_EQ(reports.steps.first(), "0/3 Converting 0/3");
-    EXPECT_EQ(reports.steps.last(), "3/3");
+    EXPECT_EQ(reports.steps.first(), "0/4 Converting 0/4");
+    EXPECT_EQ(reports.steps.last(), "4/4");
 
     const MediaLibrary library = newMedia();
     for (const auto &film : cases) {

@@ -37,6 +37,10 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
         {"009_sound.mp3", sound48, "Changing audio format"},
         {"010_surround.wav", sound + "-ac 6", "Changing audio format"},
         {"011_still.png", film + "-frames:v 1 -pix_fmt rgb24", ""},
+        {"012_raw.avi", film + sound + "-c:v rawvideo -pix_fmt bgr24 -c:a pcm_s16le", ""},
+        {"013_raw.avi", film + sound48 + "-c:v rawvideo -pix_fmt bgr24 -c:a pcm_s16le",
+         "Changing codec and changing audio format"},
+        {"014_alpha.mov", film + sound48 + "-c:v png -pix_fmt rgba -c:a aac", "Changing audio format"},
     };
     for (const auto &[name, arguments, reasons] : cases) {
         MediaAnalysis media(ConversionInfo(QFileInfo(make(name, arguments))));
