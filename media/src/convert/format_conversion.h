@@ -51,7 +51,7 @@ private:
     bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
 
     // The index.
-    std::map<uint32_t, QFileInfo> findMedia(); // by mediaKey
+    std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first
     QString makeIndexLine(const QFileInfo &file);
 
     bool attempt(const std::function<void()> &work); // reports what goes wrong

@@ -11,16 +11,18 @@
 void FormatConversion::rebuildIndex()
 {
     logHeader("Rebuilding media index");
-    const std::map<uint32_t, QFileInfo> media = findMedia();
+    const std::map<uint32_t, QList<QFileInfo>> media = findMedia();
     QStringList lines;
     size_t done = 0;
-    for (const auto &[key, file] : media) {
+    for (const auto &[key, files] : media) {
         if (isStopped())
             break;
         status.progress(done, media.size(),
                         QStringLiteral("Writing index %1/%2").arg(done).arg(media.size()));
-        status.partProgress(1, 1, progressLabel(file.absoluteFilePath()));
-        const QString line = makeIndexLine(file);
+        status.partProgress(1, 1, progressLabel(files.first().absoluteFilePath()));
+        QString line;
+        for (int i = 0; i < files.size() && line.isEmpty(); ++i) // subtitles beside a film must not hide it
+            line = makeIndexLine(files[i]);
         if (!line.isEmpty())
             lines += line;
         ++done;
@@ -37,10 +39,10 @@ void FormatConversion::rebuildIndex()
     finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), 0);
 }
 
-std::map<uint32_t, QFileInfo> FormatConversion::findMedia()
+std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
 {
     const QList<QFileInfo> files = mediaFiles();
-    std::map<uint32_t, QFileInfo> media;
+    std::map<uint32_t, QList<QFileInfo>> media;
     for (int i = 0; i < files.size() && !isStopped(); ++i) {
         const QFileInfo &file = files[i];
         const QByteArray path = file.filePath().toUtf8(), name = file.fileName().toUtf8();
@@ -54,16 +56,18 @@ std::map<uint32_t, QFileInfo> FormatConversion::findMedia()
                        element == 0 ? "File" : "Directory", path.constData());
             continue;
         }
-        const auto [known, isNew] = media.try_emplace(mediaKey(library, element), file);
-        if (isNew)
-            continue;
-        const QByteArray other = known->second.fileName().toUtf8();
-        const bool isYounger = fs_file_time(known->second) < fs_file_time(file);
-        log.printf(LEVEL_WARNING, "Duplicate for %u/%u, %s '%s' (younger than '%s')", library, element,
-                   isYounger ? "overwriting with" : "keeping", (isYounger ? name : other).constData(),
-                   (isYounger ? other : name).constData());
-        if (isYounger)
-            known->second = file;
+        QList<QFileInfo> &known = media[mediaKey(library, element)];
+        const auto isOlder = [&file](const QFileInfo &other) {
+            return fs_file_time(other) < fs_file_time(file);
+        };
+        if (!known.isEmpty()) {
+            const QByteArray other = known.first().fileName().toUtf8();
+            const bool isYounger = isOlder(known.first());
+            log.printf(LEVEL_WARNING, "Duplicate for %u/%u, %s '%s' (younger than '%s')", library, element,
+                       isYounger ? "overwriting with" : "keeping", (isYounger ? name : other).constData(),
+                       (isYounger ? other : name).constData());
+        }
+        known.insert(std::find_if(known.begin(), known.end(), isOlder), file);
     }
     return media;
 }

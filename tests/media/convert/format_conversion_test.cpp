@@ -204,6 +204,8 @@ TEST_F(FormatConversionTest, RebuildsTheIndexOfWhatIsThere)
     data.write("show/media/012_Concert/009_notes.doc", "not media");
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     make("show/media/012_Concert/007_young.png", still);
+    make("show/media/012_Concert/003_c, copy.png", still); // younger ones that no index takes
+    data.write("show/media/012_Concert/007_young.srt", "1\n00:00:01,000 --> 00:00:02,000\nHello\n");
     conversion.rebuildIndex();
     EXPECT_EQ(reports.errors, QStringList());
     EXPECT_EQ(data.read("show/media/index.csv.tmp"),
