@@ -7,6 +7,7 @@
 #include "media/src/convert/media_analysis.h"
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
+#include "media/src/library/media_names.h"
 #include "media/src/shell/configuration.h"
 
 void FormatConversion::started()
@@ -93,7 +94,7 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         throw ConversionError{"Couldn't create output directories"};
     label = progressLabel(input);
     status.partProgress(0, 1, label);
-    convertOrCopy(media, workFolder);
+    convertOrCopy(media);
     status.partProgress(1, 1, label);
     createThumbnail(media, workFolder);
 
@@ -102,25 +103,29 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
 }
 
-void FormatConversion::convertOrCopy(MediaAnalysis &media, const QString &workFolder)
+void FormatConversion::convertOrCopy(MediaAnalysis &media)
 {
+    // On the library's own disk, so that the file arrives in one step. Half of one would count as a film.
+    const QTemporaryDir folder(QFileInfo(media.destination).dir().filePath(UNFINISHED_PREFIX));
+    if (!folder.isValid())
+        throw ConversionError{"Could not create temporary directory"};
     const QString input = media.request.file.absoluteFilePath();
     const bool isSound = media.hasAudio() && !media.hasVideo();
     const QString extension = isSound ? "wav" : "mkv";
-    const QString result = fs_temp_file_path(workFolder, extension);
+    const QString result = fs_temp_file_path(folder.path(), extension);
     bool complete = true;
     if (media.isTextFile()) {
         log.printf(LEVEL_INFO, "Copying text file to %s", media.destination.toUtf8().constData());
-        complete = fs_copy_file(input, result);
+        complete = copyUntilStopped(input, result);
     } else {
         media.logSummary(log);
         if (media.request.convert && (media.videoNeedsConversion() || media.audioNeedsConversion())) {
             log.printf(LEVEL_INFO, "%s", media.conversionReasons().toUtf8().constData());
             fs_replace_extension(media.destination, extension);
-            convertThreePass(result, media);
+            convertThreePass(folder.path(), result, media);
         } else {
             log.printf(LEVEL_INFO, "Copying input file");
-            complete = fs_copy_file(input, result);
+            complete = copyUntilStopped(input, result);
         }
     }
     if (isStopped())
@@ -130,9 +135,21 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media, const QString &workFo
     fs_touch(media.destination);
 }
 
-void FormatConversion::convertThreePass(const QString &result, const MediaAnalysis &media)
+// Who stops a conversion waits for its end, on the thread that draws.
+bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) const
 {
-    const QTemporaryDir folder;
+    constexpr qint64 blockSize = 1024 * 1024;
+    QFile input(from), output(to);
+    bool good = input.open(QIODevice::ReadOnly) && output.open(QIODevice::WriteOnly);
+    while (good && !input.atEnd()) {
+        const QByteArray block = input.read(blockSize);
+        good = !isStopped() && !block.isEmpty() && output.write(block) == block.size();
+    }
+    return good && output.flush();
+}
+
+void FormatConversion::convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media)
+{
     const QString details = folder.filePath("ConversionDetails.txt"), passLog = folder.filePath("pass"),
                   converted = folder.filePath("converted.mkv");
     if (!openDetails(details))

@@ -6,6 +6,7 @@
 #include "media/src/convert/conversion_runner.h"
 #include "media/src/convert/zmv_writer.h"
 
+#include <QDir>
 #include <QImage>
 #include <QObject>
 #include <functional>
@@ -41,8 +42,9 @@ private:
     // Media into the library.
     bool convertEntry(const ConversionInfo &request, const QString &workFolder);
     void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
-    void convertOrCopy(MediaAnalysis &media, const QString &workFolder);
-    void convertThreePass(const QString &result, const MediaAnalysis &media);
+    void convertOrCopy(MediaAnalysis &media);
+    bool copyUntilStopped(const QString &from, const QString &to) const;
+    void convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media);
     void runPass(int number, const QStringList &command, uint32_t frames);
 
     // Thumbnails.

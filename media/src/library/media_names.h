@@ -14,6 +14,8 @@ constexpr char CONVERSION_LOG_FOLDER[] = "log/conversion";
 constexpr char MEDIA_INDEX[] = "index.csv";
 constexpr char TEXT_THUMBNAIL[] = "thumb_txt.jpg"; // shared by all texts
 constexpr char AUDIO_THUMBNAIL[] = "thumb_audio.jpg";
+constexpr char UNFINISHED_PREFIX[] =
+    ".converting_"; // hidden folders in a library's, where its new media grow
 
 constexpr uint32_t LAST_LIBRARY = 255;
 constexpr uint32_t LAST_ELEMENT = 255;

@@ -12,6 +12,16 @@ namespace
 constexpr int WRITE_DELAY_MS = 1000;
 constexpr int BASIC_MEDIA_COUNT = 5;
 
+// What a program that was killed in a conversion has left. It is as large as a film.
+void remove_unfinished_media()
+{
+    const QStringList pattern(QString(UNFINISHED_PREFIX) + '*');
+    for (const QFileInfo &library : fs_list_entries(QDir(mediaFilePath({}))))
+        for (const QFileInfo &folder :
+             QDir(library.filePath()).entryInfoList(pattern, QDir::Dirs | QDir::Hidden | QDir::NoSymLinks))
+            fs_remove_dir_recursive(folder.filePath());
+}
+
 } // namespace
 
 MediaManager::MediaManager(int lookIntervalMs)
@@ -67,6 +77,8 @@ void MediaManager::start()
     fs_make_dir(mediaFilePath({}));
     watchIndex();
     takeConversions(); // of a run that was cut short
+    if (!worker)
+        remove_unfinished_media();
     convertWatcherThread.start(QThread::LowestPriority);
     QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::start);
     synchroniserThread.start(QThread::LowestPriority);

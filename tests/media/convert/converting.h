@@ -17,6 +17,8 @@ struct Reports : IStatusReceiver {
     void partProgress(size_t done, size_t total, const QString &text) override
     {
         parts += QString("%1/%2 %3").arg(done).arg(total).arg(text);
+        if (onPart)
+            onPart(parts.last());
     }
     void partProgressSpeed(size_t done, size_t total, const QString &text, float) override
     {
@@ -24,6 +26,7 @@ struct Reports : IStatusReceiver {
     }
 
     QStringList errors, texts, steps, parts;
+    std::function<void(const QString &part)> onPart; // to act in the midst of a job
 };
 
 class Converting : public testing::Test

@@ -2,6 +2,8 @@
 
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
+#include "media/src/library/media_names.h"
+#include "media/src/manager/media_manager.h"
 #include "tests/media/convert/converting.h"
 
 #include <thread>
@@ -25,6 +27,11 @@ protected:
         QFile file(path);
         file.open(QIODevice::ReadOnly);
         return file.readAll();
+    }
+
+    QStringList allIn(const QString &folder) const
+    {
+        return QDir(data.path(folder)).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     }
 
     // What the media manager would take.
@@ -172,23 +179,42 @@ TEST_F(FormatConversionTest, LeavesAloneWhatIsNoMedia)
 
 TEST_F(FormatConversionTest, AStopEndsTheFilmAndAllJobsAfterIt)
 {
-    const QString film =
-        make("convert/012_A/001_long.mp4", "-f lavfi -i testsrc2=s=1280x720:d=20 -c:v mpeg4 -g 50");
-    std::thread stopping([this] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(1500));
-        conversion.stop();
-    });
+    const QString film = make("convert/012_A/001_a.mp4", "-f lavfi -i testsrc2=s=64x36:d=0.4 -c:v mpeg4");
+    reports.onPart = [this](const QString &part) {
+        if (part.endsWith("2nd pass"))
+            conversion.stop();
+    };
     convert({film, film});
-    stopping.join();
     EXPECT_EQ(reports.texts, QStringList("Media conversion interrupted"));
     EXPECT_EQ(reports.steps, QStringList({"0/2 Converting 0/2", "2/2"}));
-    EXPECT_EQ(QDir(data.path("show/media/012_A")).entryList(QDir::Files), QStringList());
+    EXPECT_EQ(allIn("show/media/012_A"), QStringList());
 
     convert({film});
     conversion.rebuildIndex();
     EXPECT_EQ(reports.texts.mid(1), QStringList({"Media conversion interrupted", "Indexing interrupted"}));
     EXPECT_FALSE(data.has("show/media/index.csv.part"));
     EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
+}
+
+TEST_F(FormatConversionTest, WhatAKilledOneLeavesIsNoMediaAndGoesAtTheNextStart)
+{
+    const QString film = make("convert/012_A/001_a.mp4", "-f lavfi -i testsrc2=s=64x36:d=0.4 -c:v mpeg4");
+    QStringList unfinished;
+    reports.onPart = [&](const QString &part) {
+        if (!part.endsWith("2nd pass"))
+            return;
+        unfinished = allIn("show/media/012_A");
+        EXPECT_EQ(mediaFiles().size(), 0);
+    };
+    convert({film});
+    ASSERT_EQ(unfinished.size(), 1) << "it grows on the library's disk";
+    EXPECT_EQ(allIn("show/media/012_A"), QStringList("001_a.mkv"));
+
+    data.write("show/media/012_A/" + unfinished[0] + "/converted.mkv", "half a film");
+    data.write("show/media/012_A/.mine/notes", "");
+    MediaManager manager(60000);
+    manager.start();
+    EXPECT_EQ(allIn("show/media/012_A"), QStringList({".mine", "001_a.mkv"}));
 }
 
 TEST_F(FormatConversionTest, RebuildsTheIndexOfWhatIsThere)
