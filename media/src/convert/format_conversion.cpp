@@ -72,10 +72,11 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
         reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
     } else if (request.file == QFileInfo(media.destination)) { // perhaps by way of a link
         reportError("Output file would overwrite input file: " + input);
-        emit txProgress(request.library, request.element, -1);
     } else {
         converted = attempt([&] { convertEntryFiles(media, workFolder); });
     }
+    if (!converted)
+        emit txProgress(request.library, request.element, -1);
     log.printf(LEVEL_INFO, "File%s converted.\n", converted ? "" : " not");
     emit txProgress(request.library, request.element, 1);
     return converted;

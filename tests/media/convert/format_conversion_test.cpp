@@ -165,8 +165,12 @@ TEST_F(FormatConversionTest, LeavesAloneWhatIsNoMedia)
     data.write("show/media/012_A/005_text.txt", "in its place");
     QFile::link(data.path("show/media"), data.path("linked"));
     const QString inPlace = data.path("linked/012_A/005_text.txt");
+    int failures = 0;
+    QObject::connect(&conversion, &FormatConversion::txProgress,
+                     [&](int, int, double progress) { failures += progress < 0; });
     convert({folder + "001_film.mp4", folder + "002_page.html", folder + "003_empty.mov",
              folder + "004_words.srt", folder + "missing.mp4", inPlace});
+    EXPECT_EQ(failures, 6) << "consoles hear of each";
     ASSERT_EQ(reports.errors.size(), 7);
     EXPECT_EQ(reports.errors[0], "Couldn't open '" + folder + "001_film.mp4'");
     EXPECT_EQ(reports.errors[4], "Input file \"" + folder + "missing.mp4\" doesn't exist.");
