@@ -117,8 +117,11 @@ void MediaManager::stopConversion()
     log_printf(LEVEL_INFO, "Media conversion stopped by user");
     worker->stopConversion();
     worker->stop();
+    worker->setParent(this);
     worker.release()->deleteLater(); // its last reports are still on their way
-    emit startWatchingThumbs();      // no end of the job will come
+    if (std::exchange(indexIsOld, false) && !missingFiles.contains(indexPath))
+        missingFiles += indexPath; // the synchroniser tells of each change only once
+    emit startWatchingThumbs();    // no end of the job will come
 }
 
 void MediaManager::rebuildIndex()

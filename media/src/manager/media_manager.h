@@ -122,6 +122,7 @@ private:
     WorkerObject synchroniserThread;
     QList<MediaLibrary::Entry> outOfDate;
     QStringList missingFiles;
+    bool indexIsOld = false; // the rebuild that mends it hasn't come yet
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;
 };

@@ -40,7 +40,7 @@ void MediaManager::addFileToConvert(const QFileInfo &file)
 {
     const auto isSame = [&file](const QFileInfo &other) { return other.filePath() == file.filePath(); };
     if (std::none_of(filesToConvert.cbegin(), filesToConvert.cend(), isSame))
-        filesToConvert += file;
+        filesToConvert += QFileInfo(file.filePath()); // a copy would share what the watcher knew of it
 }
 
 void MediaManager::convertWatchedFiles()
@@ -48,7 +48,8 @@ void MediaManager::convertWatchedFiles()
     const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), is_settled);
     QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
     filesToConvert.erase(filesToConvert.begin(), unsettled);
-    ready.erase(std::remove_if(ready.begin(), ready.end(), [](QFileInfo &file) { return !file.exists(); }),
+    ready.erase(std::remove_if(ready.begin(), ready.end(),
+                               [](const QFileInfo &file) { return !QFileInfo::exists(file.filePath()); }),
                 ready.end());
     startConversion(conversionList(ready));
 }

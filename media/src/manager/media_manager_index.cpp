@@ -142,6 +142,7 @@ void MediaManager::repairIndex()
         if (library.hasRefusedLines())
             writeMediaLibrary();
     }
+    indexIsOld = true;
     rebuildIndex();
 }
 
@@ -167,6 +168,7 @@ bool MediaManager::takeRebuiltIndex()
     if (!QFileInfo::exists(rebuiltIndexPath()))
         return false;
     log_printf(LEVEL_INFO, "Removing old media index");
+    indexIsOld = false;
     indexWatcher.removePath(indexPath);
     const bool replaced = fs_move_file_overwrite(rebuiltIndexPath(), indexPath, true);
     if (replaced)

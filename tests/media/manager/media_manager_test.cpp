@@ -64,6 +64,22 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
     EXPECT_EQ(manager.library.filePath(12, 8), QString(other).replace("Concert", "Tour"));
 }
 
+TEST_F(MediaManagerTest, MakesUpForARebuildThatWasStopped)
+{
+    data.write("show/media/012_Concert/009_words.txt", "Good evening");
+    MediaManager manager(50);
+    bool stopped = false;
+    QObject::connect(&manager.statusSender, &ThreadStatusSender::statusSignal, [&](const QString &text) {
+        if (text != "Index rebuilt" || std::exchange(stopped, true))
+            return;
+        QFile::remove(rebuiltIndexPath()); // as if the stop had come sooner
+        manager.stopConversion();
+    });
+    manager.start();
+    EXPECT_TRUE(waitFor([&] { return !manager.library.filePath(12, 9).isEmpty(); }, 100000));
+    EXPECT_TRUE(stopped);
+}
+
 TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
 {
     MediaManager manager(60000);
