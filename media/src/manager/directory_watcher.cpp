@@ -13,8 +13,10 @@ DirectoryWatcher::DirectoryWatcher(const QString &folder, int intervalMs)
 
 void DirectoryWatcher::start()
 {
-    Differences files, folders;
-    readTree(files, folders);
+    if (folders.isEmpty()) { // else it has only paused
+        Differences knownFiles, knownFolders;
+        readTree(knownFiles, knownFolders);
+    }
     timer.start(intervalMs, Qt::CoarseTimer, this);
     // A timer can only be stopped on its own thread.
     connect(QThread::currentThread(), &QThread::finished, this, &DirectoryWatcher::stop,

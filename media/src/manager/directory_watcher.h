@@ -16,7 +16,7 @@ public:
     DirectoryWatcher(const QString &folder, int intervalMs);
 
 public slots:
-    void start(); // what is there now counts as known
+    void start(); // the first time, what is there counts as known
     void stop();
     void look();
     void forgetLastLook(); // the next look finds everything changed

@@ -39,7 +39,9 @@ TEST(DirectoryWatcher, ReportsWhatChangedSinceTheLastLook)
     EXPECT_EQ(look(), QStringList({"changed 001_a.mp4", "end"})) << "by a file that is older";
     EXPECT_EQ(look(), QStringList("end"));
 
+    watcher.stop(); // as while the output is hidden
     data.write("convert/013/001_d.mp4", "d");
+    watcher.start();
     EXPECT_EQ(look(), QStringList({"new 001_d.mp4", "folder", "end"}));
 
     watcher.forgetLastLook();
