@@ -28,14 +28,24 @@ TEST_F(ConversionRunnerTest, TellsWhyAProgramFailed)
     EXPECT_EQ(failureOf("exit 1"), ": FFMPEG failed with unknown error. Exit code=1");
     EXPECT_EQ(failureOf("kill -9 $$"), "Didn't exit normally (9)");
     EXPECT_THROW(conversion.run("Test", {"/no/such program", "-i"}), ConversionError);
-
-    conversion.longestSilenceMs = 600;
-    EXPECT_EQ(failureOf("for i in 1 2 3 4; do sleep 0.3; echo; done"), "");
-    EXPECT_EQ(failureOf("while :; do :; done"), "Process timed out");
-    EXPECT_EQ(failureOf("echo frame=989 fps=25 >&2; exec sleep 60", 1000), "Process timed out");
-    EXPECT_EQ(failureOf("echo frame=990 fps=25 >&2; exec sleep 1", 1000), "") << "it writes the file's end";
     conversion.stop();
-    EXPECT_EQ(failureOf("exec sleep 60"), "Didn't exit normally (9)");
+    EXPECT_EQ(failureOf("exec sleep 100"), "Didn't exit normally (9)");
+}
+
+TEST_F(ConversionRunnerTest, EndsAProgramThatHasFallenSilent)
+{
+    conversion.longestSilenceMs = 300;
+    EXPECT_EQ(failureOf("while :; do :; done"), "Process timed out");
+
+    // The patience ends once the program has spoken, however long that takes.
+    reports.onPart = [this](const QString &part) {
+        conversion.longestSilenceMs = part.startsWith("0/") ? INT_MAX : 300;
+    };
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(failureOf("sleep 0.5; echo frame=989 fps=25 >&2; exec sleep 100", 1000), "Process timed out");
+    EXPECT_GE(time.elapsed(), 800) << "silence counts from its last word";
+    EXPECT_EQ(failureOf("echo frame=990 fps=25 >&2; exec sleep 1", 1000), "") << "it writes the file's end";
 }
 
 TEST_F(ConversionRunnerTest, FollowsTheFrames)

@@ -39,19 +39,22 @@ TEST_F(ConversionWorkerThreadTest, DoesOneJobAfterTheOther)
 
 TEST_F(ConversionWorkerThreadTest, AStopDropsWhatWaits)
 {
-    const QString film = make("convert/012_A/001_a.mp4", "-f lavfi -i testsrc2=s=1280x720:d=20 -c:v mpeg4");
+    data.write("convert/012_A/001_a.txt", "Good evening");
+    const QString text = data.path("convert/012_A/001_a.txt");
     {
         ConversionWorkerThread worker(&reports);
-        worker.convert(requestOf(film));
-        worker.convert(requestOf(film));
+        QMutexLocker holdsUpTheFirst(&newMediaListMutex);
+        worker.convert(requestOf(text));
+        worker.convert(requestOf(text));
         EXPECT_TRUE(waitFor([&] { return !reports.steps.isEmpty(); }, 60000));
         worker.stopConversion();
+        holdsUpTheFirst.unlock();
         worker.stop();
-        waitFor([] { return false; }, 50);
+        QCoreApplication::sendPostedEvents();
         EXPECT_EQ(reports.texts.value(0), "Media conversion interrupted");
         EXPECT_EQ(reports.steps.filter("Converting").size(), 1);
     }
-    EXPECT_FALSE(data.has("show/media/012_A/001_a.mkv"));
+    EXPECT_FALSE(data.has("show/media/012_A/001_a.txt"));
 }
 
 TEST_F(ConversionWorkerThreadTest, TheDialogsChoiceCanBePlayed)

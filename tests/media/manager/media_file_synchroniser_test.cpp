@@ -107,6 +107,6 @@ TEST_F(SynchroniserTest, AsksForTheCopyBesideTheThumbnails)
     setAge(data.path("show/media/index.csv"), 50);
     setAge(data.path("thumbs/local/index.csv"), 50);
     EXPECT_EQ(check(), QStringList());
-    setAge(data.path("thumbs/local/index.csv"), 51);
+    setAge(data.path("thumbs/local/index.csv"), 5000);
     EXPECT_EQ(check(), QStringList({"copy", "end"}));
 }

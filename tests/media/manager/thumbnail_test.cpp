@@ -10,6 +10,8 @@
 namespace
 {
 
+constexpr int HOUR_MS = 3600 * 1000;
+
 class ThumbnailTest : public testing::Test, public Enableable, public Renderable
 {
 protected:
@@ -55,8 +57,9 @@ protected:
 
 TEST_F(ThumbnailTest, SendsPicturesWhileTheLayerPlaysAndOneBlackAfterwards)
 {
-    EXPECT_EQ(update(), 0) << "the first one is due after 200 ms";
-    thumbnail->postpone(-200);
+    thumbnail->postpone(HOUR_MS);
+    EXPECT_EQ(update(), 0) << "the first one isn't due yet";
+    thumbnail->postpone(-HOUR_MS - 200);
     EXPECT_EQ(update(3), 3);
     EXPECT_EQ(pictures.last().size(), QSize(20, 10));
     EXPECT_EQ(pictures.last().pixelColor(5, 5), QColor(Qt::red));
@@ -75,12 +78,13 @@ TEST_F(ThumbnailTest, SendsPicturesWhileTheLayerPlaysAndOneBlackAfterwards)
 TEST_F(ThumbnailTest, MakesUpForLateFramesButNotForATimeWithoutALayer)
 {
     thumbnail->setFrameRate(1);
-    thumbnail->postpone(-10000);
+    thumbnail->postpone(-2 * HOUR_MS);
     EXPECT_EQ(update(5), 5);
     active = false;
     update();
     active = true;
-    EXPECT_LE(update(5), 3); // one, or more on a machine that stands still for seconds
+    thumbnail->postpone(HOUR_MS); // less than it was behind
+    EXPECT_EQ(update(5), 0);
 }
 
 TEST_F(ThumbnailTest, ChangesSizeAndSavesThePicture)
