@@ -37,7 +37,11 @@ protected:
         status_file_name = "show/scstatus.dat";
         status_write_file(show.toUtf8(), nullptr);
     }
-    ~LifecycleTest() override { vis_shutdown(); } // no thread may outlive the directory
+    ~LifecycleTest() override
+    {
+        vis_shutdown();                    // no thread may outlive the directory
+        QCoreApplication::processEvents(); // their last answers
+    }
 
     DataDirectory data;
     const QString show = data.path("show/demo.shw");
@@ -156,7 +160,8 @@ TEST(WorkerThreads, AreWaitedForWhenTheyAreLate)
     const LogCapture log;
     vis_view_opened();
     QThread *thread = vis_render_thread();
-    QObject worker;
+    struct : QObject {
+    } worker; // the thread sanitizer doesn't see the events of a plain one
     worker.moveToThread(thread);
     QSemaphore working;
     QMetaObject::invokeMethod(&worker, [&] {
