@@ -63,7 +63,7 @@ void OrbitCamera::pan(float right, float up, const QVector3D &roomSize)
     const float az = qDegreesToRadians(azimuth), el = qDegreesToRadians(elevation);
     const QVector3D rightwards(std::cos(az), 0, -std::sin(az));
     const QVector3D upwards(std::sin(el) * std::sin(az), std::cos(el), std::sin(el) * std::cos(az));
-    const QVector3D way = -right * rightwards - up * upwards;
+    const QVector3D way = -right * rightwards + up * upwards;
     for (int axis = 0; axis < 3; axis++) {
         shift(axis, way[axis], roomSize);
     }

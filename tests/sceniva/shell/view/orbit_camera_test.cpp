@@ -23,7 +23,7 @@ TEST(OrbitCamera, KeepsItsLimits)
     EXPECT_FLOAT_EQ(after([](auto &c) { c.widen(-50); }).zoom, 1);
     EXPECT_FLOAT_EQ(after([](auto &c) { c.widen(100); }).zoom, 40);
     EXPECT_EQ(after([](auto &c) { c.shift(0, 20, ROOM); }).target, QVector3D(10, 0, 0));
-    EXPECT_EQ(after([](auto &c) { c.pan(-3, 2, ROOM); }).target, QVector3D(3, -2, 0));
+    EXPECT_EQ(after([](auto &c) { c.pan(-3, 2, ROOM); }).target, QVector3D(3, 2, 0));
 }
 
 TEST(OrbitCamera, LooksAtItsTargetFromEverySide)

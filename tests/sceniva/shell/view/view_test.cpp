@@ -98,7 +98,7 @@ TEST(View, TheMouseMovesTheCamera)
     wheel(view, 1, Qt::ShiftModifier);
     EXPECT_NEAR(view.camera().zoom, 7.615685f, 1e-5);
     drag(view, {50, 50}, {50, 40}, Qt::LeftButton, Qt::ShiftModifier);
-    EXPECT_LT(view.camera().target.y(), start.target.y());
+    EXPECT_GT(view.camera().target.y(), start.target.y()); // the stage goes up with the mouse
 
     const OrbitCamera moved = view.camera();
     view.setSelectMode(SelectMode::Fixtures);
