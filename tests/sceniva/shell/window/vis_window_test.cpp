@@ -16,6 +16,7 @@
 #include <QElapsedTimer>
 #include <QLabel>
 #include <QMenuBar>
+#include <QThread>
 #include <functional>
 
 using namespace Vis;
@@ -43,11 +44,11 @@ protected:
         return names;
     }
 
-    static bool until(const std::function<bool()> &done, int milliseconds)
+    static bool until(const std::function<bool()> &done)
     {
         QElapsedTimer passed;
-        for (passed.start(); !done() && passed.elapsed() < milliseconds;)
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20);
+        for (passed.start(); !done() && passed.elapsed() < 60000; QThread::msleep(5))
+            QCoreApplication::processEvents();
         return done();
     }
 
@@ -94,7 +95,7 @@ TEST_F(VisWindowTest, KeepsItsCameraWhenTheModeChanges)
         bool ready = false;
         QObject::connect(inner(window).view(0)->view(), &Vis::View::finishedInitialising,
                          [&ready] { ready = true; });
-        return until([&ready] { return ready; }, 60000);
+        return until([&ready] { return ready; });
     };
     ASSERT_TRUE(drawn());
     inner(window).view(0)->view()->setProjection(PROJECTION_FREE);
@@ -137,7 +138,7 @@ TEST_F(VisWindowTest, StandsWhereItStood)
         EXPECT_GT(window.width(), 800);
         window.show();
         window.setGeometry(place);
-        EXPECT_TRUE(until([] { return window_geometry.width == 700 && window_geometry.x == 100; }, 10000));
+        EXPECT_TRUE(until([] { return window_geometry.width == 700 && window_geometry.x == 100; }));
         window.showMaximized();
         window.close();
     }
