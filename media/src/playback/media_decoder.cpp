@@ -22,8 +22,9 @@ MediaDecoder::MediaDecoder(const LayerContext &layer)
     connect(
         this, &MediaDecoder::seekToAndGetFrameRequest, this, [this] { waiting++; }, Qt::DirectConnection);
     connect(this, &MediaDecoder::seekToAndGetFrameRequest, this, [this](const Frame &request) {
-        const bool late = --waiting > MOST_WAITING;
-        if (!late || request.action != FrameAction::CONTINUE)
+        // Also the ends of a range, which take longest to find: a short loop would pile them up for ever.
+        // No stop is lost by that, since requests follow one only when the clip runs again.
+        if (--waiting <= MOST_WAITING)
             seekToAndGet(request);
     });
 }

@@ -287,11 +287,10 @@ TEST(MediaDecoder, LeavesOutFramesWhenItIsLate)
     qRegisterMetaType<Frame>("Frame");
     decoder.moveToThread(&thread);
     for (int number = 0; number < 20; number++)
-        emit decoder.seekToAndGetFrameRequest(
-            request(number, number == 5 ? FrameAction::STOP : FrameAction::CONTINUE));
+        emit decoder.seekToAndGetFrameRequest(request(number, FrameAction(number % 5))); // of every kind
     QMetaObject::invokeMethod(
         &decoder, [&] { thread.quit(); }, Qt::QueuedConnection);
     thread.start();
     thread.wait();
-    EXPECT_EQ(shown, (std::vector<int>{5, 18, 19}));
+    EXPECT_EQ(shown, (std::vector<int>{18, 19}));
 }
