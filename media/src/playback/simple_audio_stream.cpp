@@ -141,6 +141,8 @@ void SimpleAudioStream::handleDeviceChange(uint index)
 {
     stopPlayback();
     device = nullptr;
+    for (auto &[rate, old] : devices)
+        old.close(); // deleting an open one would let the next request in
     devices.clear();
     deviceIndex = index;
 }

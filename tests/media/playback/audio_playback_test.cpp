@@ -184,6 +184,20 @@ TEST_F(AudioPlaybackTest, EndsWhenTheDeviceIsUnplugged)
     EXPECT_EQ(log.lines().filter("isn't there any more").size(), 1);
 }
 
+TEST_F(AudioPlaybackTest, PlaysAFileThatIsAskedForRightAfterAChangeOfDevice)
+{
+    NEED_SOUND(server);
+    create();
+    const QString file = clips.makeSound("tone.wav", "-ar 48000", 1);
+    playback->setLoop(true);
+    for (int i = 0; i < 3; i++) { // the later requests wait while the first device opens
+        playback->setDevice(0);
+        playback->play(file, 0, TO_THE_END, 1);
+    }
+    EXPECT_TRUE(wait([this] { return seconds > 0.5F; }));
+    EXPECT_EQ(stops, 0);
+}
+
 TEST_F(AudioPlaybackTest, EndsWithoutADevice)
 {
     create();
