@@ -36,6 +36,9 @@ int pa_stream_connect_playback(pa_stream *stream, const char *device, const pa_b
 {
     static const auto connect = LIBRARYS(pa_stream_connect_playback);
     const int result = connect(stream, device, buffer, flags, volume, in_step_with);
+    // A dead connection keeps the stream until it is freed itself, and the plugin's callback aborts then.
+    if (result < 0)
+        pa_stream_set_state_callback(stream, nullptr, nullptr);
     if (result < 0 || !locked_loop)
         return result;
     while (pa_stream_get_state(stream) == PA_STREAM_CREATING)

@@ -2,6 +2,7 @@
 
 #include "media/src/playback/audio_devices.h"
 #include "media/src/playback/layer_log.h"
+#include "media/src/playback/pulse_recovery.h"
 #include "media/src/playback/stereo_mix.h"
 
 #include <QSet>
@@ -105,8 +106,8 @@ bool SoundDevice::choose(uint index, int rate, bool anyFormat)
     if (Logger::isEnabled(level))
         log_printf(level, "[%c] device %u/%d '%s'", tag, index, int(devices.size()),
                    qPrintable(info.deviceName()));
-    // The PulseAudio plugin waits for ever for a device that was unplugged.
-    if (!QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info)) {
+    // Listing the devices takes a while, so the server is asked about after it.
+    if (!QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info) || awaitsSoundServer(info)) {
         report(LEVEL_ERROR, QStringLiteral("Audio device '%1' isn't there any more").arg(info.deviceName()));
         return false;
     }

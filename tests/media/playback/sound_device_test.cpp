@@ -3,6 +3,7 @@
 #include "media/src/playback/sound_device.h"
 
 #include "media/src/playback/audio_devices.h"
+#include "media/src/playback/pulse_recovery.h"
 #include "tests/media/playback/sound_server.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
@@ -57,4 +58,24 @@ TEST(SoundDevice, AnOutputThatTheServerRefusesFailsToOpen)
     server.plugIn();
     QAudioOutput taken(info, format);
     EXPECT_NE(taken.start(), nullptr);
+}
+
+TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const LogCapture log;
+    const QAudioDeviceInfo info = audioOutputDevices().value(0);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    server.kill();
+    ASSERT_TRUE(waitFor([&] { return awaitsSoundServer(info); }));
+
+    EXPECT_EQ(device.source()->state(), QAudio::StoppedState); // though nobody has asked for its room
+    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    EXPECT_EQ(log.lines().filter("was lost").size(), 1);
+    EXPECT_EQ(log.lines().filter("isn't there any more").size(), 1);
+
+    ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); }, 60'000));
+    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
 }
