@@ -38,7 +38,9 @@ inline void setAge(const QString &path, int seconds)
 inline bool waitFor(const std::function<bool()> &condition, int timeoutMs = 10000)
 {
     QElapsedTimer clock;
-    for (clock.start(); !condition() && clock.elapsed() < timeoutMs;)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 20);
-    return condition();
+    for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20)) {
+        if (clock.hasExpired(timeoutMs))
+            return false;
+    }
+    return true;
 }

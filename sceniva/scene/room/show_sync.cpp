@@ -19,6 +19,7 @@
 #include "sceniva/scene/fixture/fixture_templates.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
+#include "sceniva/scene/objects/room_objects.h"
 #include "sceniva/scene/room/item_specs.h"
 #include "sceniva/scene/room/room.h"
 
@@ -44,6 +45,7 @@ void for_each_item(const auto &visit)
 
 // Each item is told of once in a show, however often its room is built.
 std::set<uint32_t> items_told;
+std::set<uint32_t> personalities_told;
 
 void tell_of_wild_ids()
 {
@@ -56,6 +58,22 @@ void tell_of_missing_channels(const StageItem &item)
 {
     if (items_told.insert(item.id).second)
         host_log_error(35, 0, 0, "Item %u isn't shown: its head has channels beyond the last one.", item.id);
+}
+
+void tell_of_missing_picture(const RenderObject *object, uint32_t id, const QString &name)
+{
+    const auto *form = dynamic_cast<const FormObject *>(object);
+    if (form && !name.isEmpty() && !form->mediaOutput && form->picturePath.isEmpty() &&
+        items_told.insert(id).second)
+        host_log_error(35, 0, 0, "Item %u is blank: its picture %s isn't there.", id, qPrintable(name));
+}
+
+void tell_of_missing_sizes(const Personality &person)
+{
+    const PersonBody &body = person.body;
+    const bool given = body.overall_height || body.head_height || body.base_width || body.lens_size;
+    if (!given && personalities_told.insert(person.id).second)
+        host_log_error(35, 0, 0, "%s gives no sizes: it is drawn with usual ones.", person.short_name);
 }
 
 // ---- Building a room -------------------------------------------------------------------------------------
@@ -117,6 +135,7 @@ void add_object(Room &room, const StageItem &item)
         room.addCamera(item.id, *spec);
     else
         room.addObject(item.id, *spec);
+    tell_of_missing_picture(room.findItem(item.id), item.id, spec->resourceName);
 }
 
 const Personality *personality_of(const StageItem &item, const HeadRecord &head)
@@ -185,6 +204,8 @@ void add_head(Room &room, const StageItem &item)
         return;
     }
     room.addFixture(person ? person->id : 0, spec);
+    if (person && room.findItem(item.id))
+        tell_of_missing_sizes(*person);
     if (item.head_flags & ITEM_LIGHTS_PARENT)
         room.setLightingLink(item.id, uint32_t(item.parent_id));
 }
@@ -193,8 +214,10 @@ void rebuild(Room &room)
 {
     const bool newShow = engine_refresh_flags & REFRESH_SHOW;
     room.resetRoom(true);
-    if (newShow)
+    if (newShow) {
         items_told.clear();
+        personalities_told.clear();
+    }
     tell_of_wild_ids();
     if (vis_settings_exists()) {
         const auto settings = vis_settings();
@@ -218,6 +241,8 @@ void rebuild(Room &room)
         if (item.parent_id)
             room.attach(uint32_t(item.parent_id), item.id);
     });
+    if (newShow && room.items.empty())
+        host_log_error(35, 0, 0, "The show has no items: the room is empty.");
     room.finishBuild(newShow);
     vis_focus_line_data()->announce();
 }

@@ -232,6 +232,33 @@ TEST_F(RoomTest, LeavesOutWhatCannotBe)
     }
 }
 
+TEST_F(RoomTest, TellsOnceWhatItHadToMakeUp)
+{
+    const LogCapture log;
+    const auto build = [](uint32_t why) {
+        engine_refresh_flags |= why;
+        vis_poll_rooms();
+    };
+    qstrcpy(add(ITEM_FORM, ITEM_CODE_SHEET, "Backdrop").file_name, "gone.png");
+    qstrcpy(add(ITEM_FORM, ITEM_CODE_SHEET, "Screen").file_name, "mp1");
+    add(ITEM_FORM, ITEM_CODE_SHEET, "Plain");
+    for (Personality *person = personalities; person; person = person->next)
+        person->body.overall_height = 400;
+    head_table[513].personality->body = {};
+    build(REFRESH_SHOW);
+    build(REFRESH_ITEMS);
+    EXPECT_EQ(log.lines().filter("is blank").size(), 1);
+    EXPECT_EQ(log.lines().filter("its picture gone.png isn't there").size(), 1);
+    EXPECT_EQ(log.lines().filter("gives no sizes").size(), 1);
+    EXPECT_EQ(log.lines().filter("the room is empty").size(), 0);
+
+    while (stage_items)
+        item_delete(stage_items);
+    build(REFRESH_SHOW);
+    build(REFRESH_ITEMS);
+    EXPECT_EQ(log.lines().filter("the room is empty").size(), 1);
+}
+
 TEST_F(RoomTest, KnowsWhichRigsFly)
 {
     const uint32_t truss = room->rigIds().at(0);
