@@ -142,16 +142,20 @@ void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam)
     gl->glDisable(GL_DEPTH_TEST);
 }
 
-// Only its far side is filled: the camera may be inside.
+// Only its far side is filled: the camera may be inside. The window is painted by the same GPU, behind all
+// that waits there: where that is slow, little may wait.
 void RoomRenderer::drawBeamMesh(const Frame &frame) const
 {
     if (!splitDrawsA) {
         drawMesh(frame, meshStore.nonagonPrismInward, GL_TRIANGLES);
+        if (frame.shared.drawsOnProcessor) {
+            frame.gl->glFinish();
+        }
         return;
     }
     for (const MeshRange &quarter : meshStore.nonagonPrismInwardQuarters) {
         drawMesh(frame, quarter, GL_TRIANGLES);
-        frame.gl->glFlush();
+        frame.gl->glFinish();
     }
 }
 

@@ -49,6 +49,8 @@ enum FrameBuffer {
 class SharedRenderDataGL3 : public ShaderPrograms
 {
 public:
+    bool drawsOnProcessor = false; // there is no GPU
+
     // Both stay the caller's. They are only kept here: they may still be under construction.
     SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures);
 

@@ -144,6 +144,7 @@ void RenderWorker::initialiseSharedDataGL3()
     }
     contextFunctions = nullptr; // it may be another context than before
     if (makeCurrent()) {
+        sharedData.drawsOnProcessor = drawsOnProcessor(*context);
         const uint32_t format = chooseTextureFormat();
         textureStore.setTextureFormat(format);
         mediaPreviews.setPlaceholderFormat(format);
