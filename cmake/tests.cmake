@@ -37,6 +37,7 @@ add_dependencies(test_media_shell vendrel) # which it starts, and closes
 add_custom_target(sample_media COMMAND ${CMAKE_SOURCE_DIR}/tools/make-media VERBATIM)
 add_dependencies(vendrel_parts sample_media) # its tests play them: data/user/show/media
 target_link_libraries(test_media_shell PRIVATE X11)
+set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_CURRENT_LIST_DIR}/tests_alone.cmake)
 
 # Each NAME_fuzz.cpp of tests/fuzz feeds changed packets or files to one reader, starting from what stands in
 # corpus/NAME. The fuzz preset builds them with clang's own fuzzer, to let one run for as long as you like:
