@@ -21,6 +21,8 @@ View::View(std::shared_ptr<Room> shownRoom, QWidget *parent)
     frame.mutex = &frameMutex;
     snapshot.mutex = &snapshotMutex;
     renderers[1].rendererId = 1;
+    afterRepaint.setSingleShot(true);
+    afterRepaint.callOnTimeout(this, &View::startPreparingNextFrame);
     setFormatAndAttributes();
     followLines();
     if (room) {

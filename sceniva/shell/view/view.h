@@ -15,6 +15,7 @@
 #include <QOpenGLWidget>
 #include <QPoint>
 #include <QRecursiveMutex>
+#include <QTimer>
 #include <memory>
 
 namespace Vis
@@ -195,6 +196,7 @@ private:
     bool preparing = false;
     QElapsedTimer drawing; // valid while a frame is drawn
     bool lastFrameWasSlow = false;
+    QTimer afterRepaint;   // starts the next frame
     bool roomReset = true; // the next frame treats the room as new
     int slowFrames = 0;    // how many more are drawn in small steps
     uint32_t blitFramebuffer = 0;

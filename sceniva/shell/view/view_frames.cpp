@@ -4,7 +4,6 @@
 #include "sceniva/scene/room/room.h"
 
 #include <QOpenGLFunctions_3_3_Core>
-#include <QTimer>
 
 namespace Vis
 {
@@ -137,8 +136,7 @@ void View::renderDone(uint rendererId)
     drawing.invalidate();
     checkSlowGUIThread();
     update();
-    // Behind the repaint and whatever else waits.
-    QTimer::singleShot(0, Qt::PreciseTimer, this, &View::startPreparingNextFrame);
+    afterRepaint.start(0); // QTimer::singleShot would post a call, which overtakes the repaint
 }
 
 void View::setSlowGUIThread()
