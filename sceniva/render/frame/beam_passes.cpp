@@ -143,7 +143,7 @@ void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam)
 }
 
 // Only its far side is filled: the camera may be inside. The window is painted by the same GPU, behind all
-// that waits there: where that is slow, little may wait.
+// that waits there: when the processor stands in for one, little may wait.
 void RoomRenderer::drawBeamMesh(const Frame &frame) const
 {
     if (!splitDrawsA) {
@@ -155,7 +155,11 @@ void RoomRenderer::drawBeamMesh(const Frame &frame) const
     }
     for (const MeshRange &quarter : meshStore.nonagonPrismInwardQuarters) {
         drawMesh(frame, quarter, GL_TRIANGLES);
-        frame.gl->glFinish();
+        if (frame.shared.drawsOnProcessor) {
+            frame.gl->glFinish();
+        } else {
+            frame.gl->glFlush();
+        }
     }
 }
 
