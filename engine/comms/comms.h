@@ -74,7 +74,8 @@ void comms_init();
 // Every tick: the links, then the show of the console that is followed. Neither blocks.
 void comms_service();
 void comms_sync_request_poll();
-int comms_load_show(); // the one that show_load_path names, with what the program needs of its set-up
+// The one that show_load_path names, with what the program needs of its set-up. 0 unless all of it was good.
+int comms_load_show();
 int comms_has_non_master_link(); // to a console that isn't a visualiser itself
 
 void comms_drop_all();  // closes every link; the next service run makes new ones

@@ -21,13 +21,19 @@ constexpr double RETRY_TICKS = 333.333;
 uint32_t source;  // the console that files come from
 uint64_t noticed; // the tick of a request that waits; the window's title tells of it first
 double next_try;
+bool damaged; // the file that came last: it isn't loaded again before the console has saved another
 
 void load_show(const QString &file)
 {
     snprintf(show_load_path, sizeof show_load_path, "%s", file.toUtf8().constData());
     const int link = comms_link_to(source);
-    if (link < 0 || !comms_load_show())
+    if (link < 0)
         return;
+    damaged = !comms_load_show();
+    if (damaged) {
+        host_log_error(35, 0, 0, "The console's show is damaged: waiting until it is saved again");
+        return;
+    }
     comms_links[link].show_taken = true;
     comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC) | COMMS_STATE_SYNCED;
     host_log_debug("Show of the console loaded");
@@ -42,7 +48,7 @@ void request_show()
         return;
     const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
     kftp_request_file(QString::fromUtf8(console->show_file), source, copy, [copy](KftpResult result) {
-        if (result != KFTP_FAILED)
+        if (result == KFTP_NEW || (result == KFTP_SAME && !damaged))
             load_show(copy);
     });
 }
@@ -56,6 +62,7 @@ void comms_sync_request_poll()
     if (followed != source) {
         kftp_forget_requests();
         source = followed;
+        damaged = false;
         noticed = 0;
     }
     kftp_deliver_files();

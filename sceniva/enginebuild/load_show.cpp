@@ -4,5 +4,5 @@
 
 int comms_load_show()
 {
-    return vis_load_show_single();
+    return vis_load_show_single() == SHOW_LOADED;
 }

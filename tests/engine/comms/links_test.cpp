@@ -10,6 +10,7 @@
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/sample_show.h"
 #include "tests/support/two_hosts.h"
 
@@ -126,6 +127,31 @@ TEST_F(LinksTest, BringTheShowOfTheConsole)
     EXPECT_EQ(QString(show_file_name), show.data.path("show/syncshow.shw"));
     EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
     EXPECT_EQ(comms_state_flags & (COMMS_STATE_SYNCED | COMMS_STATE_RESYNC), COMMS_STATE_SYNCED);
+    console.kill();
+    console.waitForFinished();
+}
+
+TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
+{
+    const SampleShow show;
+    const LogCapture log;
+    const QString file = show.data.path("tour.shw");
+    ASSERT_TRUE(show_save_file(file.toUtf8(), 0));
+    const QByteArray whole = show.data.read("tour.shw");
+    show.data.write("tour.shw", whole.left(whole.size() / 2));
+
+    QProcess console;
+    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
+                     {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
+    const auto complaints = [&log] { return log.lines().filter("The console's show is damaged").size(); };
+    ASSERT_TRUE(runUntil([&] { return complaints() > 0; }));
+    const uint64_t tries_later = engine_tick + 1500;
+    runUntil([&] { return engine_tick > tries_later; });
+    EXPECT_EQ(complaints(), 1);
+    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
+
+    show.data.write("tour.shw", whole);
+    EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
     console.kill();
     console.waitForFinished();
 }
