@@ -9,6 +9,7 @@
 #include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
@@ -31,7 +32,7 @@ void load_show(const QString &file)
         return;
     damaged = !comms_load_show();
     if (damaged) {
-        host_log_error(35, 0, 0, "The console's show is damaged: waiting until it is saved again");
+        log_printf(LEVEL_ERROR, "The console's show is damaged: waiting until it is saved again");
         return;
     }
     comms_links[link].show_taken = true;
