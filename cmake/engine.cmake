@@ -1,8 +1,10 @@
 # The console engine: one static library that both programs link whole.
 file(GLOB_RECURSE ENGINE_SOURCES CONFIGURE_DEPENDS engine/*.cpp engine/*.h)
 list(FILTER ENGINE_SOURCES EXCLUDE REGEX "/engine/variants/")
+stage_batch(ENGINE_SOURCES)
 
 add_library(engine STATIC ${ENGINE_SOURCES})
+set_target_properties(engine PROPERTIES AUTOGEN_TARGET_DEPENDS "${ENGINE_SOURCES}")
 target_include_directories(engine PUBLIC ${CMAKE_SOURCE_DIR})
 target_link_libraries(engine PUBLIC
   Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network
@@ -13,5 +15,6 @@ target_link_libraries(engine PUBLIC
 # tools and the engine's tests take these. They are objects, not a library, so
 # that each is linked exactly once whatever the order.
 file(GLOB_RECURSE VARIANT_SOURCES CONFIGURE_DEPENDS engine/variants/*.cpp engine/variants/*.h)
+stage_batch(VARIANT_SOURCES)
 add_library(engine_variants OBJECT ${VARIANT_SOURCES})
 target_link_libraries(engine_variants PUBLIC engine)

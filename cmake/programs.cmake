@@ -5,6 +5,8 @@ file(GLOB_RECURSE SCENIVA_SOURCES CONFIGURE_DEPENDS sceniva/*.cpp sceniva/*.h)
 list(FILTER SCENIVA_SOURCES EXCLUDE REGEX "/sceniva/(enginebuild/|shell/main\\.cpp)")
 file(GLOB SCENIVA_RESOURCES CONFIGURE_DEPENDS resources/sceniva*.qrc)
 file(GLOB_RECURSE ENGINEBUILD_SOURCES CONFIGURE_DEPENDS sceniva/enginebuild/*.cpp sceniva/enginebuild/*.h)
+stage_batch(SCENIVA_SOURCES)
+stage_batch(ENGINEBUILD_SOURCES)
 
 add_library(sceniva_enginebuild OBJECT ${ENGINEBUILD_SOURCES})
 target_link_libraries(sceniva_enginebuild PUBLIC engine)
@@ -18,10 +20,11 @@ target_link_libraries(sceniva PRIVATE sceniva_parts sceniva_enginebuild)
 file(GLOB_RECURSE VENDREL_SOURCES CONFIGURE_DEPENDS media/src/*.cpp media/src/*.h)
 list(FILTER VENDREL_SOURCES EXCLUDE REGEX "/media/src/shell/main\\.cpp")
 file(GLOB VENDREL_RESOURCES CONFIGURE_DEPENDS resources/vendrel*.qrc)
+stage_batch(VENDREL_SOURCES)
 
 add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
-# Qt's sound plugin has to find these in the program: see media/src/playback/pulse_guard.cpp.
+# Qt's sound plugin has to find these in the program: see media/src/playback/sound/pulse_guard.cpp.
 target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
 foreach(name pa_threaded_mainloop_lock pa_stream_write pa_stream_connect_playback)
   target_link_options(vendrel_parts INTERFACE LINKER:--export-dynamic-symbol=${name})

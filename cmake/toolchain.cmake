@@ -2,6 +2,9 @@
 set(STAGE_SANITIZE "" CACHE STRING "Sanitizers of this build, such as address,undefined")
 
 add_compile_options(-Wall -Wextra)
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+  add_compile_options(-Wno-subobject-linkage) # takes the sources of a batch for headers
+endif()
 add_compile_definitions(QT_NO_DEPRECATED_WARNINGS)
 
 if(STAGE_SANITIZE)
@@ -14,7 +17,8 @@ endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
-  set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+  # With paths counted from the top folder, worktrees share what they have compiled.
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 ${CCACHE})
 endif()
 
 find_program(MOLD mold)

@@ -19,7 +19,7 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "sceniva/render/frame/room_renderer.h"
-#include "tools/sceniva/installation.h"
+#include "tests/support/sceniva/installation.h"
 
 namespace
 {

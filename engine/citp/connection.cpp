@@ -6,7 +6,7 @@
 #include <sys/socket.h>
 
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 
 namespace

@@ -4,7 +4,7 @@
 #include <QThread>
 #include <csignal>
 
-static QMutex mutex; // held for each use of `worker`
+static QMutex worker_mutex; // held for each use of `worker`
 static MediaThreadWorker *worker;
 static QThread *thread;
 static bool poll_waits;
@@ -12,7 +12,7 @@ static bool poll_waits;
 static void run_task()
 {
     {
-        const QMutexLocker lock(&mutex);
+        const QMutexLocker lock(&worker_mutex);
         poll_waits = false;
     }
     worker->poll(); // it goes on this very thread
@@ -20,7 +20,7 @@ static void run_task()
 
 static void delete_worker()
 {
-    const QMutexLocker lock(&mutex);
+    const QMutexLocker lock(&worker_mutex);
     delete std::exchange(worker, nullptr);
     poll_waits = false;
 }
@@ -40,7 +40,7 @@ void media_thread_start(MediaThreadWorker *new_worker)
 
 void media_worker_start_task()
 {
-    const QMutexLocker lock(&mutex);
+    const QMutexLocker lock(&worker_mutex);
     if (worker && !std::exchange(poll_waits, true))
         QMetaObject::invokeMethod(worker, run_task, Qt::QueuedConnection);
 }

@@ -3,7 +3,7 @@
 #include <QString>
 #include <algorithm>
 
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/text/text.h"
 
 namespace

@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 
 namespace
 {

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr XyPair D65 = {0.3127f, 0.3290f};
+constexpr XyPair D65_WHITE = {0.3127f, 0.3290f};
 constexpr float SMALLEST_DETERMINANT = 1e-5f;
 
 Eigen::Vector3f xyzOf(float x, float y, float luminance)
@@ -58,7 +58,7 @@ void computeMatrices(RgbSpace &space)
 RgbSpacePtr makeSpace(XyPair red, XyPair green, XyPair blue)
 {
     auto space = std::make_shared<RgbSpace>();
-    rgbspace_setup(*space, red, green, blue, D65);
+    rgbspace_setup(*space, red, green, blue, D65_WHITE);
     return space;
 }
 

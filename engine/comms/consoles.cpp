@@ -7,11 +7,11 @@
 #include <cstring>
 
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/artnet_messages.h"
+#include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/scramble.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/options.h"

@@ -14,7 +14,7 @@
 #include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/data_dir.h"

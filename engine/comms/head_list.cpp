@@ -5,7 +5,7 @@
 
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/palettes/palettes.h"
 
 static int send_values(int link, std::span<const ChannelEntry> values)

@@ -7,7 +7,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/console_hardware.h"

@@ -7,10 +7,10 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/artnet_messages.h"
+#include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/scramble.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
 #include "engine/programmer/programmer.h"

@@ -9,7 +9,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 
 namespace

@@ -10,7 +10,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"

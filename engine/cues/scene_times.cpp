@@ -6,7 +6,7 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/foundation/time/time_units.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"
 
 namespace

@@ -6,7 +6,7 @@
 #include <iterator>
 #include <utility>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/time/timecode.h"

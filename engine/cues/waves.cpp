@@ -6,14 +6,14 @@
 #include <strings.h>
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"

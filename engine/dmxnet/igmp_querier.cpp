@@ -9,10 +9,10 @@
 
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
-#include "engine/dmxnet/sacn_packet.h"
+#include "engine/dmxnet/sacn/sacn_packet.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"

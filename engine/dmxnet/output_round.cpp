@@ -95,6 +95,7 @@ uint32_t visualiser_ip(int universe)
 
 const uint8_t *visualiser_levels(const uint8_t *out_buffer)
 {
-    bool master = net_session_mode && ms_state == MS_MASTER && comms_state_flags & COMMS_STATE_SECOND_BUFFER;
+    bool master =
+        net_session_mode && ms_state == MS_STATE_MASTER && comms_state_flags & COMMS_STATE_SECOND_BUFFER;
     return master && dmx_second_buffer ? dmx_second_buffer : out_buffer;
 }

@@ -1,6 +1,6 @@
 #include "engine/dmxnet/scramble.h"
 
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 
 namespace
 {

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/fan_places.h"
-#include "engine/palettes/grids.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/fan_places.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
 

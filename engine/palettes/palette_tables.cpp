@@ -6,7 +6,7 @@
 #include <cstring>
 #include <strings.h>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"

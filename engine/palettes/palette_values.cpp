@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "engine/palettes/mirrored.h"
+#include "engine/palettes/groups/mirrored.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/programmer/selection.h"
 

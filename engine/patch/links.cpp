@@ -3,7 +3,7 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"

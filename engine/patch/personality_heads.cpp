@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/personality/library/queries.h"

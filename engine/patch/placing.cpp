@@ -2,7 +2,7 @@
 #include <cstring>
 
 #include "engine/comms/citp_link.h"
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"

@@ -5,7 +5,7 @@
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"

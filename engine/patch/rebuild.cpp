@@ -2,7 +2,7 @@
 
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/head_sort.h"
 #include "engine/patch/links.h"

@@ -1,5 +1,5 @@
 #include "engine/comms/citp_link.h"
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"

@@ -5,7 +5,7 @@
 #include <string>
 #include <strings.h>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"

@@ -1,7 +1,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"

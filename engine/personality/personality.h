@@ -153,8 +153,8 @@ constexpr int PERSON_SOCKET_POWER_PLACE = 5;
 constexpr int PERSON_SOCKET_CONTROLS_PLACE = 11;
 
 // Personality::marks: notes about a loaded personality, never stored.
-constexpr uint32_t PERSON_MARK_PARTIAL = 0x1;     // read as a fixture's element, so only its channels are known
-constexpr uint32_t PERSON_MARK_GROUPS = 0x8;      // its automatic groups have to be made again
+constexpr uint32_t PERSON_MARK_PARTIAL = 0x1; // read as a fixture's element, so only its channels are known
+constexpr uint32_t PERSON_MARK_GROUPS = 0x8;  // its automatic groups have to be made again
 constexpr uint32_t PERSON_MARK_EXPORTED = 0x4000; // already in the LED mapper's file
 
 struct Personality {

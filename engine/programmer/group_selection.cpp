@@ -4,7 +4,7 @@
 #include <iterator>
 
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"

@@ -5,10 +5,10 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/values.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/fan.h"

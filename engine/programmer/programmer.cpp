@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_units.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/programmer_fx.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"

@@ -5,7 +5,7 @@
 
 #include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/group_programming.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/programmer_fx.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/programmer.h"

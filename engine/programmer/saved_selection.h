@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/programmer/selection.h"
 
 struct SaveSelect {

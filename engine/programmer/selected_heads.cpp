@@ -6,8 +6,8 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "engine/palettes/derived_heads.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/derived_heads.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/selection.h"
 

@@ -1,6 +1,6 @@
 // Values for the heads that are selected.
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/edit/ranges.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/options.h"

@@ -35,8 +35,8 @@ extern MediaServerEntry media_servers[MEDIA_SERVERS];
 // of a media server. With `request` the server is asked for their pictures.
 const PersonRange *media_value_label(int index, int *count, int request, int value);
 
-// Asks a server (from 0) for a picture: that of a layer, or of its output for layer 0xffff. Gives the one that
-// came last, or a null image. Any thread may call it.
+// Asks a server (from 0) for a picture: that of a layer, or of its output for layer 0xffff. Gives the one
+// that came last, or a null image. Any thread may call it.
 QImage media_entry_update(int server, int layer, int value);
 
 // Marks the heads that are layers of a media server.
@@ -44,5 +44,5 @@ void media_mark_heads();
 
 void media_servers_reset(); // forgets them all
 
-void media_task_tick(); // every tick: the talk with the servers, on the "Media" thread
+void media_task_tick();    // every tick: the talk with the servers, on the "Media" thread
 void media_request_task(); // at the next tick, not only every second

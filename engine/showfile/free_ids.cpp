@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/palettes/grids.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/views.h"

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <iterator>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/devices/net_settings.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/files.h"

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/programmer.h"

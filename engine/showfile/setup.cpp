@@ -73,7 +73,7 @@ static void reset_links()
 {
     master_active = 0;
     is_slave = 0;
-    ms_state = MS_OFF;
+    ms_state = MS_STATE_OFF;
     multi_console_mode = 0;
     comms_state_flags = 0;
 }

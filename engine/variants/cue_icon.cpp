@@ -3,7 +3,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/snapshots.h"
 #include "engine/cues/cues.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/personality/icons/icons.h"
 
 static bool ask(int link, uint32_t icon)

@@ -3,7 +3,7 @@
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "engine/foundation/host/dark_palette.h"
-#include "sceniva/shell/log.h"
+#include "sceniva/scene/engine/log.h"
 #include "sceniva/shell/window/vis_window.h"
 
 #include <QApplication>

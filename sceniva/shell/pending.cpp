@@ -1,6 +1,6 @@
 // The harmless least of the visualiser's own links, which aren't built yet.
 
-#include "sceniva/shell/link/citp_peers.h"
+#include "sceniva/scene/link/citp_peers.h"
 
 int citp_poll_peers()
 {

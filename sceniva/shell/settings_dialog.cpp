@@ -1,14 +1,14 @@
 #include "sceniva/shell/settings_dialog.h"
 
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/artnet.h"
-#include "engine/dmxnet/pathport.h"
-#include "engine/dmxnet/sacn.h"
-#include "engine/dmxnet/shownet.h"
-#include "engine/foundation/host/startup.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/startup/startup.h"
 #include "engine/foundation/host/dark_palette.h"
-#include "sceniva/shell/link/console_link.h"
-#include "sceniva/shell/link/console_list_model.h"
+#include "sceniva/scene/link/console_link.h"
+#include "sceniva/shell/console_list_model.h"
 
 #include <QCheckBox>
 #include <QComboBox>

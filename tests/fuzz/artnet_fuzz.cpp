@@ -1,4 +1,4 @@
-#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet.h"
 #include "tests/fuzz/receiver.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)

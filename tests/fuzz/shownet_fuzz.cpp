@@ -1,4 +1,4 @@
-#include "engine/dmxnet/shownet.h"
+#include "engine/dmxnet/shownet/shownet.h"
 #include "tests/fuzz/receiver.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)

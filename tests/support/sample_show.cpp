@@ -8,7 +8,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
@@ -21,6 +21,7 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/views.h"
+#include "tests/support/source_tree.h"
 
 static void patch_heads(const char *fixture, int first, int count, int number)
 {
@@ -74,7 +75,7 @@ SampleShow::SampleShow()
 {
     for (const char *name : {"Generic_Dimmer.hed", "Generic_Moving Spot_31ch.hed",
                              "Generic_LED Par_RGB 5ch.hed", "Generic_LED Bar_8 cells 26ch.hed"}) {
-        QFile file(QString(TEST_SOURCE_DIR "/data/user/show/heads/") + name);
+        QFile file(QString(source_path("data/user/show/heads/")) + name);
         if (!file.open(QIODevice::ReadOnly))
             qFatal("%s is missing", name);
         data.write(QString("show/heads/") + name, file.readAll());

@@ -20,13 +20,13 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/program_settings.h"
-#include "engine/dmxnet/sacn.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 

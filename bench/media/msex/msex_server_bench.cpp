@@ -3,11 +3,11 @@
 #include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/manager/thumbnail.h"
+#include "media/src/render/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/msex/msex_server.h"
-#include "media/src/shell/configuration.h"
-#include "tests/engine/citp/messages.h"
+#include "media/src/base/configuration.h"
+#include "tests/support/citp_messages.h"
 #include "tests/support/gl_context.h"
 
 #include <QGuiApplication>

@@ -1,4 +1,4 @@
-#include "media/src/playback/media_decoder.h"
+#include "media/src/playback/decode/media_decoder.h"
 
 #include <QProcess>
 #include <QTemporaryDir>

@@ -10,9 +10,9 @@
 #include "bench/sceniva/rig.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
-#include "tests/sceniva/render/workers/offscreen_view.h"
-#include "tests/sceniva/render/workers/gl_calls.h"
-#include "tools/cue_levels.h"
+#include "tests/support/sceniva/offscreen_view.h"
+#include "tests/support/sceniva/gl_calls.h"
+#include "tests/support/cue_levels.h"
 
 namespace
 {

@@ -125,14 +125,14 @@ ColourWheelController::ColourWheelController(const Personality &personality, int
     : ColourController(personality, element), wheels(wheels)
 {
     std::vector<ChannelPair> pairs;
-    std::vector<ColourPoint> slots;
+    std::vector<ColourPoint> places;
     for (const auto &[pair, steps] : wheels) {
         pairs.push_back(pair);
         for (const WheelStep &step : steps)
-            slots.push_back({step.x, step.y});
+            places.push_back({step.x, step.y});
     }
     channels = channel_pair_offsets(pairs);
-    gamut = GamutOutline({}, std::move(slots));
+    gamut = GamutOutline({}, std::move(places));
 }
 
 XyYColour ColourWheelController::colourFromLevels(const LevelReader &read, int base) const

@@ -10,7 +10,7 @@ bool rf_expanded_personality;
 namespace
 {
 
-constexpr int longest_field = rf_field_size - 1;
+constexpr int longest_token = rf_field_size - 1;
 
 void note_comment(const char *backslash)
 {
@@ -91,7 +91,7 @@ int rf_next_token(FILE *file, char *buffer)
             rf_record_ended = c == ';';
             buffer[count] = 0;
             return 1;
-        } else if (!strchr(" \t\r\n\\", c) && count < longest_field) {
+        } else if (!strchr(" \t\r\n\\", c) && count < longest_token) {
             buffer[count++] = c;
         }
     }

@@ -6,7 +6,7 @@
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 
 Scene *alloc_scene(int id, uint32_t channel_count, uint32_t time_count)
 {

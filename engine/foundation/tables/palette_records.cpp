@@ -1,8 +1,8 @@
 // Palettes, groups and grids.
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/grids.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 
 Palette *alloc_palette(uint32_t count)

@@ -1,6 +1,6 @@
 #include "engine/foundation/time/timecode.h"
 
-#include "engine/dmxnet/artnet_messages.h"
+#include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 

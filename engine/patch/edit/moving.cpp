@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "engine/comms/citp_link.h"
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"

@@ -1,6 +1,6 @@
 // Default layouts of the heads: in rows, or as a grid lays them out.
 
-#include "engine/palettes/grids.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/placement.h"
 #include "engine/showfile/show_file.h"

@@ -1,6 +1,6 @@
 // Hanging heads on trusses and pipes.
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"

@@ -1,6 +1,6 @@
 // Keeping the items of heads in step with the patch.
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/item_list.h"
 #include "engine/patch/patching.h"

@@ -1,6 +1,6 @@
 #include "engine/patch/items/items.h"
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"

@@ -1,6 +1,6 @@
 // Making items: where the next one goes, and what it starts with.
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/text/text.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
@@ -11,14 +11,14 @@
 #include <strings.h>
 
 // New heads fill rows of ten, a metre apart, from the back to the front and from the top down.
-constexpr float row_start = -4.5f;
+constexpr float first_row_x = -4.5f;
 constexpr float row_end = 5;
 constexpr float back_row = -5;
 constexpr float front_row = 5;
 constexpr float top_layer = 10;
 constexpr float lowest_layer = 1;
 
-ItemPlacementCursor placement_cursor = {row_start, top_layer, back_row, 1, 10};
+ItemPlacementCursor placement_cursor = {first_row_x, top_layer, back_row, 1, 10};
 
 int item_place_init(int count, int row_length)
 {
@@ -41,7 +41,7 @@ int item_place_init(int count, int row_length)
         cursor.z = back_row + 1;
         placement_anchor = 0;
     }
-    cursor.x = row_start;
+    cursor.x = first_row_x;
     if (count > 0 && count <= row_length)
         cursor.x = float(-(count / 2)) + (count % 2 ? 0 : 0.5f);
     cursor.step = 1;
@@ -54,7 +54,7 @@ void item_place_next()
     cursor.x += cursor.step;
     if (placement_anchor || cursor.x < row_end)
         return;
-    cursor.x = row_start;
+    cursor.x = first_row_x;
     cursor.z += 1;
     if (cursor.z < front_row)
         return;

@@ -1,6 +1,6 @@
 #include "engine/patch/items/placement.h"
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/frames.h"

@@ -5,8 +5,8 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/palettes/grids.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
 

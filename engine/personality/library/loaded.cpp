@@ -3,7 +3,7 @@
 #include <array>
 #include <strings.h>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"

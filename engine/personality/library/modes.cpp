@@ -5,7 +5,7 @@
 
 #include <QRegularExpression>
 
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/personality/icons/head_icons.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/queries.h"

@@ -5,7 +5,7 @@
 #include <QUuid>
 
 #include "engine/colour/controllers/head_controllers.h"
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/text/text.h"
 #include "engine/patch/heads.h"

@@ -82,7 +82,7 @@ std::vector<uint32_t> find_marked(const Scene &scene)
 
 // ---- FX instances ----
 
-template <typename Fields> void instance_fields(Fields &fields, WaveInst &instance)
+template <typename Fields> void reduced_instance_fields(Fields &fields, WaveInst &instance)
 {
     fields.hex(instance.settings);
     fields.hex(instance.size);
@@ -144,13 +144,13 @@ bool parts_follow(const WaveInst &instance)
     return std::equal(parts.begin(), parts.end(), instance.parts, same_part);
 }
 
-void write_instance(FieldWriter &fields, WaveInst &instance)
+void write_reduced_instance(FieldWriter &fields, WaveInst &instance)
 {
     constexpr uint32_t per_line = 20;
     instance.settings = settings_in_file(instance);
     fields.hex(instance.wave->id);
     fields.short_hex(instance.part_count);
-    instance_fields(fields, instance);
+    reduced_instance_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count; ++i) {
         fields.short_hex(instance.parts[i].channel);
         if (i % per_line == per_line - 1)
@@ -202,7 +202,7 @@ int read_instance(FieldReader &fields, SceneDraft &draft)
     WaveInst instance = scene_start_instance(wave, nullptr);
     if (!instance.wave)
         return 0;
-    instance_fields(fields, instance);
+    reduced_instance_fields(fields, instance);
     instance.part_setting = instance.settings >> 9;
     WaveInst *made = scene_append_instance(draft, instance, read_part_channels(fields, instance, part_count));
     if (!made)
@@ -241,7 +241,7 @@ void write_time(FieldWriter &fields, ChannelTime time)
     fields.short_hex(time.flags);
 }
 
-void write_channels(FieldWriter &fields, const Scene &scene)
+void write_reduced_channels(FieldWriter &fields, const Scene &scene)
 {
     constexpr uint32_t per_line = 21;
     ChannelRun run;
@@ -402,8 +402,8 @@ int show_write_cue_reduced(FILE *file, Scene *scene)
     fields.short_hex(scene->time_count ? scene->channel_count : 0);
     fields.line_end();
     head_fields(fields, *scene);
-    write_channels(fields, *scene);
-    each_instance(*scene, [&](WaveInst &instance) { write_instance(fields, instance); });
+    write_reduced_channels(fields, *scene);
+    each_instance(*scene, [&](WaveInst &instance) { write_reduced_instance(fields, instance); });
     type_fields(fields, *scene);
     write_group_elements(fields, *scene);
     fields.end_record();

@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 
 // 256 leaves the values of a group as they are.
 struct GroupScale {

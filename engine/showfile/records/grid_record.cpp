@@ -3,9 +3,9 @@
 #include <vector>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/grid_rows.h"
-#include "engine/palettes/grids.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/grids/grid_rows.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/records/record_fields.h"
 #include "engine/showfile/settings.h"

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/selection.h"

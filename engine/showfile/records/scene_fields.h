@@ -4,7 +4,7 @@
 #include "engine/cues/cues.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/programmer/cue_times.h"
 #include "engine/showfile/records/record_fields.h"
 

@@ -197,8 +197,9 @@ template <typename Fields> void setup_state_fields(Fields &fields)
 {
     constexpr uint32_t slave_only = 3;
     fields.in(fields.since(FV_KESTO_VIS_SETTINGS) ? SETUP_CONSOLE : NO_GROUP);
-    fields.mended(ms_state,
-                  [](uint32_t state) { return net_session_mode == slave_only ? uint32_t(MS_SLAVE) : state; });
+    fields.mended(ms_state, [](uint32_t state) {
+        return net_session_mode == slave_only ? uint32_t(MS_STATE_SLAVE) : state;
+    });
     if (Fields::reading && fields.taking())
         ms_apply_state();
     fields.line_end();

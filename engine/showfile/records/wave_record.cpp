@@ -4,7 +4,7 @@
 #include <strings.h>
 #include <vector>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/time/time_units.h"

@@ -4,7 +4,7 @@
 #include <cstdint>
 
 #include "engine/cues/cues.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/programmer/selection.h"
 
 struct UndoEntry {

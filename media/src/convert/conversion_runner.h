@@ -2,7 +2,7 @@
 #pragma once
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/playback/status_receiver.h"
+#include "media/src/base/status_receiver.h"
 
 #include <QFile>
 #include <QStringList>

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "media/src/convert/format_conversion.h"
-#include "media/src/playback/thread_status_sender.h"
-#include "media/src/playback/worker_object.h"
+#include "media/src/base/thread_status_sender.h"
+#include "media/src/base/worker_object.h"
 
 class ConversionWorkerThread : public WorkerObject, public IStatusReceiver
 {

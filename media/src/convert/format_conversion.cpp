@@ -8,7 +8,7 @@
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
 
 void FormatConversion::started()
 {

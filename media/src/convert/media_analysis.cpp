@@ -5,7 +5,7 @@
 #include "engine/foundation/text/text.h"
 #include "media/src/convert/conversion_error.h"
 #include "media/src/library/media_names.h"
-#include "media/src/playback/media_decoder.h"
+#include "media/src/playback/decode/media_decoder.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>

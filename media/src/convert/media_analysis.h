@@ -2,7 +2,7 @@
 #pragma once
 
 #include "media/src/convert/conversion_info.h"
-#include "media/src/playback/media_info.h"
+#include "media/src/base/media_info.h"
 
 class Logger;
 

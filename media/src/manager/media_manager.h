@@ -8,8 +8,8 @@
 #include "media/src/library/media_library.h"
 #include "media/src/manager/directory_watcher.h"
 #include "media/src/manager/media_file_synchroniser.h"
-#include "media/src/playback/thread_status_sender.h"
-#include "media/src/playback/worker_object.h"
+#include "media/src/base/thread_status_sender.h"
+#include "media/src/base/worker_object.h"
 
 #include <QElapsedTimer>
 #include <QFileSystemWatcher>
@@ -20,7 +20,6 @@
 #include <memory>
 
 class ConversionWorkerThread;
-class MediaSlotList;
 class UserMediaDeleter;
 
 class MediaManager : public QObject
@@ -41,7 +40,8 @@ public:
 
     bool writeMediaLibrary();
 
-    void convertFile(); // asks which
+    void convertFile(); // asks which, and emits filesChosen
+    void convertChosen(const QList<ConversionInfo> &requests);
     void convertFiles(const QList<ConversionInfo> &list);
     // Requests for the files that may be converted, each into the folder that its library has. The others are
     // reported.
@@ -65,6 +65,7 @@ public slots:
     void updateThumbnailSerial(uint library, uint element);
 
 signals:
+    void filesChosen(const QStringList &files); // ask where they go, then call convertChosen
     void startWatchingThumbs();
     void stopWatchingThumbs();
     void thumbsIndexChanged();
@@ -93,8 +94,6 @@ private:
     void addFileToConvert(const QFileInfo &file);
     void convertWatchedFiles();
     bool accept(const ConversionInfo &request);
-    QList<ConversionInfo> chooseConversions(const QStringList &files);
-    void listFolderFiles(MediaSlotList &files, int folder) const;
     void startConversion(const QList<ConversionInfo> &list);
 
     // Recordings.

@@ -4,7 +4,6 @@
 #include "engine/foundation/host/logger.h"
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
-#include "media/src/shell/convert_media_dialog.h"
 
 #include <QFileDialog>
 
@@ -109,40 +108,15 @@ void MediaManager::convertFile()
     QFileDialog dialog(nullptr, tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     if (dialog.exec() == QDialog::Accepted)
-        startConversion(chooseConversions(dialog.selectedFiles()));
+        emit filesChosen(dialog.selectedFiles());
     lastConversionFolder = dialog.directory().path();
 }
 
-QList<ConversionInfo> MediaManager::chooseConversions(const QStringList &files)
+void MediaManager::convertChosen(const QList<ConversionInfo> &requests)
 {
-    ConvertMediaDialog dialog(nullptr);
-    dialog.setMediaList(files);
-    for (uint32_t folder = 1; folder <= LAST_LIBRARY; ++folder)
-        if (const QString name = library.libraryName(folder); !name.isEmpty())
-            dialog.setFolderName(int(folder), name);
-    dialog.folders.refilter();
-    const auto listFiles = [this, &dialog](int folder) { listFolderFiles(dialog.files, folder); };
-    listFiles(dialog.folders.currentNumber());
-    dialog.files.refilter();
-    connect(&dialog, &ConvertMediaDialog::directoryChanged, &dialog, listFiles);
-    connect(
-        &dialog, &ConvertMediaDialog::directoryChanged, &dialog, [&dialog] { dialog.files.refilter(); },
-        Qt::QueuedConnection);
-
     QList<ConversionInfo> accepted;
-    if (dialog.exec() == QDialog::Accepted)
-        for (const ConversionInfo &request : qAsConst(dialog.requests))
-            if (accept(request))
-                accepted += request;
-    return accepted;
-}
-
-void MediaManager::listFolderFiles(MediaSlotList &files, int folder) const
-{
-    if (Logger::isEnabled(LEVEL_DEBUG))
-        log_printf(LEVEL_DEBUG, "Listing files for folder %d", folder);
-    files.resetNames();
-    for (uint32_t element = 1; element <= LAST_ELEMENT; ++element)
-        if (const QString path = library.filePath(uint32_t(folder), element); !path.isEmpty())
-            files.setName(int(element), QFileInfo(path).fileName());
+    for (const ConversionInfo &request : requests)
+        if (accept(request))
+            accepted += request;
+    startConversion(accepted);
 }

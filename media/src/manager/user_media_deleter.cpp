@@ -4,7 +4,7 @@
 #include "engine/foundation/host/logger.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
-#include "media/src/playback/thread_status_sender.h"
+#include "media/src/base/thread_status_sender.h"
 
 UserMediaDeleter::UserMediaDeleter(const QString &indexPath, QObject *parent)
     : QThread(parent), indexPath(indexPath)

@@ -7,7 +7,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "media/src/msex/answers.h"
 #include "media/src/msex/streams.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
 
 #include <QDeadlineTimer>
 #include <QSysInfo>
@@ -19,7 +19,7 @@ namespace
 
 std::atomic<MediaWorker *> instance;
 
-MsexPacket packet; // what goes to all
+MsexPacket announcement; // what goes to all
 
 void send_to_all(MsexPacket *message)
 {
@@ -85,9 +85,9 @@ void MediaWorker::begin()
 
 void MediaWorker::timerEvent(QTimerEvent *)
 {
-    citp_peer_begin(&packet, citp_code("PNam"));
-    msex_put_string(&packet, "Vendrel");
-    send_to_all(&packet);
+    citp_peer_begin(&announcement, citp_code("PNam"));
+    msex_put_string(&announcement, "Vendrel");
+    send_to_all(&announcement);
 }
 
 void MediaWorker::poll()
@@ -109,12 +109,12 @@ void MediaWorker::announce()
         return;
     const QString name =
         QString("Vendrel v%1 on %2").arg(Configuration::versionText(), QSysInfo::machineHostName());
-    citp_peer_begin(&packet, citp_code("PLoc"));
-    msex_put_u16(&packet, msex_listening_port());
-    msex_put_string(&packet, "MediaServer");
-    msex_put_string(&packet, name.toUtf8().left(159));
-    msex_put_string(&packet, msex_has_feeds() ? "Streaming" : "Running");
-    if (!citp_multicast(msex_packet_finish(&packet)))
+    citp_peer_begin(&announcement, citp_code("PLoc"));
+    msex_put_u16(&announcement, msex_listening_port());
+    msex_put_string(&announcement, "MediaServer");
+    msex_put_string(&announcement, name.toUtf8().left(159));
+    msex_put_string(&announcement, msex_has_feeds() ? "Streaming" : "Running");
+    if (!citp_multicast(msex_packet_finish(&announcement)))
         host_log_debug("sendto() errno %i", errno);
 }
 
@@ -133,8 +133,8 @@ void MediaWorker::sendLibraryInfo()
 
 void MediaWorker::sendConversionProgress(int library, int element, double progress)
 {
-    msex_build_conversion_progress(&packet, library, element, progress);
-    send_to_all(&packet);
+    msex_build_conversion_progress(&announcement, library, element, progress);
+    send_to_all(&announcement);
 }
 
 void MediaWorker::streamImage(int source, const QImage &image)

@@ -6,11 +6,11 @@
 #include "engine/foundation/text/text.h"
 #include "engine/showfile/setup.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/manager/thumbnail.h"
+#include "media/src/render/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/msex/picture_data.h"
-#include "media/src/playback/media_layer.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/base/configuration.h"
 
 #include <QFile>
 #include <QSysInfo>
@@ -19,7 +19,7 @@
 namespace
 {
 
-MSEXServer *instance;
+MSEXServer *the_server;
 
 // Held only to copy these. Drawing waits for it.
 QMutex stateMutex;
@@ -29,8 +29,6 @@ std::array<QImage, MSEXServer::LAYER_COUNT> layerImages; // null while a layer p
 // Held while the "Media" thread uses the manager, so that it doesn't go meanwhile.
 QMutex managerMutex;
 MediaManager *mediaManager;
-
-constexpr int OUTPUT_SOURCE = 8;
 
 constexpr uint32_t PROTOCOL_FLAGS[DMX_PROTOCOL_COUNT] = {UF_ARTNET_OUT, UF_SACN_OUT, UF_PATHPORT_OUT,
                                                          UF_RKUSB_OUT};
@@ -91,9 +89,9 @@ QByteArray readThumbnail(const QString &path)
 MSEXServer::MSEXServer(MediaManager *manager, const Configuration *configuration)
     : manager(manager), configuration(configuration)
 {
-    if (instance)
+    if (the_server)
         log_printf(LEVEL_FATAL, "MSEXServer overriding instance");
-    instance = this;
+    the_server = this;
     clearLayers();
     updateServerInfo();
     {
@@ -111,9 +109,9 @@ MSEXServer::MSEXServer(MediaManager *manager, const Configuration *configuration
 
 MSEXServer::~MSEXServer()
 {
-    if (instance != this)
+    if (the_server != this)
         return;
-    instance = nullptr;
+    the_server = nullptr;
     clearLayers();
     const QMutexLocker lock(&managerMutex);
     mediaManager = nullptr;

@@ -10,6 +10,8 @@
 #include <QObject>
 #include <optional>
 
+constexpr int OUTPUT_SOURCE = 8; // the video source behind the eight layers
+
 class Configuration;
 class MediaManager;
 class Thumbnail;

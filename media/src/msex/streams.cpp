@@ -15,7 +15,6 @@ namespace
 {
 
 constexpr int SOURCES = 9;
-constexpr int OUTPUT_SOURCE = 8;
 constexpr int WHOLE_OUTPUT = 255; // for a physical output and for a layer
 
 struct Stream {

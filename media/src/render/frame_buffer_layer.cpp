@@ -1,6 +1,6 @@
 #include "media/src/render/frame_buffer_layer.h"
 
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/layer_log.h"
 #include "media/src/render/render_context.h"
 
 #include <QImage>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/src/playback/time_source.h"
+#include "media/src/base/time_source.h"
 #include "media/src/render/blend.h"
 #include "media/src/render/effect_uniforms.h"
 #include "media/src/render/render_target.h"

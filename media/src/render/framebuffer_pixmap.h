@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/src/playback/layer_context.h"
+#include "media/src/base/layer_context.h"
 #include "media/src/render/pixmap_geometry.h"
 #include "media/src/render/render_target.h"
 

@@ -1,6 +1,6 @@
 #include "media/src/render/keystone_mesh.h"
 
-#include "media/src/playback/keystone_quad.h"
+#include "media/src/base/keystone_quad.h"
 
 #include <QLineF>
 #include <cmath>

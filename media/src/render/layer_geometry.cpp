@@ -1,7 +1,7 @@
 #include "media/src/render/layer_geometry.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/playback/time_source.h"
+#include "media/src/base/time_source.h"
 
 LayerGeometry::LayerGeometry(int space, TimeSource *timeSource, int layerIndex)
     : space(space), layerIndex(layerIndex), stretchValidator(*this),

@@ -1,7 +1,7 @@
 #include "media/src/render/mask_image.h"
 
-#include "media/src/playback/layer_context.h"
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/layer_context.h"
+#include "media/src/base/layer_log.h"
 
 #include <QImage>
 

@@ -1,8 +1,8 @@
 #include "media/src/render/pixel_layer.h"
 
-#include "media/src/playback/frame.h"
-#include "media/src/playback/layer_log.h"
-#include "media/src/playback/transition_types.h"
+#include "media/src/base/frame.h"
+#include "media/src/base/layer_log.h"
+#include "media/src/base/transition_types.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/layer_effects.h"
 #include "media/src/render/render_context.h"

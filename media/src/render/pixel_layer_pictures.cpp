@@ -1,6 +1,6 @@
 // How pictures reach the textures of a media layer.
-#include "media/src/playback/frame.h"
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/frame.h"
+#include "media/src/base/layer_log.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/render_context.h"

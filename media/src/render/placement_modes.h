@@ -1,7 +1,7 @@
 // How a picture fills the screen, and how it is turned over.
 #pragma once
 
-#include "media/src/playback/playback_types.h"
+#include "media/src/base/playback_types.h"
 
 enum StretchMode : int {
     STRETCH_FILL_SCREEN, // as large as fits, with its own proportions

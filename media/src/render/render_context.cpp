@@ -1,6 +1,6 @@
 #include "media/src/render/render_context.h"
 
-#include "media/src/playback/layer_context.h"
+#include "media/src/base/layer_context.h"
 
 #include <QOpenGLContext>
 

@@ -1,7 +1,7 @@
 #include "media/src/render/render_target.h"
 
-#include "media/src/playback/layer_context.h"
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/layer_context.h"
+#include "media/src/base/layer_log.h"
 
 void RenderTarget::renderChildren(const QMatrix4x4 &matrix, SequenceNumber sequence) const
 {

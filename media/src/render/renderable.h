@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/src/playback/playback_types.h"
+#include "media/src/base/playback_types.h"
 
 #include <QMatrix4x4>
 #include <QObject>

@@ -4,7 +4,7 @@
 
 #include "media/src/render/scroll_axis.h"
 #include "media/src/render/scroll_direction.h"
-#include "media/src/shell/loop_mode.h"
+#include "media/src/base/loop_mode.h"
 
 #include <QElapsedTimer>
 #include <QPointF>

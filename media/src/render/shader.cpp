@@ -1,6 +1,6 @@
 #include "media/src/render/shader.h"
 
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/layer_log.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/render_context.h"
 #include "media/src/render/shader_program_cache.h"

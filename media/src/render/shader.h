@@ -1,7 +1,7 @@
 // The base of everything that the media server draws: a program, and the mesh that it is drawn through.
 #pragma once
 
-#include "media/src/playback/layer_context.h"
+#include "media/src/base/layer_context.h"
 #include "media/src/render/enableable.h"
 #include "media/src/render/mesh_user.h"
 #include "media/src/render/renderable.h"

@@ -1,6 +1,6 @@
 #include "media/src/render/smoothed_value.h"
 
-#include "media/src/playback/time_source.h"
+#include "media/src/base/time_source.h"
 
 #include <algorithm>
 #include <cmath>

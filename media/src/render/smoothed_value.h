@@ -2,7 +2,7 @@
 // so that it can be told for any later time.
 #pragma once
 
-#include "media/src/playback/value_cell.h"
+#include "media/src/base/value_cell.h"
 
 #include <QtGlobal>
 

@@ -1,6 +1,6 @@
 #include "media/src/render/texture.h"
 
-#include "media/src/playback/layer_log.h"
+#include "media/src/base/layer_log.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/mask_image.h"
 #include "media/src/render/render_context.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/src/playback/layer_context.h"
+#include "media/src/base/layer_context.h"
 
 #include <QOpenGLFunctions_3_2_Core>
 #include <QSize>

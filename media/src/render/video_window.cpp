@@ -3,24 +3,23 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
-#include "media/src/manager/thumbnail.h"
-#include "media/src/playback/player.h"
+#include "media/src/render/thumbnail.h"
 #include "media/src/render/framebuffer_pixmap.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/gl_version.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
 
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 
-VideoWindow::VideoWindow(Player *player, const Configuration &configuration, TimeSource *timeSource,
+VideoWindow::VideoWindow(QObject *owner, const Configuration &configuration, TimeSource *timeSource,
                          QWindow *parent)
     : QWindow(parent), outputGeometry(SCREEN_SPACE, timeSource, LAYER_NONE), layer(LAYER_OUTPUT, "screen"),
-      player(player), timeSource(timeSource)
+      timeSource(timeSource)
 {
     qRegisterMetaType<TimeSource::TimeMs>("TimeSource::TimeMs");
     if (!parent)
-        QObject::setParent(player);
+        QObject::setParent(owner);
     setSurfaceType(OpenGLSurface);
     setGeometry(configuration.windowRect());
     QSurfaceFormat format;

@@ -6,8 +6,8 @@
 // was.
 #pragma once
 
-#include "media/src/playback/layer_context.h"
-#include "media/src/playback/time_source.h"
+#include "media/src/base/layer_context.h"
+#include "media/src/base/time_source.h"
 #include "media/src/render/enableable_flag.h"
 #include "media/src/render/frame_buffer_layer.h"
 #include "media/src/render/layer_geometry.h"
@@ -22,7 +22,6 @@
 
 class Configuration;
 class FramebufferPixmap;
-class Player;
 class Thumbnail;
 
 class VideoWindow : public QWindow,
@@ -35,8 +34,7 @@ class VideoWindow : public QWindow,
     Q_INTERFACES(RenderTarget PixmapUser PixmapImageSource EnableableFlag)
 
 public:
-    // Without a player, the window draws whenever it is exposed.
-    VideoWindow(Player *player, const Configuration &configuration, TimeSource *timeSource,
+    VideoWindow(QObject *owner, const Configuration &configuration, TimeSource *timeSource,
                 QWindow *parent = nullptr);
     ~VideoWindow() override;
 
@@ -44,6 +42,10 @@ public:
     QSharedPointer<QOpenGLContext> initialiseGLContext(QString &error, QOpenGLContext *shared = nullptr);
     bool makeCurrent();
     QByteArray glVersionString();
+
+    // The player keeps the window from drawing until the program's start is over.
+    void setShown(bool on) { shown = on; }
+    bool isShown() const { return shown; }
 
     // The frame buffers' own children, between the start and the end of playing.
     void attachOutput();
@@ -88,6 +90,7 @@ public slots:
 
 signals:
     void windowExposed(bool exposed);
+    void outputSizeChanged(const QSize &size);
     void renderLayersSignal();
     void masterVolumeChanged(float volume);
     void renderOverlays(const QMatrix4x4 &matrix, SequenceNumber sequence);
@@ -109,13 +112,12 @@ private:
     void present();
     void stopBrokenContext();
     void requestUpdate();
-    bool isShown() const;
     QSize pixelSize() const;
 
     LayerContext layer;
-    Player *player;
     TimeSource *timeSource;
     QSharedPointer<QOpenGLContext> glContext;
+    bool shown = true;
     bool contextBroken = false;
     bool outputEnabled = false;
 

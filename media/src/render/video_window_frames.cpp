@@ -1,7 +1,6 @@
 // The output window's frames: drawn ahead when the clock asks for one, shown when it is due.
-#include "media/src/manager/thumbnail.h"
-#include "media/src/playback/layer_log.h"
-#include "media/src/playback/player.h"
+#include "media/src/render/thumbnail.h"
+#include "media/src/base/layer_log.h"
 #include "media/src/render/framebuffer_pixmap.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/video_window.h"
@@ -22,11 +21,6 @@ static void trace(const char *format, ...)
     va_start(arguments, format);
     Logger::vprintf(level, format, arguments);
     va_end(arguments);
-}
-
-bool VideoWindow::isShown() const
-{
-    return !player || player->isShown();
 }
 
 // ---- Drawing ---------------------------------------------------------------------------------------------
@@ -181,8 +175,7 @@ void VideoWindow::updateSize()
         requestUpdate();
     outputGeometry.setScreenSize(size());
     outputMatrix = outputGeometry.matrix();
-    if (player)
-        player->setOutputSize(size());
+    emit outputSizeChanged(size());
 }
 
 void VideoWindow::requestUpdate()

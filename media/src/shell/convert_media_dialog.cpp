@@ -1,6 +1,9 @@
 #include "media/src/shell/convert_media_dialog.h"
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/host/logger.h"
+#include "media/src/library/media_library.h"
+#include "media/src/library/media_names.h"
 
 #include <QCheckBox>
 #include <QDialogButtonBox>
@@ -188,4 +191,33 @@ QString ConvertMediaDialog::outputText() const
         return first.filePath();
     return QStringLiteral("%1/\n%2").arg(first.path(), first.fileName()) +
            (requests.size() == 2 ? " & " : " ... ") + last.fileName();
+}
+
+QList<ConversionInfo> ConvertMediaDialog::chooseConversions(const MediaLibrary &library,
+                                                            const QStringList &files)
+{
+    ConvertMediaDialog dialog(nullptr);
+    dialog.setMediaList(files);
+    for (uint32_t folder = 1; folder <= LAST_LIBRARY; ++folder)
+        if (const QString name = library.libraryName(folder); !name.isEmpty())
+            dialog.setFolderName(int(folder), name);
+    dialog.folders.refilter();
+    const auto listFiles = [&library, &dialog](int folder) { dialog.listFolderFiles(library, folder); };
+    listFiles(dialog.folders.currentNumber());
+    dialog.files.refilter();
+    connect(&dialog, &ConvertMediaDialog::directoryChanged, &dialog, listFiles);
+    connect(
+        &dialog, &ConvertMediaDialog::directoryChanged, &dialog, [&dialog] { dialog.files.refilter(); },
+        Qt::QueuedConnection);
+    return dialog.exec() == QDialog::Accepted ? dialog.requests : QList<ConversionInfo>();
+}
+
+void ConvertMediaDialog::listFolderFiles(const MediaLibrary &library, int folder)
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Listing files for folder %d", folder);
+    files.resetNames();
+    for (uint32_t element = 1; element <= LAST_ELEMENT; ++element)
+        if (const QString path = library.filePath(uint32_t(folder), element); !path.isEmpty())
+            files.setName(int(element), QFileInfo(path).fileName());
 }

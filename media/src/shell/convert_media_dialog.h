@@ -8,6 +8,7 @@
 #include <QPalette>
 #include <QStringList>
 
+class MediaLibrary;
 class QCheckBox;
 class QLabel;
 class QListWidget;
@@ -19,6 +20,9 @@ class ConvertMediaDialog : public QDialog
 
 public:
     explicit ConvertMediaDialog(QWidget *parent);
+
+    // Runs the dialog for these files. Empty when the user cancels.
+    static QList<ConversionInfo> chooseConversions(const MediaLibrary &library, const QStringList &files);
 
     void setMediaList(const QStringList &files);
     void setFolderName(int number, const QString &name); // of a library that exists
@@ -36,6 +40,7 @@ private:
     void buildTarget();
     void connectControls();
 
+    void listFolderFiles(const MediaLibrary &library, int folder);
     void folderChanged();
     void updateSelection();
     void updateSelectionStatus(int selected);

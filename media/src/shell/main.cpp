@@ -3,7 +3,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/msex/media_worker.h"
-#include "media/src/playback/player.h"
+#include "media/src/shell/player/player.h"
 #include "media/src/shell/power_request.h"
 
 #include <QApplication>

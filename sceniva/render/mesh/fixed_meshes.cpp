@@ -7,9 +7,6 @@
 namespace
 {
 
-constexpr double radians = 0.017453292519943295;
-constexpr uint64_t index_size = sizeof(uint32_t);
-
 enum FixedTexture : uint32_t { TEXTURE_NONE = 0, TEXTURE_RED = 27, TEXTURE_GREEN = 29, TEXTURE_BLUE = 30 };
 
 using Lines = std::vector<uint32_t>;
@@ -29,11 +26,11 @@ void add_line(Lines &lines, uint32_t a, uint32_t b)
 std::pair<std::vector<MeshVertex>, Lines> disc_strip()
 {
     constexpr int sides = 20;
-    const double radius = 1 / std::cos(180.0 / sides * radians);
+    const double radius = 1 / std::cos(180.0 / sides * RADIANS_PER_DEGREE);
     std::vector<MeshVertex> vertices{vertex_at(0, 0, 0, 0.5, 0.5)};
     std::vector<uint32_t> strip{1};
     for (uint32_t k = 1; k <= sides; ++k) {
-        const double angle = (k - 1) * 360.0 / sides * radians;
+        const double angle = (k - 1) * 360.0 / sides * RADIANS_PER_DEGREE;
         const double x = radius * std::sin(angle), y = radius * std::cos(angle);
         vertices.push_back(vertex_at(x, y, 0, 0.5 * x + 0.5, 0.5 * y + 0.5));
         if (k > 1)
@@ -47,10 +44,10 @@ std::pair<std::vector<MeshVertex>, Lines> disc_strip()
 // lines between them have no length.
 std::pair<std::vector<MeshVertex>, Lines> wire_prism(uint32_t sides, uint32_t sidesPerUpright)
 {
-    const double radius = 0.5 / std::cos(180.0 / sides * radians);
+    const double radius = 0.5 / std::cos(180.0 / sides * RADIANS_PER_DEGREE);
     std::vector<MeshVertex> vertices;
     for (uint32_t i = 0; i < 4 * sides; ++i) {
-        const double angle = (360.0 * i / sides + 180.0 / sides) * radians;
+        const double angle = (360.0 * i / sides + 180.0 / sides) * RADIANS_PER_DEGREE;
         const double y = i / sides % 2 == 0 ? 0.5 : -0.5;
         vertices.push_back(
             vertex_at(radius * std::cos(angle), y, radius * std::sin(angle), i < 2 * sides ? 1 : 0));
@@ -127,11 +124,11 @@ struct Prism {
 Prism nonagon_prism()
 {
     constexpr uint32_t sides = 9;
-    const double radius = 1 / std::cos(20 * radians);
+    const double radius = 1 / std::cos(20 * RADIANS_PER_DEGREE);
     Prism prism;
     prism.vertices.push_back(vertex_at(0, 0, -1));
     for (uint32_t side = 0; side < sides; ++side) {
-        const double angle = (45 + 40 * side) * radians;
+        const double angle = (45 + 40 * side) * RADIANS_PER_DEGREE;
         for (int z : {1, -1})
             prism.vertices.push_back(vertex_at(radius * std::cos(angle), radius * std::sin(angle), z));
     }
@@ -157,7 +154,7 @@ std::vector<MeshRange> cut(uint64_t offset, uint32_t count, uint32_t parts)
     std::vector<MeshRange> ranges(parts);
     for (uint32_t i = 0; i < parts; ++i) {
         ranges[i].indexCount = count / parts;
-        ranges[i].indexOffset = offset + i * ranges[i].indexCount * index_size;
+        ranges[i].indexOffset = offset + i * ranges[i].indexCount * MESH_INDEX_SIZE;
     }
     return ranges;
 }
@@ -192,8 +189,8 @@ std::array<MeshRange, 3> MeshStore::addCross(float halfLength)
 
     std::array<MeshRange, 3> axes;
     for (uint64_t axis = 0; axis < 3; ++axis) {
-        axes[axis] = {whole.indexOffset + 2 * axis * index_size, 2, whole.edgeOffset + 2 * axis * index_size,
-                      2, TEXTURE_NONE};
+        axes[axis] = {whole.indexOffset + 2 * axis * MESH_INDEX_SIZE, 2,
+                      whole.edgeOffset + 2 * axis * MESH_INDEX_SIZE, 2, TEXTURE_NONE};
     }
     return axes;
 }

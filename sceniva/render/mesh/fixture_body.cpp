@@ -161,29 +161,3 @@ FixtureBodyMeshes buildFixtureBodyMesh(MeshStore &store, uint32_t templateType, 
     body.meshes.bodyRange.textureId = texture_grey15;
     return body.meshes;
 }
-
-std::vector<uint32_t> FixtureTemplate::modelPartIds(uint32_t templateType, uint32_t elementCount,
-                                                    bool reversed)
-{
-    enum Image : uint32_t { SPOT = 1, WASH = 2, BEAM = 3 };
-    if (templateType > 15)
-        return {};
-    if (templateType == 3 || templateType == 9 || templateType == 10)
-        return {SPOT};
-    if (templateType == 5)
-        return {BEAM};
-    if (templateType != 7)
-        return {WASH};
-
-    // One ring of a common image for each element.
-    std::vector<uint32_t> rings{BEAM};
-    if (elementCount == 2)
-        rings = {13, 14};
-    else if (elementCount == 3)
-        rings = {10, 11, 12};
-    else if (elementCount == 4)
-        rings = {6, 7, 8, 9};
-    if (reversed)
-        std::reverse(rings.begin(), rings.end());
-    return rings;
-}

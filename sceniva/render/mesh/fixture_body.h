@@ -13,9 +13,3 @@ struct FixtureBodyMeshes {
 // radius or half a side.
 FixtureBodyMeshes buildFixtureBodyMesh(MeshStore &store, uint32_t templateType, const QVector3D &headSize,
                                        float lensSize);
-
-namespace FixtureTemplate
-{
-// The beam images of a template type, for its elements in turn. Ids of the texture store.
-std::vector<uint32_t> modelPartIds(uint32_t templateType, uint32_t elementCount, bool reversed);
-} // namespace FixtureTemplate

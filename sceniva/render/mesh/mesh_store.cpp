@@ -9,7 +9,6 @@ namespace
 {
 
 constexpr size_t least_capacity = 128;
-constexpr uint64_t index_size = sizeof(uint32_t);
 
 // A run of places in the index array.
 struct Run {
@@ -18,13 +17,13 @@ struct Run {
 
 Run triangle_run(const MeshRange &range)
 {
-    const uint64_t begin = range.indexOffset / index_size;
+    const uint64_t begin = range.indexOffset / MESH_INDEX_SIZE;
     return {begin, begin + range.indexCount};
 }
 
 Run edge_run(const MeshRange &range)
 {
-    const uint64_t begin = range.edgeOffset / index_size;
+    const uint64_t begin = range.edgeOffset / MESH_INDEX_SIZE;
     return {begin, begin + range.edgeCount};
 }
 
@@ -76,7 +75,7 @@ void MeshStore::reset()
 
 uint64_t MeshStore::appendIndices(const std::vector<uint32_t> &list, uint32_t firstVertex)
 {
-    const uint64_t offset = indices.size() * index_size;
+    const uint64_t offset = indices.size() * MESH_INDEX_SIZE;
     for (uint32_t index : list)
         indices.push_back(firstVertex + index);
     return offset;
@@ -140,13 +139,13 @@ MeshRange MeshStore::combineRanges(std::vector<MeshRange> &parts)
               std::copy(triangles.begin(), triangles.end(), indices.begin() + place));
 
     MeshRange whole;
-    whole.indexOffset = place * index_size;
-    whole.edgeOffset = (place + triangles.size()) * index_size;
+    whole.indexOffset = place * MESH_INDEX_SIZE;
+    whole.edgeOffset = (place + triangles.size()) * MESH_INDEX_SIZE;
     for (MeshRange &part : parts) {
         if (part.indexOffset == 0)
             continue;
-        part.indexOffset = whole.indexOffset + whole.indexCount * index_size;
-        part.edgeOffset = whole.edgeOffset + whole.edgeCount * index_size;
+        part.indexOffset = whole.indexOffset + whole.indexCount * MESH_INDEX_SIZE;
+        part.edgeOffset = whole.edgeOffset + whole.edgeCount * MESH_INDEX_SIZE;
         whole.indexCount += part.indexCount;
         whole.edgeCount += part.edgeCount;
     }

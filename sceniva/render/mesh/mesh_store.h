@@ -5,13 +5,16 @@
 // draws. It has no lock: the frame hands it from one to the other.
 #pragma once
 
-#include "sceniva/render/mesh/mesh_vertex.h"
+#include "sceniva/scene/models/mesh_vertex.h"
 
 #include <QOpenGLBuffer>
 #include <array>
 #include <cstdint>
 #include <memory>
 #include <vector>
+
+constexpr uint64_t MESH_INDEX_SIZE = sizeof(uint32_t);
+constexpr double RADIANS_PER_DEGREE = 0.017453292519943295;
 
 // One mesh in the store: triangles (or what it was built for) and the lines of its outline.
 struct MeshRange {

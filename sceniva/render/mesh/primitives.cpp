@@ -6,8 +6,6 @@
 namespace
 {
 
-constexpr double radians = 0.017453292519943295;
-
 // One solid while it is being built. Its corners count from 0.
 struct Solid {
     std::vector<MeshVertex> vertices;
@@ -26,7 +24,7 @@ QVector3D vector(double x, double y, double z)
 // (0, y, z), turned counter-clockwise round the z axis.
 QVector3D turned_round_z(double degrees, double y, double z = 0)
 {
-    return vector(-y * std::sin(degrees * radians), y * std::cos(degrees * radians), z);
+    return vector(-y * std::sin(degrees * RADIANS_PER_DEGREE), y * std::cos(degrees * RADIANS_PER_DEGREE), z);
 }
 
 QVector2D disc_tex_coord(double degrees)
@@ -94,10 +92,10 @@ MeshRange buildSphereMesh(MeshStore &store, int segments, const QMatrix4x4 &posi
 
     Solid sphere;
     for (int ring = 0; ring <= lastRing; ++ring) {
-        const double polar = polarAngle(ring) * radians;
+        const double polar = polarAngle(ring) * RADIANS_PER_DEGREE;
         const double v = 1 - std::clamp((polarAngle(ring) - 10) / 160, 0.0, 1.0);
         for (int column = 0; column <= segments; ++column) {
-            const double azimuth = column * 360.0 / segments * radians;
+            const double azimuth = column * 360.0 / segments * RADIANS_PER_DEGREE;
             const QVector3D point =
                 vector(std::sin(azimuth) * std::sin(polar) * radiusX, std::cos(polar) * radiusY,
                        std::cos(azimuth) * std::sin(polar) * radiusZ);
@@ -128,7 +126,8 @@ MeshRange buildDomeMesh(MeshStore &store, int segments, const QMatrix4x4 &positi
     Solid dome;
     for (int ring = 0; ring <= bands; ++ring)
         for (int column = 0; column < segments; ++column) {
-            const double elevation = ring * ringStep * radians, azimuth = column * columnStep * radians;
+            const double elevation = ring * ringStep * RADIANS_PER_DEGREE,
+                         azimuth = column * columnStep * RADIANS_PER_DEGREE;
             const QVector3D point =
                 vector(std::sin(azimuth) * std::cos(elevation) * radiusX,
                        std::cos(azimuth) * std::cos(elevation) * radiusY, std::sin(elevation) * radiusZ);
@@ -161,7 +160,7 @@ MeshRange buildBentTubeMesh(MeshStore &store, int segments, int stepsPerTurn, co
         outwards.translate(0, 0, -arcDiameter / 2);
         const QMatrix4x4 ringPosition = turn * outwards * position, ringNormals = turn * normals;
         for (int i = 0; i <= segments; ++i) {
-            const double angle = i * 360.0 / segments * radians;
+            const double angle = i * 360.0 / segments * RADIANS_PER_DEGREE;
             const QVector3D direction = vector(0, std::cos(angle), std::sin(angle));
             tube.vertices.push_back({ringPosition.map(direction * tubeRadius),
                                      QVector2D(float(i) / segments, 0), ringNormals.map(direction)});
@@ -201,7 +200,7 @@ MeshRange buildDiscMesh(MeshStore &store, int segments, const QMatrix4x4 &positi
 MeshRange buildFrustumMesh(MeshStore &store, int segments, const QMatrix4x4 &position,
                            const QMatrix4x4 &normals, float bottomRadius, float topRadius, float length)
 {
-    double slant = 90 * radians;
+    double slant = 90 * RADIANS_PER_DEGREE;
     if (!qFuzzyCompare(bottomRadius, topRadius))
         slant = std::fabs(std::atan(double(length) / (double(bottomRadius) - topRadius)));
 

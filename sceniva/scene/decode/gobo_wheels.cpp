@@ -44,7 +44,7 @@ uint32_t icon_of_range(const PersonRange &range)
     return ok ? numeral_icon(value) : 0;
 }
 
-std::optional<GoboSlot> slot_of_range(const PersonRange &range)
+std::optional<GoboSlot> gobo_slot_of_range(const PersonRange &range)
 {
     switch (range.flags & PERSON_RANGE_TYPE_MASK) {
     case RANGE_TYPE_GOBO_FIXED:
@@ -144,5 +144,5 @@ void addGoboWheelDecoder(SetBuilder &builder, uint32_t channel)
     if (rotation.channel)
         rotation.table = builder.table(uint32_t(rotation.channel.coarse), rotation_of_range);
     builder.add<GoboWheelDecoder>(int(channel), attribute == ATTRIB_GOBO2 ? SECOND : FIRST,
-                                  builder.table(channel, slot_of_range), rotation);
+                                  builder.table(channel, gobo_slot_of_range), rotation);
 }

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/dmxnet/artnet.h"
-#include "engine/dmxnet/pathport.h"
-#include "engine/dmxnet/sacn.h"
-#include "engine/dmxnet/shownet.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/host/startup.h"
-#include "sceniva/shell/link/console_link.h"
+#include "engine/startup/startup.h"
+#include "sceniva/scene/link/console_link.h"
 
 namespace
 {

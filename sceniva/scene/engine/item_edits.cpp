@@ -1,7 +1,7 @@
 #include "sceniva/scene/engine/item_edits.h"
 
 #include "engine/patch/items/items.h"
-#include "sceniva/enginebuild/remote_items.h"
+#include "sceniva/scene/engine/remote_items.h"
 
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame)
 {

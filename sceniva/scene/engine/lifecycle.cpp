@@ -13,7 +13,7 @@
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/foundation/files/paths.h"
-#include "engine/foundation/host/startup.h"
+#include "engine/startup/startup.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
@@ -33,8 +33,8 @@
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/scene/room/room.h"
-#include "sceniva/shell/link/citp_peers.h"
-#include "sceniva/shell/log.h"
+#include "sceniva/scene/link/citp_peers.h"
+#include "sceniva/scene/engine/log.h"
 
 namespace
 {

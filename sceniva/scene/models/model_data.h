@@ -2,7 +2,7 @@
 // read it without a lock.
 #pragma once
 
-#include "sceniva/render/mesh/mesh_vertex.h"
+#include "sceniva/scene/models/mesh_vertex.h"
 
 #include <QMetaType>
 #include <QPainterPath>

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr float MIDDLE = 0.5f;
+constexpr float HALF_TRAVEL = 0.5f;
 
 uint32_t first_channel(const RenderElement &element)
 {
@@ -27,9 +27,9 @@ float reference_pan(uint32_t head, const FocusBase &base)
     case Vis::FOCUS_BASE_PROGRAMMER:
         return vis_attr_value(head, ATTRIB_PAN);
     case Vis::FOCUS_BASE_PALETTE:
-        return vis_attr_palette_value(base.palette, head, ATTRIB_PAN, MIDDLE);
+        return vis_attr_palette_value(base.palette, head, ATTRIB_PAN, HALF_TRAVEL);
     default:
-        return MIDDLE;
+        return HALF_TRAVEL;
     }
 }
 

@@ -1,6 +1,6 @@
 // The show's groups as lists of room items.
 
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "sceniva/scene/room/room.h"
 

@@ -6,7 +6,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/queries.h"

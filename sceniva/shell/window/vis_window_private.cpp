@@ -6,7 +6,7 @@
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
-#include "sceniva/shell/link/console_link.h"
+#include "sceniva/scene/link/console_link.h"
 #include "sceniva/shell/window/vis_window.h"
 
 #include <QMenuBar>

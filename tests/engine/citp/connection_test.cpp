@@ -5,7 +5,7 @@
 #include <unistd.h>
 
 #include "engine/dmxnet/sockets.h"
-#include "tests/engine/citp/messages.h"
+#include "tests/support/citp_messages.h"
 #include "tests/support/log_capture.h"
 
 namespace

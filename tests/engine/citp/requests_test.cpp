@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/engine/citp/messages.h"
+#include "tests/support/citp_messages.h"
 
 namespace
 {

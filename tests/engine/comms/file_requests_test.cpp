@@ -1,7 +1,7 @@
 #include "engine/comms/file_requests.h"
 
 #include "engine/comms/file_transfer.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/foundation/wire/wire.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/two_hosts.h"
 

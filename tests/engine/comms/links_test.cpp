@@ -2,8 +2,8 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/artnet.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
@@ -13,6 +13,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/sample_show.h"
 #include "tests/support/two_hosts.h"
+#include "tests/support/source_tree.h"
 
 #include <QDeadlineTimer>
 #include <QProcess>
@@ -93,7 +94,7 @@ protected:
 TEST_F(LinksTest, FollowAConsoleWhileItIsThere)
 {
     QProcess console;
-    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console", {"10.77.0.3", "--name", "FOH"});
+    hosts.startThere(&console, source_path("tools/scripted_console"), {"10.77.0.3", "--name", "FOH"});
     ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
     EXPECT_EQ(show_data_sync_ip, address("10.77.0.3"));
     EXPECT_TRUE(comms_state_flags & COMMS_STATE_RESYNC);
@@ -119,7 +120,7 @@ TEST_F(LinksTest, BringTheShowOfTheConsole)
     ASSERT_EQ(head_table[101].personality, nullptr);
 
     QProcess console;
-    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
+    hosts.startThere(&console, source_path("tools/scripted_console"),
                      {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
     ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
@@ -141,7 +142,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     show.data.write("tour.shw", whole.left(whole.size() / 2));
 
     QProcess console;
-    hosts.startThere(&console, TEST_SOURCE_DIR "/tools/scripted_console",
+    hosts.startThere(&console, source_path("tools/scripted_console"),
                      {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
     const auto complaints = [&log] { return log.lines().filter("The console's show is damaged").size(); };
     ASSERT_TRUE(runUntil([&] { return complaints() > 0; }));

@@ -4,7 +4,7 @@
 #include "engine/cues/markers.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"

@@ -13,11 +13,11 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include "engine/dmxnet/artnet.h"
-#include "engine/dmxnet/artnet_nodes.h"
-#include "engine/dmxnet/pathport.h"
-#include "engine/dmxnet/sacn.h"
-#include "engine/dmxnet/shownet.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet_nodes.h"
+#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/shownet/shownet.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/dmxnet/input.h"

@@ -3,10 +3,10 @@
 #include <QThread>
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/sacn.h"
-#include "engine/dmxnet/wire.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/foundation/wire/wire.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/two_hosts.h"
 

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"

@@ -10,6 +10,7 @@
 #include "engine/showfile/data_dir.h"
 #include "tests/support/messages.h"
 #include "tests/support/patch.h"
+#include "tests/support/source_tree.h"
 
 using testing::Each;
 using testing::ElementsAre;
@@ -23,8 +24,7 @@ class SpecialHeads : public testing::Test
 protected:
     SpecialHeads()
     {
-        datadir_copy_tree(patch.data.path("show/heads"), TEST_SOURCE_DIR "/data/user/show/heads", false,
-                          false);
+        datadir_copy_tree(patch.data.path("show/heads"), source_path("data/user/show/heads"), false, false);
         headidx_generate(0);
     }
 

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/fan.h"
 #include "engine/programmer/selection.h"

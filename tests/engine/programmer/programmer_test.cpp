@@ -3,7 +3,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
@@ -19,7 +19,7 @@ using testing::ElementsAre;
 namespace
 {
 
-const std::vector<TestChannel> spot = {{ATTRIB_INTENSITY}, {ATTRIB_PAN}, {ATTRIB_CYAN}};
+const std::vector<TestChannel> programmed_spot = {{ATTRIB_INTENSITY}, {ATTRIB_PAN}, {ATTRIB_CYAN}};
 
 std::vector<uint32_t> programmed()
 {
@@ -33,7 +33,7 @@ std::vector<uint32_t> programmed()
 
 TEST(Programmer, ListsChannelsInTheOrderOfThePatch)
 {
-    const Console console(3, spot);
+    const Console console(3, programmed_spot);
     head_sort_order = HEAD_SORT_COLOUR; // the highest first
     for (int head = 1; head <= 3; ++head)
         head_table[console.channel(head)].colour = uint32_t(head);
@@ -55,7 +55,7 @@ TEST(Programmer, ListsChannelsInTheOrderOfThePatch)
 
 TEST(Programmer, KeepsTimesBesideTheValues)
 {
-    const Console console(2, spot);
+    const Console console(2, programmed_spot);
     engine_tick = 1000;
     CueTimes times;
     cmd_parse_fade_times_into("1/3", &times);
@@ -75,7 +75,7 @@ TEST(Programmer, KeepsTimesBesideTheValues)
 
 TEST(Programmer, ClearReturnsEverythingToDefaults)
 {
-    const Console console(2, spot);
+    const Console console(2, programmed_spot);
     console.person->channels[1].default_value = PERSON_VALUE_SET | 128;
     patch_place_head(101, console.person, 9);
     rebuildDmxMap();
@@ -99,7 +99,7 @@ TEST(Programmer, ClearReturnsEverythingToDefaults)
 
 TEST(Programmer, ParkedChannelsHoldTheirLevel)
 {
-    const Console console(1, spot);
+    const Console console(1, programmed_spot);
     head_table[2].state |= STATE_PARKED;
     head_table[2].saved_byte = 77;
     park_update_playback();
@@ -112,7 +112,7 @@ TEST(Programmer, ParkedChannelsHoldTheirLevel)
 // A head that moves or goes takes its values and its parked levels with it.
 TEST(Programmer, LetsGoOfChannelsThatLeaveThePatch)
 {
-    const Console console(2, spot);
+    const Console console(2, programmed_spot);
     for (int channel : {2, 5}) {
         head_table[channel].state |= STATE_PARKED;
         head_table[channel].saved_byte = 77;
@@ -181,7 +181,7 @@ TEST_F(FxOnChannels, HeadsThatMoveOrGoLeaveTheirFx)
 
 TEST(Programmer, LocatesTheClassesWhoseKeysAreHeld)
 {
-    const Console console(1, spot);
+    const Console console(1, programmed_spot);
     EXPECT_FALSE(prog_locate());
     for (int channel = 1; channel <= 3; ++channel)
         head_table[channel].home_value = uint16_t(PERSON_VALUE_SET | channel * 10);
@@ -198,7 +198,7 @@ TEST(Programmer, LocatesTheClassesWhoseKeysAreHeld)
 
 TEST(Programmer, IncludesAnotherConsolesContents)
 {
-    const Console console(2, spot);
+    const Console console(2, programmed_spot);
     Wave *wave = alloc_wave(1, 1, 1, 4);
     Scene *scene = alloc_scene(PROG_SCENE_ID, 2, 1);
     scene->channels[0] = {2, 200, 0, 0x8000 | 0x2001};
@@ -228,7 +228,7 @@ TEST(Programmer, IncludesAnotherConsolesContents)
 
 TEST(Users, ControlOnlyTheHeadsOfTheirGroup)
 {
-    const Console console(2, spot);
+    const Console console(2, programmed_spot);
     Group *group = alloc_group(7, 1);
     group->heads[0] = uint32_t(console.channel(2));
     group_table[7] = group;

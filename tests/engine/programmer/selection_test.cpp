@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
@@ -15,7 +15,7 @@ using testing::IsEmpty;
 namespace
 {
 
-const std::vector<TestChannel> spot = {{ATTRIB_INTENSITY}, {ATTRIB_PAN}};
+const std::vector<TestChannel> selected_spot = {{ATTRIB_INTENSITY}, {ATTRIB_PAN}};
 
 std::vector<uint32_t> selected_records()
 {
@@ -55,7 +55,7 @@ int record_group(int id, const std::vector<uint32_t> &heads)
 
 TEST(Selection, KeepsItsOrderWhileHeadsComeAndGo)
 {
-    const Console console(4, spot);
+    const Console console(4, selected_spot);
     for (int head : {3, 1, 4, 1})
         sel_add_head(console.channel(head, 1)); // any channel of the head will do
     EXPECT_THAT(selected_records(), ElementsAre(5, 6, 1, 2, 7, 8));
@@ -99,7 +99,7 @@ TEST(Selection, TakesVirtualDimmersAlong)
 
 TEST(Selection, FanOrders)
 {
-    const Console console(5, spot);
+    const Console console(5, selected_spot);
     for (int head = 1; head <= 5; ++head)
         sel_add_head(console.channel(head));
     EXPECT_THAT(heads_in(0), ElementsAre(1, 2, 3, 4, 5));
@@ -112,7 +112,7 @@ TEST(Selection, FanOrders)
 
 TEST(Selection, SubSelectionLeavesHeadsOutOfWhatIsProgrammed)
 {
-    const Console console(5, spot);
+    const Console console(5, selected_spot);
     for (int head = 1; head <= 5; ++head)
         sel_add_head(console.channel(head));
     sub_selection.step = 2;
@@ -142,7 +142,7 @@ TEST(Selection, SubSelectionLeavesHeadsOutOfWhatIsProgrammed)
 
 TEST(Selection, GroupProgrammingNeedsExactlyTheGroups)
 {
-    const Console console(4, spot);
+    const Console console(4, selected_spot);
     record_group(1, {1, 3});
     record_group(2, {5});
     sel_select_group(1);
@@ -184,7 +184,7 @@ TEST(Selection, WhichElementsTakePart)
 
 TEST(Selection, FollowsAnotherConsolesClicks)
 {
-    const Console console(4, spot);
+    const Console console(4, selected_spot);
     const uint32_t heads[] = {7, 1, 5};
     sel_heads_from_remote(heads, 3, 0);
     EXPECT_THAT(heads_in(0), ElementsAre(4, 1, 3));

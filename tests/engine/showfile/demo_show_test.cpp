@@ -16,6 +16,7 @@
 #include "engine/showfile/status_files.h"
 #include "tests/support/patch.h"
 #include "tests/support/sample_show.h"
+#include "tests/support/source_tree.h"
 
 // A new data directory at Sceniva's first start.
 class DemoShowTest : public testing::Test
@@ -24,7 +25,7 @@ protected:
     DemoShowTest()
     {
         for (const QString name : {"show/demo.shw", "show/scstatus.dat"}) {
-            QFile file(TEST_SOURCE_DIR "/data/user/" + name);
+            QFile file(source_path("data/user/") + name);
             EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << qPrintable(name);
             data.write(name, file.readAll());
         }

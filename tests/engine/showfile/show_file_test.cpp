@@ -5,11 +5,11 @@
 #include <gtest/gtest.h>
 #include <QFile>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/showfile/options.h"

@@ -1,6 +1,6 @@
 #include "media/src/manager/user_media_deleter.h"
 
-#include "media/src/playback/thread_status_sender.h"
+#include "media/src/base/thread_status_sender.h"
 #include "tests/support/media_files.h"
 
 #include <gtest/gtest.h>

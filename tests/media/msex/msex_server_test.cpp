@@ -5,14 +5,15 @@
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/manager/thumbnail.h"
+#include "media/src/render/thumbnail.h"
 #include "media/src/msex/media_worker.h"
-#include "media/src/shell/configuration.h"
-#include "media/src/shell/engine_setup.h"
-#include "tests/engine/citp/messages.h"
+#include "media/src/base/configuration.h"
+#include "media/src/base/engine_setup.h"
+#include "tests/support/citp_messages.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/media_files.h"
 #include "tests/support/two_hosts.h"
+#include "tests/support/source_tree.h"
 
 #include <QDir>
 #include <QProcess>
@@ -162,7 +163,7 @@ TEST_F(MsexServerTest, IsBrowsedInEveryVersion)
     for (const char *version : {"1.0", "1.1", "1.2"}) {
         const QString folder = data.path(version);
         QProcess client;
-        hosts.startThere(&client, TEST_SOURCE_DIR "/tools/media/msex_client",
+        hosts.startThere(&client, source_path("tools/probes/media/msex_client"),
                          {"--version", version, "--save", folder, "--watch", "1"});
         ASSERT_TRUE(comes([&] { return client.state() == QProcess::NotRunning; }));
         const QByteArray text = client.readAllStandardOutput();

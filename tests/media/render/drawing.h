@@ -1,7 +1,7 @@
 // Draws into a small picture that the test can look at.
 #pragma once
 
-#include "media/src/playback/frame.h"
+#include "media/src/base/frame.h"
 #include "media/src/render/renderable.h"
 #include "tests/support/gl_context.h"
 

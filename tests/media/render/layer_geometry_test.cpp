@@ -1,4 +1,4 @@
-#include "media/src/playback/time_source.h"
+#include "media/src/base/time_source.h"
 #include "media/src/render/layer_geometry.h"
 
 #include <gtest/gtest.h>

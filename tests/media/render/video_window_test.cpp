@@ -1,12 +1,12 @@
 // The output window, on the clock's requests.
 #include <gtest/gtest.h>
 
-#include "media/src/manager/thumbnail.h"
-#include "media/src/playback/engine.h"
+#include "media/src/render/thumbnail.h"
+#include "media/src/playback/clock/engine.h"
 #include "media/src/render/gl_version.h"
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/video_window.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
 #include "tests/media/render/drawing.h"
 
 #include <QGuiApplication>

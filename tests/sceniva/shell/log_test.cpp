@@ -1,4 +1,4 @@
-#include "sceniva/shell/log.h"
+#include "sceniva/scene/engine/log.h"
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"

@@ -2,8 +2,8 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/wire.h"
-#include "sceniva/shell/link/console_list_model.h"
+#include "engine/foundation/wire/wire.h"
+#include "sceniva/shell/console_list_model.h"
 #include "tests/support/two_hosts.h"
 
 #include <QApplication>

@@ -1,9 +1,9 @@
 #include "media/src/shell/windows/hd_settings_dialog.h"
 
-#include "engine/foundation/host/startup.h"
-#include "media/src/playback/audio_devices.h"
-#include "media/src/playback/dmx_protocols.h"
-#include "media/src/shell/configuration.h"
+#include "engine/startup/startup.h"
+#include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/dmx/dmx_protocols.h"
+#include "media/src/base/configuration.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -1,10 +1,11 @@
 // The menus of the output and of its control window, and the dialogs that they open.
 #include "engine/foundation/host/maker.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/manager/thumbnail.h"
-#include "media/src/playback/player.h"
+#include "media/src/render/thumbnail.h"
+#include "media/src/shell/player/player.h"
 #include "media/src/render/video_window.h"
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
+#include "media/src/shell/convert_media_dialog.h"
 #include "media/src/shell/screens.h"
 #include "media/src/shell/window_log.h"
 #include "media/src/shell/windows/app_icon.h"
@@ -77,6 +78,9 @@ void VendrelWindow::buildMediaMenu(QMenuBar *bar)
     QMenu *menu = bar->addMenu(tr("&Media"));
     menu->addAction(tr("&Convert all media"), media, &MediaManager::restartConversion);
     menu->addAction(tr("Convert &file..."), media, &MediaManager::convertFile);
+    connect(media, &MediaManager::filesChosen, this, [this](const QStringList &files) {
+        media->convertChosen(ConvertMediaDialog::chooseConversions(media->library, files));
+    });
     menu->addAction(tr("&Stop conversion"), media, &MediaManager::stopConversion);
     menu->addAction(tr("&Rebuild index"), media, &MediaManager::rebuildIndex);
     menu->addAction(tr("Rebuild &thumbnails"), media, &MediaManager::rebuildThumbnails);

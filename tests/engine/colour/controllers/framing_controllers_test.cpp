@@ -13,7 +13,7 @@ using testing::ElementsAre;
 namespace
 {
 
-constexpr int BASE = 3;
+constexpr int FRAMED_BASE = 3;
 
 // A fixture with the eight framing channels, each with a fine one behind it, and a rotation.
 void add_framing(Fixture &fixture, uint16_t type)
@@ -76,16 +76,16 @@ TEST(FramingControllers, BladesComeBackFromTheirLevelsInEveryDesign)
                 const FramingControllerPtr controller = build(design.type, design.name, reverse);
                 ASSERT_TRUE(controller);
                 Levels levels;
-                const FramingBlades set = controller->levelsFromBlades(blades, levels, BASE);
+                const FramingBlades set = controller->levelsFromBlades(blades, levels, FRAMED_BASE);
                 if (!design.turns)
                     blades.rotation = 0;
                 if (!design.angles)
                     for (FramingBlade &blade : blades.blades)
                         blade.angle = 0;
                 expect_blades(set, blades);
-                expect_blades(controller->bladesFromLevels(levels, BASE), set);
+                expect_blades(controller->bladesFromLevels(levels, FRAMED_BASE), set);
                 for (uint16_t channel : controller->channels)
-                    EXPECT_TRUE(levels.written.count(BASE + channel)) << channel;
+                    EXPECT_TRUE(levels.written.count(FRAMED_BASE + channel)) << channel;
             }
 }
 
@@ -97,15 +97,15 @@ TEST(FramingControllers, BladesStayWithinTheLimits)
         SCOPED_TRACE(testing::Message() << design.type << design.name);
         const FramingControllerPtr controller = build(design.type, design.name);
         Levels levels;
-        const FramingBlades set = controller->levelsFromBlades(wanted, levels, BASE);
-        expect_blades(controller->bladesFromLevels(levels, BASE), set);
+        const FramingBlades set = controller->levelsFromBlades(wanted, levels, FRAMED_BASE);
+        expect_blades(controller->bladesFromLevels(levels, FRAMED_BASE), set);
         EXPECT_LE(set.blades[0].insertion, controller->maxInsertion() + 1e-6);
         EXPECT_EQ(set.rotation, design.turns ? 45 : 0);
         EXPECT_GE(set.blades[2].insertion, -1e-6);
     }
     Levels levels;
     const FramingBlades straight = {{{0.75f, 0}, {0, 0}, {0, 0}, {0, 0}}, 0};
-    expect_blades(build(FRAMING_TYPE_CORNERS)->levelsFromBlades(straight, levels, BASE),
+    expect_blades(build(FRAMING_TYPE_CORNERS)->levelsFromBlades(straight, levels, FRAMED_BASE),
                   {{{0.6f, 0}, {0, 0}, {0, 0}, {0, 0}}, 0});
     expect_blades(
         build(FRAMING_TYPE_MIMIK120, "Megapixel")->levelsFromBlades({{{1.4f, 5}, {}, {}, {}}, 9}, levels, 0),
@@ -116,19 +116,21 @@ TEST(FramingControllers, BladesStayWithinTheLimits)
 TEST(FramingControllers, KnownLevelsOfBlades)
 {
     Levels levels;
-    levels.value[BASE + 2] = levels.value[BASE + 3] = 255; // the second channel of the top blade
+    levels.value[FRAMED_BASE + 2] = levels.value[FRAMED_BASE + 3] =
+        255; // the second channel of the top blade
     for (bool reverse : {false, true}) {
         const float sign = reverse ? -1 : 1;
-        FramingBlades blades = build(FRAMING_TYPE_DUAL_POS, "Spot", reverse)->bladesFromLevels(levels, BASE);
+        FramingBlades blades =
+            build(FRAMING_TYPE_DUAL_POS, "Spot", reverse)->bladesFromLevels(levels, FRAMED_BASE);
         EXPECT_NEAR(blades.blades[0].insertion, 0.3, 1e-6);
         EXPECT_NEAR(blades.blades[0].angle, 30 * sign, 1e-4);
         EXPECT_NEAR(blades.rotation, -45 * sign, 1e-4);
-        blades = build(FRAMING_TYPE_POS_ROT, "Spot", reverse)->bladesFromLevels(levels, BASE);
+        blades = build(FRAMING_TYPE_POS_ROT, "Spot", reverse)->bladesFromLevels(levels, FRAMED_BASE);
         EXPECT_NEAR(blades.blades[0].insertion, 0, 1e-6);
         EXPECT_NEAR(blades.blades[0].angle, 30 * sign, 1e-4);
     }
-    levels.missing = {BASE + 16};
-    EXPECT_EQ(build(FRAMING_TYPE_POS_ROT)->bladesFromLevels(levels, BASE).rotation, 0);
+    levels.missing = {FRAMED_BASE + 16};
+    EXPECT_EQ(build(FRAMING_TYPE_POS_ROT)->bladesFromLevels(levels, FRAMED_BASE).rotation, 0);
 }
 
 TEST(FramingControllers, KnownLevelsOfCorners)
@@ -215,24 +217,24 @@ TEST(ElementIntensity, OwnChannelsOrTheVirtualDimmer)
 
     const ElementIntensity own(*fixture, 1), linked(*fixture, 2), none(*fixture, 3);
     Levels levels;
-    own.setLevel(levels, BASE, 0.5f);
-    EXPECT_THAT(levels.written, ElementsAre(BASE + 2, BASE + 3));
-    EXPECT_FLOAT_EQ(own.level(levels, BASE), 32768 / 65535.0f);
+    own.setLevel(levels, FRAMED_BASE, 0.5f);
+    EXPECT_THAT(levels.written, ElementsAre(FRAMED_BASE + 2, FRAMED_BASE + 3));
+    EXPECT_FLOAT_EQ(own.level(levels, FRAMED_BASE), 32768 / 65535.0f);
 
     levels.written.clear();
     for (const ElementIntensity &dark : {linked, none}) {
-        dark.setLevel(levels, BASE, 1);
-        EXPECT_EQ(dark.level(levels, BASE), 0);
+        dark.setLevel(levels, FRAMED_BASE, 1);
+        EXPECT_EQ(dark.level(levels, FRAMED_BASE), 0);
     }
     EXPECT_TRUE(levels.written.empty()) << "there is no link yet";
 
-    for (int i : {BASE + 1, 50})
+    for (int i : {FRAMED_BASE + 1, 50})
         head_table[i].personality = fixture;
-    head_table[BASE + 1].vdim_channel = 50;
-    linked.setLevel(levels, BASE, 1);
+    head_table[FRAMED_BASE + 1].vdim_channel = 50;
+    linked.setLevel(levels, FRAMED_BASE, 1);
     EXPECT_TRUE(levels.written.empty()) << "not a virtual dimmer";
     head_table[50].state |= STATE_VDIM_RECORD;
-    linked.setLevel(levels, BASE, 0.2f);
+    linked.setLevel(levels, FRAMED_BASE, 0.2f);
     EXPECT_EQ(levels.value[50], 51);
-    EXPECT_FLOAT_EQ(linked.level(levels, BASE), 0.2f);
+    EXPECT_FLOAT_EQ(linked.level(levels, FRAMED_BASE), 0.2f);
 }

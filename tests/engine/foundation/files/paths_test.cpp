@@ -80,8 +80,7 @@ TEST(FileTypes, FollowTheExtension)
         int matches;
     } cases[] = {{"clip.MP4", "media", 1}, {"clip.mp4", "aud", 0}, {"plan.shw", "shw", 1},
                  {"plan", "mod", 0},       {"plan", "", 1},        {"a.obj/plan", "mod", 0},
-                 {"hall.GLB", "mod", 1},   {"a.wav", "none", 0},
-                 {"plan.", "tex", 0}};
+                 {"hall.GLB", "mod", 1},   {"a.wav", "none", 0},   {"plan.", "tex", 0}};
     for (const auto &c : cases)
         EXPECT_EQ(file_type_matches(c.path, c.kind), c.matches) << c.path << " " << c.kind;
     EXPECT_EQ(is_image_file("a/b.JPeG"), 1);

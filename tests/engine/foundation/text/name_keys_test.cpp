@@ -5,7 +5,8 @@
 #include <gtest/gtest.h>
 
 static int text_case_mode;
-static const bool connected = (host_text_case_mode = [] { return text_case_mode; }, true);
+static const bool connected = (
+    host_text_case_mode = [] { return text_case_mode; }, true);
 
 TEST(NameKeys, ChangeTextsInPlace)
 {

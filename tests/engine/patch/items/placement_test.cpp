@@ -1,7 +1,7 @@
 #include "tests/engine/patch/items/stage.h"
 
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/grids.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/items/placement.h"
 
 #include <cmath>

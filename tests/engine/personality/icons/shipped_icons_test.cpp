@@ -7,14 +7,15 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/data_directory.h"
+#include "tests/support/source_tree.h"
 
-const char folder[] = TEST_SOURCE_DIR "/data/user/show/icons";
+const QByteArray folder = source_path("data/user/show/icons").toUtf8();
 
 static IconCacheEntry read(uint32_t id)
 {
     IconCacheEntry icon;
     icon.id = id;
-    QFile file(QString("%1/%2").arg(folder, icon_file_base_name(id)));
+    QFile file(QString("%1/%2").arg(QString(folder), icon_file_base_name(id)));
     if (file.open(QIODevice::ReadOnly))
         icon_decode_file(&icon, file.readAll(), true);
     return icon;
@@ -25,7 +26,7 @@ TEST(ShippedIcons, AllCanBeRead)
 {
     const DataDirectory data;
     icons_build_index(folder);
-    QFile list(TEST_SOURCE_DIR "/resources/icons/idx");
+    QFile list(source_path("resources/icons/idx"));
     ASSERT_TRUE(list.open(QIODevice::ReadOnly));
     QSet<QString> gobo_names;
     int count = 0;
@@ -72,7 +73,7 @@ TEST(ShippedIcons, TheWordListNamesIconsThatExist)
         for (uint32_t number = 0; number < 0x100; ++number)
             if (icon_cache_find(icon_id_of(kind, number)))
                 names.insert(read(icon_id_of(kind, number)).name);
-    QFile list(QString("%1/autoiconmap.csv").arg(folder));
+    QFile list(QString("%1/autoiconmap.csv").arg(QString(folder)));
     ASSERT_TRUE(list.open(QIODevice::ReadOnly));
     while (!list.atEnd()) {
         const QString line = list.readLine().trimmed();

@@ -12,6 +12,7 @@
 #include "tests/engine/personality/library/sample_person.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/source_tree.h"
 
 class PersonalityFiles : public testing::Test
 {
@@ -50,7 +51,7 @@ TEST_F(PersonalityFiles, WriteReadWriteGivesTheSameFile)
 // The fixtures that a new data directory starts with.
 TEST_F(PersonalityFiles, DeliveredFixturesAreWrittenAsTheyWereRead)
 {
-    const QDir heads(TEST_SOURCE_DIR "/data/user/show/heads");
+    const QDir heads(source_path("data/user/show/heads"));
     for (const QFileInfo &file : heads.entryInfoList({"*.hed"}, QDir::Files)) {
         SCOPED_TRACE(file.fileName().toStdString());
         Personality *person = pers_open_file_quiet(file.filePath().toUtf8());

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"

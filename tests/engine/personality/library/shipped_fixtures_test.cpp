@@ -24,6 +24,7 @@
 #include "engine/showfile/data_dir.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/patch.h"
+#include "tests/support/source_tree.h"
 
 class ShippedFixtures : public testing::Test
 {
@@ -31,7 +32,7 @@ protected:
     ShippedFixtures()
     {
         // As the first start of a program does it.
-        datadir_copy_tree(data().path("show/heads"), TEST_SOURCE_DIR "/data/user/show/heads", false, false);
+        datadir_copy_tree(data().path("show/heads"), source_path("data/user/show/heads"), false, false);
         headidx_generate(0);
     }
 
@@ -93,7 +94,7 @@ TEST_F(ShippedFixtures, EveryIconHasAPicture)
     const auto expect_picture = [](uint32_t icon) {
         constexpr uint32_t prisms = 0x32; // the visualiser's own numbers
         if (icon && icon_kind(icon) != prisms) {
-            EXPECT_TRUE(QFile::exists(TEST_SOURCE_DIR "/data/user/show/icons/" + icon_file_base_name(icon)))
+            EXPECT_TRUE(QFile::exists(source_path("data/user/show/icons/") + icon_file_base_name(icon)))
                 << std::hex << icon;
         }
     };

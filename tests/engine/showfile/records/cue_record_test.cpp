@@ -7,7 +7,7 @@
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
 #include "engine/showfile/options.h"

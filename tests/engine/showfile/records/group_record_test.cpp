@@ -5,7 +5,7 @@
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/patching.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"

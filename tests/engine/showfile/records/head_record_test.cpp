@@ -23,8 +23,8 @@ static std::string write(int index)
 }
 
 // Reads all records of a text; the result is that of the last.
-static int read(const std::string &records, int version = rf_format_version, int replace = 0,
-                int update_only = 0)
+static int read_heads(const std::string &records, int version = rf_format_version, int replace = 0,
+                      int update_only = 0)
 {
     int result = -1;
     rf_clear_errors();
@@ -70,7 +70,7 @@ TEST_F(HeadRecordFile, EveryFieldSurvivesInTheShortAndTheLongForm)
     for (int i = 10; i <= 12; ++i)
         patch_remove_record(i);
     spot->use_count = 0;
-    EXPECT_EQ(read(long_form), 1) << rf_last_error;
+    EXPECT_EQ(read_heads(long_form), 1) << rf_last_error;
     EXPECT_EQ(spot->use_count, 1);
     EXPECT_EQ(patched_channels, &head_table[10]);
     EXPECT_EQ(pan.personality, spot);
@@ -92,7 +92,7 @@ TEST_F(HeadRecordFile, EveryFieldSurvivesInTheShortAndTheLongForm)
     EXPECT_EQ(pan.colour, 0xff8000u);
 
     // The short form says that the rest is empty, also for a head that is there.
-    EXPECT_EQ(read(short_form, rf_format_version, 1), 1);
+    EXPECT_EQ(read_heads(short_form, rf_format_version, 1), 1);
     EXPECT_STREQ(pan.label, "");
     EXPECT_FALSE(pan.state & STATE_PARKED);
     EXPECT_EQ(spot->use_count, 1);
@@ -118,7 +118,7 @@ TEST_F(HeadRecordFile, BadRecordsAreRefused)
         std::string text = record;
         if (const size_t at = text.find("%id"); at != text.npos)
             text.replace(at, 3, QByteArray::number(spot->id, 16).toStdString());
-        EXPECT_EQ(read(text), 0) << text;
+        EXPECT_EQ(read_heads(text), 0) << text;
         EXPECT_NE(std::string(rf_last_error).find(message), std::string::npos) << text << rf_last_error;
     }
     EXPECT_EQ(patched_channels, nullptr);
@@ -132,19 +132,19 @@ TEST_F(HeadRecordFile, OldShowsHaveFewerFields)
     for (int i = 0; i < 24; ++i)
         obsolete += "9,";
 
-    EXPECT_EQ(read(start + obsolete + ";", 1), 1);
+    EXPECT_EQ(read_heads(start + obsolete + ";", 1), 1);
     const HeadRecord &record = head_table[10];
     EXPECT_EQ(record.saved_word_2, 0xffff);
     EXPECT_EQ(record.gel, 0);
     EXPECT_EQ(record.chan_type, uint32_t(CHAN_LTP)); // of an intensity
     patch_remove_record(10);
 
-    EXPECT_EQ(read(start + "1,2,3,0," + obsolete + ";", 2), 1);
+    EXPECT_EQ(read_heads(start + "1,2,3,0," + obsolete + ";", 2), 1);
     EXPECT_EQ(record.saved_word_2, 2);
     EXPECT_EQ(record.mirror_of, 3);
     patch_remove_record(10);
 
-    EXPECT_EQ(read(start + "1,2,3,0,493e0,5;", 5), 1); // head 300000
+    EXPECT_EQ(read_heads(start + "1,2,3,0,493e0,5;", 5), 1); // head 300000
     EXPECT_EQ(record.head_number, uint32_t(HEAD_NUMBER_MAX));
     EXPECT_EQ(record.gel, 5);
 }
@@ -153,7 +153,8 @@ TEST_F(HeadRecordFile, FlagsThatAFileMayNotBring)
 {
     Personality *bar = make_personality("Acme", "Bar", {{ATTRIB_INTENSITY}}, HEAD_OPTIONS_DUP);
     const auto loaded = [](const Personality *personality, int version) {
-        read("L,20,\"x\",ffffffff," + QByteArray::number(personality->id, 16).toStdString() + ",0;", version);
+        read_heads("L,20,\"x\",ffffffff," + QByteArray::number(personality->id, 16).toStdString() + ",0;",
+                   version);
         const uint32_t type = head_table[32].chan_type;
         patch_remove_record(32);
         return type;
@@ -167,7 +168,7 @@ TEST_F(HeadRecordFile, FlagsThatAFileMayNotBring)
 TEST_F(HeadRecordFile, PersonalitiesGoByOtherNumbersInAFile)
 {
     person_id_remap[0x77] = spot->id;
-    EXPECT_EQ(read("L,5,\"x\",2,77,0;"), 1);
+    EXPECT_EQ(read_heads("L,5,\"x\",2,77,0;"), 1);
     EXPECT_EQ(head_table[5].personality, spot);
 }
 
@@ -178,15 +179,15 @@ TEST_F(HeadRecordFile, ConsolesReplaceAndUpdate)
     std::string record = write(10);
     record.replace(record.find("Spot"), 4, "Moved");
 
-    EXPECT_EQ(read(record), 0); // the place is taken
-    EXPECT_EQ(read(record, rf_format_version, 1, 1), 1);
+    EXPECT_EQ(read_heads(record), 0); // the place is taken
+    EXPECT_EQ(read_heads(record, rf_format_version, 1, 1), 1);
     EXPECT_STREQ(head_table[10].name, "Moved");
 
     patch_place_records(20, 8, dimmer, "Dimmer");
     record = write(20);
     record.replace(record.find("14,"), 3, "a,");
-    EXPECT_EQ(read(record, rf_format_version, 1, 1), 0); // another head
+    EXPECT_EQ(read_heads(record, rf_format_version, 1, 1), 0); // another head
     EXPECT_EQ(head_table[10].personality, spot);
-    EXPECT_EQ(read(record, rf_format_version, 1, 0), 1);
+    EXPECT_EQ(read_heads(record, rf_format_version, 1, 0), 1);
     EXPECT_EQ(head_table[10].personality, dimmer);
 }

@@ -22,7 +22,7 @@ static std::string write(const StageItem *item)
     return {buffer, length};
 }
 
-static int read(const std::string &record, int version = rf_format_version, int overwrite = 0)
+static int read_item(const std::string &record, int version = rf_format_version, int overwrite = 0)
 {
     rf_clear_errors();
     rf_open_memory_read(record.data(), record.size(), version, 0);
@@ -53,7 +53,7 @@ protected:
         const uint32_t id = item->id;
         const std::string record = write(item);
         item_delete(item);
-        EXPECT_EQ(read(record), 1) << record;
+        EXPECT_EQ(read_item(record), 1) << record;
         return item_find(id);
     }
 };
@@ -162,9 +162,9 @@ TEST_F(ItemRecord, OldObjectsAreConverted)
     StageItem *room = add(ITEM_OBJECT, ITEM_ROOM, 7);
     room->x = 3;
     const std::string record = write(room);
-    read(record, 74, 1);
+    read_item(record, 74, 1);
     EXPECT_EQ(room->x, 0);
-    read(record, 75, 1);
+    read_item(record, 75, 1);
     EXPECT_EQ(room->x, 3);
 }
 
@@ -181,9 +181,9 @@ TEST_F(ItemRecord, SteepPitchesAreReadAsTheSameOrientation)
 // Up to version 48 the fields of a kind were the bytes of its block.
 TEST_F(ItemRecord, TheOldestShowsHoldBytes)
 {
-    EXPECT_EQ(read("H,7,1,0,14,0,0,0,0,0,0,\"\",1.5,2,3,0,90,0,0,0,"
-                   "2,1,0,0,5,0,0,0,9,0,1,2,ff,ff,ff,ff,1,2,3,4;\n",
-                   48),
+    EXPECT_EQ(read_item("H,7,1,0,14,0,0,0,0,0,0,\"\",1.5,2,3,0,90,0,0,0,"
+                        "2,1,0,0,5,0,0,0,9,0,1,2,ff,ff,ff,ff,1,2,3,4;\n",
+                        48),
               1);
     const StageItem *item = item_find(7);
     ASSERT_TRUE(item);
@@ -197,15 +197,15 @@ TEST_F(ItemRecord, TheOldestShowsHoldBytes)
     EXPECT_EQ(option_visualiser & VISUALISER_AUTO_INSERT, 1u);
 
     item_record_oldest_version = 49;
-    EXPECT_EQ(read("H,8,1,0,0,0,0,0,0,0,0,\"\",1,1,1,0,0,0,0,0;\n", 48), 0);
+    EXPECT_EQ(read_item("H,8,1,0,0,0,0,0,0,0,0,\"\",1,1,1,0,0,0,0,0;\n", 48), 0);
     EXPECT_EQ(item_find(8), nullptr);
 }
 
 TEST_F(ItemRecord, BadRecordsLeaveNoItemInTheVoid)
 {
     // A count that promises more fields than there are, and no placement at all.
-    EXPECT_EQ(read("H,9,2,1,ffff,0,0,0;\n"), 1);
-    EXPECT_EQ(read("H,a,2,1,ffff,0,0,0,0,0,0,\"\",nan,inf,3,0,0,0,0,1,41;\n", 48), 1);
+    EXPECT_EQ(read_item("H,9,2,1,ffff,0,0,0;\n"), 1);
+    EXPECT_EQ(read_item("H,a,2,1,ffff,0,0,0,0,0,0,\"\",nan,inf,3,0,0,0,0,1,41;\n", 48), 1);
     for (uint32_t id : {9u, 10u}) {
         const StageItem *item = item_find(id);
         ASSERT_TRUE(item);
@@ -225,7 +225,7 @@ TEST_F(ItemRecord, OnlyWhatShowsInTheRoomRebuildsIt)
         change(changed);
         const std::string record = write(&changed);
         engine_refresh_flags = 0;
-        read(record, rf_format_version, 1);
+        read_item(record, rf_format_version, 1);
         return engine_refresh_flags;
     };
     EXPECT_EQ(refresh_after([](StageItem &i) { i.x = 5; }), REFRESH_MOVED);

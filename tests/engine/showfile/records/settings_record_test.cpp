@@ -6,7 +6,7 @@
 
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/macros.h"
 #include "engine/programmer/users.h"

@@ -7,14 +7,15 @@
 #include <gtest/gtest.h>
 
 #include "tests/support/patch.h"
+#include "tests/support/source_tree.h"
 
 TEST(ShippedWaves, AreReadUnderTheNamesOfTheirFiles)
 {
     const EmptyPatch patch;
     for (const char *name : {"circle", "rgb", "cmy", "ramp", "dim chase"}) {
         SCOPED_TRACE(name);
-        const QString file = QString("/data/user/show/fx/%1.wve").arg(name);
-        const Wave *wave = show_read_wave_file((TEST_SOURCE_DIR + file).toUtf8(), 0);
+        const QString file = QString("data/user/show/fx/%1.wve").arg(name);
+        const Wave *wave = show_read_wave_file(source_path(file).toUtf8(), 0);
         ASSERT_TRUE(wave);
         EXPECT_STREQ(wave->name, name);
         EXPECT_EQ(wave->head_count, 1);
@@ -34,7 +35,7 @@ TEST(ShippedWaves, AreDescribedWithoutBeingLoaded)
     char summary[200];
     uint32_t options = 1;
     Wave wave = {};
-    EXPECT_EQ(fx_file_summary(TEST_SOURCE_DIR "/data/user/show/fx/circle.wve", summary, &options, &wave),
+    EXPECT_EQ(fx_file_summary(source_path("data/user/show/fx/circle.wve").toUtf8(), summary, &options, &wave),
               0x9000);
     EXPECT_STREQ(summary, "1 heads 2 channels 32 steps: Pan Tilt ");
     EXPECT_EQ(options, 0x03000007u);

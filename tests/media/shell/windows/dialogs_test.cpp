@@ -6,7 +6,7 @@
 #include <QSpinBox>
 #include <gtest/gtest.h>
 
-#include "media/src/shell/configuration.h"
+#include "media/src/base/configuration.h"
 #include "media/src/shell/windows/hd_settings_dialog.h"
 #include "media/src/shell/windows/screen_layout_widget.h"
 #include "media/src/shell/windows/window_size_dialog.h"

@@ -10,7 +10,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/universes.h"
-#include "media/src/playback/player.h"
+#include "media/src/shell/player/player.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/hd_settings_dialog.h"
 #include "tests/support/media_files.h"

@@ -1,5 +1,6 @@
 #include "tests/sceniva/render/batch/stage_items.h"
-#include "tests/sceniva/render/frame/hand_room.h"
+#include "sceniva/scene/fixture/body_geometry.h"
+#include "tests/support/sceniva/hand_room.h"
 #include "tests/support/gl_context.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "tests/sceniva/render/frame/hand_room.h"
+#include "tests/support/sceniva/hand_room.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
 

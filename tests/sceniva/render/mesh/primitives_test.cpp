@@ -1,4 +1,5 @@
 #include "sceniva/render/mesh/fixture_body.h"
+#include "sceniva/scene/fixture/body_geometry.h"
 #include "sceniva/render/mesh/primitives.h"
 
 #include <algorithm>

@@ -3,7 +3,7 @@
 
 #include "engine/personality/icons/icons.h"
 #include "tests/support/gl_context.h"
-#include "tools/sceniva/beam_room/picture.h"
+#include "tests/support/sceniva/beam_room/picture.h"
 
 namespace
 {

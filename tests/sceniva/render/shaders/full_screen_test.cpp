@@ -3,7 +3,7 @@
 
 #include "sceniva/render/shaders/shader_programs.h"
 #include "tests/support/gl_context.h"
-#include "tools/sceniva/beam_room/targets.h"
+#include "tests/support/sceniva/beam_room/targets.h"
 
 #include <array>
 #include <cmath>

@@ -4,10 +4,11 @@
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/objects/room_objects.h"
-#include "tests/sceniva/render/workers/offscreen_view.h"
+#include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
-#include "tools/cue_levels.h"
+#include "tests/support/cue_levels.h"
+#include "tests/support/source_tree.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -51,7 +52,7 @@ int64_t lightIn(const QImage &picture)
 TEST(DemoFrame, IsLitAndDrawnWithoutAComplaint)
 {
     DataDirectory directory;
-    datadir_copy_tree(directory.path(), TEST_SOURCE_DIR "/data/user", false, false);
+    datadir_copy_tree(directory.path(), source_path("data/user"), false, false);
     QDir(directory.path()).mkpath("user/firmware");
     QDir::setCurrent(directory.path());
     ASSERT_EQ(vis_start_engine(), 1);

@@ -3,8 +3,8 @@
 
 #include "sceniva/scene/fixture/static_fixture_render_object.h"
 #include "tests/sceniva/render/batch/stage_items.h"
-#include "tests/sceniva/render/workers/gl_calls.h"
-#include "tests/sceniva/render/workers/offscreen_view.h"
+#include "tests/support/sceniva/gl_calls.h"
+#include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 

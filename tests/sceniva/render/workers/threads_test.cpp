@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sceniva/scene/objects/room_objects.h"
-#include "tests/sceniva/render/workers/offscreen_view.h"
+#include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/data_directory.h"
 
 #include <QCoreApplication>

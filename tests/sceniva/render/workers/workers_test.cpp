@@ -2,7 +2,7 @@
 
 #include "engine/personality/icons/icons.h"
 #include "sceniva/scene/objects/room_objects.h"
-#include "tests/sceniva/render/workers/offscreen_view.h"
+#include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 

@@ -23,6 +23,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/source_tree.h"
 
 // An installation, and a data directory whose last show was the demo.
 class LifecycleTest : public testing::Test
@@ -30,7 +31,7 @@ class LifecycleTest : public testing::Test
 protected:
     LifecycleTest()
     {
-        datadir_copy_tree(data.path(), TEST_SOURCE_DIR "/data/user", false, false);
+        datadir_copy_tree(data.path(), source_path("data/user"), false, false);
         QDir(data.path()).mkpath("user/firmware");
         QDir::setCurrent(data.path());
         show_set_defaults();

@@ -1,4 +1,4 @@
-#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "sceniva/scene/models/model_file.h"
 #include "sceniva/scene/models/model_loader.h"
 #include "tests/support/data_directory.h"

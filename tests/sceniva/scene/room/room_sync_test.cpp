@@ -9,7 +9,7 @@
 #include "engine/comms/links.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"

@@ -1,0 +1,266 @@
+#include "engine/dmxnet/artnet/artnet_rdm.h"
+
+#include <algorithm>
+#include <cstring>
+#include <unordered_map>
+
+#include "engine/comms/comms.h"
+#include "engine/dmxnet/artnet/artnet_nodes.h"
+#include "engine/dmxnet/artnet/artnet_packet.h"
+#include "engine/dmxnet/port_sockets.h"
+#include "engine/dmxnet/rdm/rdm.h"
+#include "engine/dmxnet/universe_index.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/options.h"
+
+namespace
+{
+constexpr int UID_SIZE = 6;
+constexpr int TOD_HEADER = 28;
+constexpr int RDM_HEADER = 24;
+constexpr int UIDS_PER_BLOCK = 200;
+constexpr int REQUEST_ADDRESSES = 32;
+constexpr uint8_t RDM_VERSION = 1;
+constexpr uint8_t RDM_START_CODE = 0xCC;
+constexpr uint8_t COMMAND_FLUSH = 1;
+constexpr uint8_t FULL_TOD = 0;
+constexpr uint32_t OPTION_CONTINUOUS_DISCOVERY = 0x1;
+constexpr double TOD_WAIT_TICKS = 666.666;
+
+// Nodes that were told to search again, and how many ToDs each still owes.
+std::unordered_map<uint32_t, int> tod_pending;
+uint64_t tod_pending_tick;
+
+bool rdm_off()
+{
+    return option_artnet_type & ARTNET_NO_RDM || net_tx_inhibit;
+}
+
+uint32_t node_ip(int node)
+{
+    return artnet_get_node(node, nullptr, nullptr);
+}
+
+bool wanted_port(int node, int port, int universe)
+{
+    return universe == ARTNET_ALL_UNIVERSES || artnet_port_universe(node, port) == universe;
+}
+
+bool is_responder(int universe)
+{
+    return (universe_subnets[universe] & US_MODE) == US_MODE_RDM_RESPONDER;
+}
+
+void put_uid(uint8_t *at, uint64_t uid)
+{
+    put_be16(at, int(uid >> 32 & 0xFFFF));
+    put_be32(at + 2, uint32_t(uid));
+}
+
+uint64_t get_uid(const uint8_t *at)
+{
+    return uint64_t(get_be16(at)) << 32 | get_be32(at + 2);
+}
+
+int send_tod_block(uint32_t ip, int port_address, const uint64_t *uids, int total, int block)
+{
+    const int first = block * UIDS_PER_BLOCK;
+    const int count = std::min(total - first, UIDS_PER_BLOCK);
+    uint8_t packet[TOD_HEADER + UIDS_PER_BLOCK * UID_SIZE + 1];
+    artnet_start_packet(packet, ARTNET_TOD_DATA);
+    packet[12] = RDM_VERSION;
+    packet[21] = uint8_t(port_address >> 8);
+    packet[23] = uint8_t(port_address);
+    put_be16(packet + 24, total);
+    packet[26] = uint8_t(block);
+    packet[27] = uint8_t(count);
+    for (int i = 0; i < count; ++i)
+        put_uid(packet + TOD_HEADER + i * UID_SIZE, uids[first + i]);
+    return artnet_sendto(ip, packet, TOD_HEADER + count * UID_SIZE + 1);
+}
+
+// Tells which of our own devices answer on a port address.
+void answer_tod(uint32_t source, int port_address)
+{
+    universe_index_refresh();
+    int u = universe_first_in(port_address);
+    while (u >= 0 && !(is_responder(u) && universe_flags[u] & UF_ARTNET_IN))
+        u = universe_next_in(u);
+    if (u < 0)
+        return;
+    uint64_t uids[RDM_RESPONDER_MAX];
+    const int count = std::clamp(rdmresp_list_uids(u, uids), 0, RDM_RESPONDER_MAX);
+    artnet_send_tod_data_checked(source, port_address, uids, count);
+}
+
+// The universe that sends on a node's port, an enabled one first. -1 = none.
+int universe_of_port(int port_address)
+{
+    int found = -1;
+    for (int u = 0; u < universes_in_use(); ++u) {
+        const int address = universe_out_address(u);
+        const uint32_t flags = universe_flags[u];
+        if (!(flags & UF_ARTNET_OUT && address == port_address) &&
+            !(flags & UF_SACN_OUT && address + 1 == port_address))
+            continue;
+        if (flags & UF_ENABLED)
+            return u;
+        found = found < 0 ? u : found;
+    }
+    return found;
+}
+
+void note_tod_arrived(uint32_t source)
+{
+    auto node = tod_pending.find(source);
+    if (node != tod_pending.end() && --node->second <= 0)
+        tod_pending.erase(node);
+}
+} // namespace
+
+int artnet_send_rdm(uint32_t ip, int port_address, const uint8_t *frame, int length)
+{
+    constexpr int FRAME_MAX = 257; // of an RDM frame with its start code
+    if (rdm_off() || length < 1 || length > FRAME_MAX)
+        return 0;
+    uint8_t packet[RDM_HEADER + FRAME_MAX];
+    artnet_start_packet(packet, ARTNET_RDM);
+    packet[12] = RDM_VERSION;
+    packet[21] = uint8_t(port_address >> 8 & 0x7F);
+    packet[23] = uint8_t(port_address);
+    memcpy(packet + RDM_HEADER, frame + 1, size_t(length - 1));
+    return artnet_sendto(ip, packet, RDM_HEADER + length - 1);
+}
+
+int artnet_send_tod_request(int node, int universe)
+{
+    if (rdm_off() || !artnet_node_entry(node))
+        return 0;
+    uint8_t packet[RDM_HEADER + REQUEST_ADDRESSES];
+    artnet_start_packet(packet, ARTNET_TOD_REQUEST);
+    for (int port = 0; port < std::min(artnet_node_port_count(node), REQUEST_ADDRESSES); ++port) {
+        if (!wanted_port(node, port, universe))
+            continue;
+        const int address = artnet_node_port_address(node, port);
+        packet[21] = uint8_t(address >> 8 & 0x7F);
+        packet[RDM_HEADER + packet[23]++] = uint8_t(address);
+    }
+    return artnet_sendto(node_ip(node), packet, sizeof packet);
+}
+
+int artnet_send_tod_control(uint32_t ip, int port_address)
+{
+    if (rdm_off())
+        return 0;
+    uint8_t packet[24];
+    artnet_start_packet(packet, ARTNET_TOD_CONTROL);
+    packet[12] = RDM_VERSION;
+    packet[21] = uint8_t(port_address >> 8 & 0x7F);
+    packet[22] = COMMAND_FLUSH;
+    packet[23] = uint8_t(port_address);
+    return artnet_sendto(ip, packet, sizeof packet);
+}
+
+int artnet_flush_tod(int node, int universe)
+{
+    const int ports = artnet_node_port_count(node);
+    if (rdm_off() || ports < 1)
+        return 0;
+    tod_pending[node_ip(node)] = ports;
+    tod_pending_tick = engine_tick;
+    int result = 0;
+    for (int port = 0; port < ports; ++port)
+        if (wanted_port(node, port, universe))
+            result = artnet_send_tod_control(node_ip(node), artnet_node_port_address(node, port));
+    return result;
+}
+
+int artnet_send_tod_data(uint32_t ip, int port_address, const uint64_t *uids, int count)
+{
+    if (rdm_off())
+        return 0;
+    int result = 0;
+    int block = 0;
+    do
+        result = send_tod_block(ip, port_address, uids, count, block);
+    while (++block * UIDS_PER_BLOCK < count);
+    return result;
+}
+
+int artnet_send_tod_data_checked(uint32_t ip, int port_address, const uint64_t *uids, int count)
+{
+    return net_tx_inhibit ? 0 : artnet_send_tod_data(ip, port_address, uids, count);
+}
+
+int artnet_tod_pending_expire()
+{
+    if (!tod_pending.empty() && double(engine_tick - tod_pending_tick) > TOD_WAIT_TICKS)
+        tod_pending.clear();
+    return tod_pending.empty();
+}
+
+void artnet_receive_tod_request(const uint8_t *packet, int length, uint32_t source)
+{
+    if (length <= RDM_HEADER || !rdmresp_has_devices())
+        return;
+    const int count = std::min<int>(packet[23], length - RDM_HEADER);
+    for (int i = 0; i < count; ++i)
+        answer_tod(source, packet[21] << 8 | packet[RDM_HEADER + i]);
+}
+
+void artnet_receive_tod_control(const uint8_t *packet, int length, uint32_t source)
+{
+    if (length >= 24 && rdmresp_has_devices())
+        answer_tod(source, packet[21] << 8 | packet[23]);
+}
+
+void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source)
+{
+    if (length < TOD_HEADER || option_artnet_type & ARTNET_NO_RDM)
+        return;
+    if (packet[22] == FULL_TOD)
+        note_tod_arrived(source);
+
+    const int address = packet[21] << 8 | packet[23];
+    const int universe = universe_of_port(address);
+    const uint32_t route = RDM_ROUTE_ARTNET | RDM_RESPONDING | (universe < 0 ? 0 : RDM_UNIVERSE_KNOWN);
+    const int node_port = packet[13];
+    const int count = std::min<int>(packet[27], (length - TOD_HEADER) / UID_SIZE);
+    for (int i = 0; i < count; ++i) {
+        const uint64_t uid = get_uid(packet + TOD_HEADER + i * UID_SIZE);
+        if (!(rdm_options & OPTION_CONTINUOUS_DISCOVERY))
+            host_log_debug("RDM Art-Net found device uni %d art %d uid %llx port %i", std::max(universe, 0),
+                           address, static_cast<unsigned long long>(uid), node_port);
+        rdm_add_device(route, std::max(universe, 0), address, uid, source, node_port, 0, 0);
+    }
+    rdm_sort_devices();
+    if (!rdm_proc_state_get())
+        rdm_start_get_info(universe < 0 ? ARTNET_ALL_UNIVERSES : universe);
+}
+
+void artnet_receive_rdm(const uint8_t *packet, int length, uint32_t source)
+{
+    if (length <= RDM_HEADER || option_artnet_type & ARTNET_NO_RDM)
+        return;
+    uint8_t frame[DATAGRAM_MAX];
+    const int frame_length = std::min(length - RDM_HEADER, DATAGRAM_MAX - 1) + 1;
+    frame[0] = RDM_START_CODE;
+    memcpy(frame + 1, packet + RDM_HEADER, size_t(frame_length - 1));
+
+    const int address = packet[21] << 8 | packet[23];
+    universe_index_refresh();
+    for (int u = universe_first_out(address); u >= 0; u = universe_next_out(u)) {
+        if (!(universe_flags[u] & UF_ENABLED))
+            continue;
+        if (is_responder(u)) {
+            rdmresp_queue_request(frame, frame_length, source);
+            return;
+        }
+        if (universe_flags[u] & UF_ARTNET_OUT) {
+            rdm_receive(RDM_ROUTE_ARTNET | RDM_UNIVERSE_KNOWN, u, address, frame, frame_length);
+            return;
+        }
+    }
+    rdm_receive(RDM_ROUTE_ARTNET, 0, address, frame, frame_length);
+}

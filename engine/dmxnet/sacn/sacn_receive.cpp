@@ -1,0 +1,325 @@
+#include "engine/dmxnet/sacn/sacn.h"
+
+#include <algorithm>
+#include <bitset>
+#include <cstring>
+#include <vector>
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+
+#include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/output_round.h"
+#include "engine/dmxnet/port_sockets.h"
+#include "engine/dmxnet/program_settings.h"
+#include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/universe_index.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/options.h"
+
+int sacn_socket;
+SacnSource sacn_source_slots[MAX_UNIVERSES * SACN_SOURCES];
+SacnUniverseStats sacn_stats[MAX_UNIVERSES];
+
+namespace
+{
+constexpr PortKind SACN_KIND = {SACN_PORT, true, 0, 0x0010, 113};
+constexpr int DATAGRAM_SIZE = 1526;
+constexpr int MAX_PRIORITY = 200;
+constexpr uint64_t SOURCE_TICKS = 67; // two seconds without a packet and a source is gone
+constexpr uint16_t DEBUG_MERGE_SOURCES = 0x100;
+
+PortSockets sockets;
+std::vector<int> joined;   // sACN universes
+unsigned changes_seen;     // of the universes' settings
+uint64_t stats_reset_tick; // 0 = never
+
+bool socket_needed()
+{
+    if (universes_need_socket(UF_SACN_IN, UF_SACN_OUT))
+        return true;
+    return (option_visualiser_type & VIS_KIND) == VIS_SACN &&
+           std::any_of(universe_nets, universe_nets + universes_in_use(),
+                       [](uint32_t nets) { return nets & UN_VISUALISER; });
+}
+
+void forget_sources()
+{
+    for (SacnSource &source : sacn_source_slots)
+        source = {};
+}
+
+uint32_t bind_address()
+{
+    if (net_host_flags & NET_HOST_STRICT)
+        return net_iface_table[NET_IFACE_PRIMARY].address;
+    if (net_host_flags & NET_HOST_SACN_ON_CONTROL)
+        return net_iface_table[NET_IFACE_CONTROL].address;
+    return INADDR_ANY;
+}
+
+// sACN universes to listen to: the inputs, and the outputs to notice who else sends them.
+std::vector<int> wanted_universes()
+{
+    std::vector<int> wanted;
+    std::bitset<0x10000> listed;
+    auto want = [&](int universe) {
+        if (sacn_group(universe) && !listed[size_t(universe)]) {
+            listed.set(size_t(universe));
+            wanted.push_back(universe);
+        }
+    };
+    for (int u = 0; u < MAX_UNIVERSES; ++u) {
+        if (universe_flags[u] & UF_SACN_IN && sacn_iface_for_universe(u) == NET_IFACE_PRIMARY)
+            want(universe_in_address(u) + 1);
+        if (universe_flags[u] & UF_SACN_OUT)
+            want(universe_out_address(u) + 1);
+    }
+    return wanted;
+}
+
+// Programs give a universe another address without opening the socket anew.
+bool listens_elsewhere()
+{
+    if (changes_seen == universe_index_changes())
+        return false;
+    changes_seen = universe_index_changes();
+    return joined != wanted_universes();
+}
+
+// Each socket joins its part of the groups and hears no others.
+void join_groups()
+{
+    for (int i = 0; i < sockets.count && sockets.count > 1; ++i) {
+        int off = 0;
+        setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
+    }
+    for (size_t i = 0; i < joined.size(); ++i) {
+        int fd = sockets.fds[i / GROUPS_PER_SOCKET % size_t(sockets.count)];
+        if (!port_socket_join(fd, htonl(sacn_group(joined[i])), net_iface_table[NET_IFACE_PRIMARY].address))
+            host_log_debug("sACN - couldn't open requested multicast uni %i", joined[i]);
+    }
+}
+
+bool prepare_multicast_output()
+{
+    if (!(option_sacn_type & SACN_TTL1))
+        sock_set_multicast_ttl(sacn_socket, 8);
+    const uint32_t iface = net_iface_table[NET_IFACE_PRIMARY].address;
+    return !setsockopt(sacn_socket, IPPROTO_IP, IP_MULTICAST_IF, &iface, sizeof iface);
+}
+
+void close_sockets()
+{
+    port_sockets_close(&sockets);
+    sacn_socket = 0;
+}
+
+// Whether sources of the same priority are merged. The user's switch counts as it is when first asked for.
+bool merges_equal_sources()
+{
+    if (dmxnet_program.merge_equal_sources)
+        return true;
+    static const bool wanted = engine_debug_flags & DEBUG_MERGE_SOURCES;
+    return wanted;
+}
+
+// After a reset the table of sources fills anew for a second before changes count.
+bool counts_changes()
+{
+    return !stats_reset_tick || double(engine_tick - stats_reset_tick) > TICKS_PER_SECOND;
+}
+
+void count_packet(const SacnData &data, uint32_t source)
+{
+    ++dmx_packets_received;
+    if (data.universe >= MAX_UNIVERSES)
+        return;
+    SacnUniverseStats &stats = sacn_stats[data.universe];
+    ++stats.packets;
+    ++stats.packets_period;
+    if (counts_changes()) {
+        if (stats.source && stats.source != source) {
+            ++stats.source_changes;
+            ++stats.source_changes_period;
+        }
+        stats.source = source;
+    }
+    stats.tick = engine_tick;
+}
+
+struct Rivals {
+    int highest_priority; // -1 = no other source
+    int equals;           // others of the packet's priority
+};
+
+// Finds or makes the packet's entry among the universe's five, and frees those that fell silent. Gives null
+// when five others are live.
+SacnSource *find_source(SacnSource *sources, const SacnData &data, int priority, Rivals *rivals)
+{
+    SacnSource *own = nullptr;
+    SacnSource *spare = nullptr;
+    *rivals = {-1, 0};
+    for (SacnSource *source = sources; source < sources + SACN_SOURCES; ++source) {
+        if (source->in_use && !memcmp(source->cid, data.cid, SACN_CID_SIZE)) {
+            own = source;
+            continue;
+        }
+        if (source->in_use && source->expiry <= engine_tick)
+            *source = {};
+        if (!source->in_use) {
+            spare = spare ? spare : source;
+            continue;
+        }
+        rivals->highest_priority = std::max<int>(rivals->highest_priority, source->priority);
+        rivals->equals += source->priority == priority;
+    }
+    if (own || !spare)
+        return own;
+    spare->in_use = true;
+    memcpy(spare->cid, data.cid, SACN_CID_SIZE);
+    return spare;
+}
+
+void keep_levels(SacnSource *source, const SacnData &data, int count)
+{
+    if (!source->levels)
+        source->levels = std::make_unique<uint8_t[]>(UNIVERSE_SLOTS);
+    memcpy(source->levels.get(), data.levels, size_t(count));
+    source->slot_count = count;
+}
+
+void write_highest(const SacnSource *sources, int priority, uint8_t *levels)
+{
+    memset(levels, 0, UNIVERSE_SLOTS);
+    for (const SacnSource *source = sources; source < sources + SACN_SOURCES; ++source)
+        if (source->in_use && source->priority == priority)
+            for (int slot = 0; slot < source->slot_count; ++slot)
+                levels[slot] = std::max(levels[slot], source->levels[size_t(slot)]);
+}
+
+void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_t *buffer)
+{
+    SacnSource *sources = &sacn_source_slots[universe * SACN_SOURCES];
+    Rivals rivals;
+    SacnSource *source = find_source(sources, data, priority, &rivals);
+    if (!source)
+        return;
+    source->expiry = engine_tick + SOURCE_TICKS;
+    source->ip = ip;
+    source->priority = uint8_t(priority);
+    const int count = std::min(data.slot_count, UNIVERSE_SLOTS);
+    // Kept from every source, also while it is alone or outranked: a static source may not repeat its levels
+    // for a second, and without them the channels would drop as soon as it has to share.
+    if (merges_equal_sources())
+        keep_levels(source, data, count);
+    if (rivals.highest_priority > priority)
+        return;
+
+    uint8_t *levels = buffer + universe * UNIVERSE_SLOTS;
+    if (rivals.equals && merges_equal_sources())
+        write_highest(sources, priority, levels);
+    else
+        memcpy(levels, data.levels, size_t(count));
+    universe_mark_received(universe);
+}
+
+void apply(const SacnData &data, uint32_t source, uint8_t *buffer)
+{
+    const int address = data.universe - 1;
+    const int priority = std::min<int>(data.priority, MAX_PRIORITY);
+    for (int u = universe_first_in(address); u >= 0; u = universe_next_in(u)) {
+        if (!(universe_flags[u] & UF_SACN_IN))
+            continue;
+        // Another priority than ours is no conflict.
+        if (priority == option_sacn_priority)
+            dmx_input_stats(u, source, data.slot_count > 1 ? data.levels[1] : 0, UF_SACN_OUT, address);
+        if (universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)) {
+            merge(u, data, priority, source, buffer);
+            break;
+        }
+    }
+    universe_note_foreign(address, UF_SACN_OUT, UF_SACN_IN, source);
+}
+
+void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer)
+{
+    SacnData data;
+    if (!sacn_parse_checked(packet, length, &data) || data.start_code || !data.universe)
+        return;
+    if (!(net_host_flags & NET_HOST_LOOPBACK) && !memcmp(data.cid, sacn_cid(), SACN_CID_SIZE))
+        return;
+    count_packet(data, source);
+    apply(data, source, buffer);
+}
+} // namespace
+
+void sacn_stats_reset()
+{
+    for (SacnUniverseStats &stats : sacn_stats)
+        stats = {};
+    stats_reset_tick = engine_tick;
+}
+
+void sacn_note_output(int universe)
+{
+    if (universe < 0 || universe >= MAX_UNIVERSES || !counts_changes())
+        return;
+    SacnUniverseStats &stats = sacn_stats[universe];
+    if (!stats.source || stats.source == net_iface_table[NET_IFACE_PRIMARY].address)
+        return;
+    ++stats.source_changes;
+    ++stats.source_changes_period;
+}
+
+bool sacn_open_socket()
+{
+    forget_sources();
+    close_sockets();
+    if (!socket_needed())
+        return false;
+    sacn_stats_reset();
+    memset(sacn_sequence, 0, sizeof sacn_sequence);
+    if (!net_console_ip)
+        return false;
+
+    joined = wanted_universes();
+    if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(joined.size())), bind_address()))
+        return false;
+    sacn_socket = sockets.fds[0];
+    if (!prepare_multicast_output()) {
+        close_sockets();
+        return false;
+    }
+    const bool join = !(option_sacn_type & SACN_NO_JOIN);
+    port_sockets_share(sockets, SACN_KIND, join ? Groups::own : Groups::common);
+    if (join)
+        join_groups();
+    host_log_debug("sACN socket opened ok %s", port_socket_address(sacn_socket));
+    return true;
+}
+
+int sacn_poll_input(uint8_t *buffer)
+{
+    if (!universes_use(UF_SACN_IN | UF_SACN_OUT))
+        return 0;
+    sacn_receive(buffer);
+    return 1;
+}
+
+int sacn_receive(uint8_t *buffer)
+{
+    universe_index_refresh();
+    if ((!sacn_socket || listens_elsewhere()) && !sacn_open_socket())
+        return 0;
+    port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
+    return 1;
+}
+
+void sacn_receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer)
+{
+    universe_index_refresh();
+    receive_packet(packet, length, source, buffer);
+}

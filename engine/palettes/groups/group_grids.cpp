@@ -1,0 +1,135 @@
+// Every group has a grid of its own, which follows its heads. Once somebody has moved its cells, only heads
+// that come or go change it.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/grids/grid_layout.h"
+#include "engine/palettes/grids/grid_rows.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/patch/heads.h"
+
+namespace
+{
+
+uint32_t head_of_cell(const GridCell &cell)
+{
+    const int channel = grid_cell_first_head(&cell);
+    return channel ? uint32_t(channel) - head_table[channel].head_offset : 0;
+}
+
+bool is_head_cell(const GridCell &cell)
+{
+    return (cell.flags & (CELL_USED | CELL_KINDS)) == CELL_USED;
+}
+
+// Gives the number of cells that still hold a head of the group.
+int drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
+{
+    const std::vector<uint32_t> heads = group_sorted_heads(group);
+    int left = 0;
+    for (int i = 0; i < grid.width * grid.height; ++i) {
+        const GridCell &cell = grid.cells[i];
+        if (!is_head_cell(cell)) {
+            if ((cell.flags & CELL_USED) && other_kinds_too)
+                grid_clear_cell(&grid, i);
+            continue;
+        }
+        const uint32_t head = head_of_cell(cell);
+        if (head && std::binary_search(heads.begin(), heads.end(), head))
+            ++left;
+        else
+            grid_clear_cell(&grid, i);
+    }
+    return left;
+}
+
+Grid *part_of_source_grid(const Group &group)
+{
+    const Group *source = group.flags & GROUP_DERIVED ? group_by_id(group.source_group) : nullptr;
+    const Grid *source_grid = source ? grid_table[USER_GRIDS + source->id] : nullptr;
+    Grid *grid = source_grid ? grid_copy(source_grid) : nullptr;
+    if (grid) {
+        drop_strangers(*grid, group, true);
+        grid_compact(grid);
+    }
+    return grid;
+}
+
+Grid *own_layout(const Group &group, const Grid *old, int mode)
+{
+    const bool has_elements = group.element_selection_count || group.element_count;
+    const uint32_t flags = old            ? old->flags
+                           : has_elements ? uint32_t(GRID_NEW) | GRID_ELEMENTS
+                                          : uint32_t(GRID_NEW);
+    const bool keep_size = old && mode == GROUP_GRID_REBUILD && !(old->flags & GRID_AUTOMATIC);
+    return grid_build_from_heads(&group, keep_size ? old->width : 0, keep_size ? old->height : 0, flags, old);
+}
+
+// Heads that the grid lacks go below it.
+int add_new_heads(const Group &group, const Grid &grid)
+{
+    std::vector<uint32_t> placed;
+    for (int i = 0; i < grid.width * grid.height; ++i)
+        if (is_head_cell(grid.cells[i]))
+            placed.push_back(head_of_cell(grid.cells[i]));
+    std::sort(placed.begin(), placed.end());
+    std::vector<uint32_t> missing;
+    for (uint32_t i = 0; i < group.head_count; ++i) {
+        const HeadRecord *head = head_patched_record(group.heads[i]);
+        if (head && !(head->state & STATE_VDIM_RECORD) &&
+            !std::binary_search(placed.begin(), placed.end(), group.heads[i]))
+            missing.push_back(group.heads[i]);
+    }
+    if (missing.empty())
+        return 0;
+
+    Group rest = group;
+    rest.heads = missing.data();
+    rest.head_count = uint32_t(missing.size());
+    Grid *lower = grid_build_from_heads(&rest, 0, 0, grid.flags, &grid);
+    Grid *joined = lower ? grid_join(&grid, lower) : nullptr;
+    free_grid(lower);
+    if (!joined)
+        return 0;
+    joined->flags = grid.flags;
+    grid_refresh(joined);
+    grid_store(grid.id, joined);
+    return 1;
+}
+
+} // namespace
+
+int group_grid_build(int id, int mode)
+{
+    const Group *group = group_by_id(id);
+    if (!group)
+        return 0;
+    Grid *old = grid_table[USER_GRIDS + id];
+    if (old && mode != GROUP_GRID_REBUILD) {
+        if (!drop_strangers(*old, *group, false))
+            old->flags |= GRID_AUTOMATIC;
+        else if (!(old->flags & GRID_AUTOMATIC))
+            return mode == GROUP_GRID_ADD_HEADS ? add_new_heads(*group, *old) : 0;
+    }
+    Grid *grid = part_of_source_grid(*group);
+    if (!grid)
+        grid = own_layout(*group, old, mode);
+    if (!grid)
+        return 0;
+    grid->id = uint16_t(USER_GRIDS + id);
+    grid->flags |= GRID_AUTOMATIC;
+    grid_refresh(grid);
+    grid_store(USER_GRIDS + id, grid);
+    return 1;
+}
+
+void group_grids_build_all(int rebuild)
+{
+    constexpr int groups_with_grids = 99;
+    for (int id = 1; id <= groups_with_grids; ++id)
+        if (group_table[id] && (rebuild || !grid_table[USER_GRIDS + id]))
+            group_grid_build(id, GROUP_GRID_BUILD);
+}

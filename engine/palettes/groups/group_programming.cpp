@@ -1,0 +1,172 @@
+#include "engine/palettes/groups/group_programming.h"
+
+#include <algorithm>
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/patch/head_records.h"
+#include "engine/programmer/programmer.h"
+
+namespace
+{
+
+GroupScene **end_of_list(Scene *scene)
+{
+    GroupScene **end = &scene->groups;
+    while (*end)
+        end = &(*end)->next;
+    return end;
+}
+
+void mark_changed(Scene *scene, GroupScene *element)
+{
+    element->flags |= GELEMENT_CHANGED;
+    if (scene == prog_scene)
+        prog_changed();
+}
+
+int count_set(const GroupScene &element)
+{
+    return int(std::count_if(std::begin(element.entries), std::end(element.entries),
+                             [](const GroupEntry &entry) { return entry.flags & GENTRY_SET; }));
+}
+
+} // namespace
+
+int gcue_append(Scene *scene, GroupScene *element)
+{
+    if (!scene || !element)
+        return 0;
+    element->next = nullptr;
+    *end_of_list(scene) = element;
+    ++scene->group_count;
+    return 1;
+}
+
+GroupScene *gcue_add(Scene *scene, int group)
+{
+    GroupScene *element = alloc_group_scene();
+    if (!element)
+        return nullptr;
+    element->group = uint32_t(group);
+    gcue_append(scene, element);
+    return element;
+}
+
+GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute)
+{
+    GroupScene *found = scene->groups;
+    while (found && found->group != uint32_t(group))
+        found = found->next;
+    if (!found)
+        return gcue_add(scene, group);
+    // Later elements would win over the new value.
+    for (GroupScene *later = found->next; later; later = later->next)
+        if ((later->entries[attribute].flags & GENTRY_SET) && !group_is_selected(int(later->group)) &&
+            group_shares_head(group, int(later->group)))
+            gcue_zero_attr(scene, later, attribute);
+    return found;
+}
+
+GroupScene *gcue_copy(const GroupScene *element)
+{
+    GroupScene *copy = element ? alloc_group_scene() : nullptr;
+    if (copy) {
+        *copy = *element;
+        copy->next = nullptr;
+    }
+    return copy;
+}
+
+void gcue_clear(Scene *scene)
+{
+    while (GroupScene *element = scene->groups) {
+        scene->groups = element->next;
+        mem_free_node(element);
+    }
+    scene->group_count = 0;
+}
+
+void gcue_clear_programmer()
+{
+    if (!prog_scene)
+        return;
+    gcue_clear(prog_scene);
+    prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+}
+
+int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute)
+{
+    if (attribute < 0 || attribute >= int(std::size(element->entries)))
+        return 0;
+    element->entries[attribute] = {};
+    element->entries[attribute].attribute = uint16_t(attribute);
+    mark_changed(scene, element);
+    return count_set(*element);
+}
+
+int gcue_clear_all_times(Scene *scene, GroupScene *element)
+{
+    for (GroupEntry &entry : element->entries) {
+        entry.flags &= ~GENTRY_TIMED;
+        entry.times = {};
+    }
+    mark_changed(scene, element);
+    return count_set(*element);
+}
+
+// ---- Merging into a cue
+// ------------------------------------------------------------------------------------
+
+namespace
+{
+
+struct MergeFilter {
+    bool only_unrecorded;
+    bool only_selected;
+
+    bool takes(const GroupEntry &entry) const
+    {
+        return (entry.flags & GENTRY_SET) && (!only_unrecorded || !(entry.state & GENTRY_STATE_RECORDED)) &&
+               (!record_filter.active || bit_test(entry.attribute, record_filter.mask));
+    }
+
+    // Without a filter an element is taken even when nothing in it is set.
+    bool takes(const GroupScene &element) const
+    {
+        if (only_selected && !group_is_selected(int(element.group)))
+            return false;
+        return (!only_unrecorded && !record_filter.active) ||
+               std::any_of(std::begin(element.entries), std::end(element.entries),
+                           [this](const GroupEntry &entry) { return takes(entry); });
+    }
+};
+
+} // namespace
+
+int gcue_merge(Scene *source, Scene *target, int only_unrecorded, int only_selected, int mark_recorded)
+{
+    if (!source->groups)
+        return 1;
+    if (target->groups)
+        return 0;
+    const MergeFilter filter = {only_unrecorded != 0, only_selected != 0};
+    for (GroupScene *element = source->groups; element; element = element->next) {
+        if (!filter.takes(*element))
+            continue;
+        GroupScene *copy = gcue_copy(element);
+        if (!copy)
+            return 0;
+        for (GroupEntry &entry : copy->entries)
+            if (!filter.takes(entry)) {
+                const uint16_t attribute = entry.attribute;
+                entry = {};
+                entry.attribute = attribute;
+            }
+        if (mark_recorded)
+            for (GroupEntry &entry : element->entries)
+                if (filter.takes(entry))
+                    entry.state |= GENTRY_STATE_RECORDED;
+        gcue_append(target, copy);
+    }
+    return 1;
+}

@@ -1,0 +1,139 @@
+// Setting the value of a group's attribute.
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "engine/foundation/text/values.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/palettes/groups/group_programming.h"
+#include "engine/patch/head_records.h"
+#include "engine/personality/edit/ranges.h"
+
+constexpr uint16_t entry_times_just_set = 0x2;
+
+// The channel that carries the attribute in the group's first head, or in its last one.
+int gcue_attr_channel(const GroupScene *element, int attribute, int last_head)
+{
+    const Group *group = group_by_id(int(element->group));
+    if (!group)
+        return 0;
+    const HeadRecord *head = group_nth_head(group->id, 0);
+    for (int i = int(group->head_count) - 1; last_head && i >= 0; --i) {
+        head = group_nth_head(group->id, i);
+        if (head && !(head->state & STATE_VDIM_RECORD))
+            break;
+    }
+    if (!head)
+        return 0;
+    const int channel = head_attribute_channel(int(head->index), attribute);
+    return channel || attribute != ATTRIB_INTENSITY ? channel : head_vdim_channel(int(head->index));
+}
+
+static void set_first_value(GroupEntry &entry, int value, int palette, int channel)
+{
+    entry.flags &= ~(GENTRY_FAN | GENTRY_FAN_MODE | GENTRY_FAN_STEPS | GENTRY_NO_VALUE | GENTRY_RANGE_TYPE);
+    entry.range_position = 0;
+    entry.palette = 0;
+    entry.value = 0;
+    if (palette == GROUP_NO_VALUE) {
+        entry.flags |= GENTRY_NO_VALUE;
+    } else if (palette) {
+        entry.palette = int16_t(palette);
+    } else {
+        entry.value = std::clamp(value, 0, 0xFFFF);
+        if (channel)
+            entry.flags |= head_range_position(channel, entry.value >> 8, &entry.range_position);
+    }
+}
+
+static void set_fan(GroupEntry &entry, const GroupFan *fan)
+{
+    if (!fan) {
+        entry.value2 = 0;
+        entry.palette2 = 0;
+        return;
+    }
+    if (fan->palette2 != GROUP_NO_VALUE) {
+        entry.palette2 = int16_t(entry.palette ? fan->palette2 : 0);
+        entry.value2 = entry.palette ? 0 : std::clamp(fan->value2, -0xFFFF, 0xFFFF);
+    }
+    entry.fan_repeat = uint16_t(fan->repeat);
+    entry.fan_grouping = uint16_t(fan->grouping);
+    entry.flags |= GENTRY_FAN | (uint32_t(fan->mode) << 4 & GENTRY_FAN_MODE);
+    if (fan->steps)
+        entry.flags |= GENTRY_FAN_STEPS;
+}
+
+static void set_times(GroupEntry &entry, const CueTimes *times)
+{
+    const bool given = times && (times->flags & (CTF_FADE | CTF_DELAY));
+    entry.change_tick = given ? engine_tick : 0;
+    entry.state &= ~entry_times_just_set;
+    if (!given)
+        return;
+    entry.state |= entry_times_just_set;
+    entry.flags |= GENTRY_TIMED;
+    entry.times = *times;
+}
+
+GroupScene *gcue_set(Scene *scene, int group, int attribute, int value, int palette, const CueTimes *times,
+                     const GroupFan *fan)
+{
+    if (!group_by_id(group) || attribute < 0 || attribute >= PERSON_ATTRIBUTES)
+        return nullptr;
+    GroupScene *element = gcue_find_or_add(scene, group, attribute);
+    if (!element)
+        return nullptr;
+    GroupEntry &entry = element->entries[attribute];
+    set_first_value(entry, value, palette, gcue_attr_channel(element, attribute, 0));
+    set_fan(entry, fan);
+    set_times(entry, times);
+    entry.flags |= GENTRY_SET;
+    entry.state &= ~GENTRY_STATE_RECORDED;
+    element->flags |= GELEMENT_CHANGED;
+    return element;
+}
+
+// ---- Typed values: "50", "20>>60" with a fan, and behind it "/repeat/grouping", "//grouping" or "/.steps"
+// ----
+
+static void read_fan_suffix(char *text, GroupFan *fan)
+{
+    char *suffix = strchr(text, '/');
+    if (!suffix)
+        return;
+    if (sscanf(suffix, "/%i/%i", &fan->repeat, &fan->grouping) != 2 &&
+        sscanf(suffix, "//%i", &fan->grouping) != 1)
+        sscanf(suffix, "/.%i", &fan->steps);
+    *suffix = 0;
+}
+
+int gcue_set_text(Scene *scene, int group, int attribute, const char *text)
+{
+    if (!group_by_id(group) || attribute < 0 || attribute >= PERSON_ATTRIBUTES)
+        return 0;
+    const GroupScene *element = scene->groups;
+    while (element && element->group != uint32_t(group))
+        element = element->next;
+    const GroupEntry present = element ? element->entries[attribute] : GroupEntry{};
+    const HeadRecord *head = group_nth_head(group, 0);
+    const int head_index = head ? int(head->index) : 0;
+
+    char typed[200];
+    snprintf(typed, sizeof typed, "%s", text);
+    char *end = strchr(typed, '>');
+    const bool has_fan = end && end[1] == '>';
+    GroupFan fan = {};
+    if (end)
+        *end = 0;
+    if (has_fan) {
+        char *second = end + 2;
+        read_fan_suffix(second, &fan);
+        fan.value2 = parse_attribute_value(head_index, attribute, second, present.value2);
+    }
+    const int value = parse_attribute_value(head_index, attribute, typed, present.value);
+    return gcue_set(scene, group, attribute, value, 0,
+                    present.flags & GENTRY_TIMED ? &present.times : nullptr,
+                    has_fan ? &fan : nullptr) != nullptr;
+}

@@ -1,0 +1,223 @@
+#include "media/src/base/configuration.h"
+
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/host/host.h"
+#include "engine/showfile/program_status.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
+#include "media/src/base/engine_setup.h"
+
+namespace
+{
+constexpr unsigned LAST_UNIVERSE = 255;
+constexpr unsigned LAST_CHANNEL = 512;
+constexpr unsigned LAST_AUDIO_DEVICE = 7;
+constexpr unsigned LAST_SCREEN = 3;
+constexpr int AUDIO_DEVICE_SHIFT = 4;
+constexpr int SCREEN_SHIFT = 2;
+
+uint32_t &options = identity_words[IDENTITY_OPTIONS];
+
+void set_bits(uint32_t mask, uint32_t value)
+{
+    options = (options & ~mask) | (value & mask);
+}
+
+bool change(IdentityWord word, uint32_t value)
+{
+    return std::exchange(identity_words[word], value) != value;
+}
+
+// Consoles name a protocol by the flag that it has among their outputs.
+uint32_t protocol_of_code(int code, uint32_t otherwise)
+{
+    switch (code) {
+    case UF_SACN_OUT:
+        return DMX_SACN;
+    case UF_RKUSB_OUT:
+        return DMX_DRAVIK;
+    case UF_ARTNET_OUT:
+        return DMX_ARTNET;
+    case UF_PATHPORT_OUT:
+        return DMX_PATHPORT;
+    default:
+        return otherwise;
+    }
+}
+
+void log_window(const char *format, const QRect &rect)
+{
+    if (Logger::isEnabled(LEVEL_WINDOWS))
+        Logger::instance()->printf(LEVEL_WINDOWS, format, rect.x(), rect.y(), rect.width(), rect.height());
+}
+} // namespace
+
+Configuration::Configuration(QObject *parent) : QObject(parent)
+{
+    // Files of the first versions come from a window that always had its own menu.
+    constexpr int last_with_own_menu = 64;
+    if (show_file_version >= 1 && show_file_version <= last_with_own_menu)
+        setOption(VO_OWN_MENU, true);
+
+    connect(this, &Configuration::dmxUniverseChanged, applyDravikPortConfig);
+    connect(this, &Configuration::dmxProtocolChanged, applyDravikPortConfig);
+    connect(this, &Configuration::networkSettingsChanged, reopenDmxInputSockets);
+}
+
+void Configuration::save() const
+{
+    status_write_server_file(VENDREL_STATUS_FILE);
+}
+
+// ---- DMX input -------------------------------------------------------------------------------------------
+
+void Configuration::setDmxUniverse(unsigned universe)
+{
+    if (universe > LAST_UNIVERSE) {
+        log_printf(LEVEL_ERROR, "DMX universe too high %d > %d", universe, LAST_UNIVERSE);
+    } else if (change(IDENTITY_DMX_UNIVERSE, universe * UNIVERSE_SLOTS)) {
+        host_log_debug("Configuration::setDmxUniverse() %u", identity_words[IDENTITY_DMX_UNIVERSE]);
+        emit dmxUniverseChanged(int(universe));
+        emit networkSettingsChanged();
+    }
+    save();
+}
+
+void Configuration::setDmxChannelOffset(unsigned channel)
+{
+    if (channel > LAST_CHANNEL) {
+        log_printf(LEVEL_ERROR, "DMX Channel too high %d > %d", channel, LAST_CHANNEL);
+    } else if (change(IDENTITY_DMX_OFFSET, channel)) {
+        host_log_debug("Configuration::setDmxChannelOffset() %u", channel);
+        emit dmxChannelChanged(int(channel));
+        emit networkSettingsChanged();
+    }
+    save();
+}
+
+void Configuration::setDmxProtocol(unsigned protocol)
+{
+    if (protocol >= DMX_PROTOCOL_COUNT) {
+        log_printf(LEVEL_ERROR, "Unknown DMX protocol %d", protocol);
+    } else if (change(IDENTITY_DMX_PROTOCOL, protocol)) {
+        host_log_debug("Configuration::setDmxProtocol() %u", protocol);
+        emit dmxProtocolChanged(int(protocol));
+        emit networkSettingsChanged();
+    }
+    save();
+}
+
+void Configuration::setDMXConfig(int protocolCode, int universe, int channel, bool quickMode)
+{
+    const bool universe_changed = universe >= 0 && universe <= int(LAST_UNIVERSE) &&
+                                  change(IDENTITY_DMX_UNIVERSE, uint32_t(universe * UNIVERSE_SLOTS));
+    const bool channel_changed =
+        channel >= 0 && channel < int(LAST_CHANNEL) && change(IDENTITY_DMX_OFFSET, uint32_t(channel));
+    const bool protocol_changed =
+        change(IDENTITY_DMX_PROTOCOL, protocol_of_code(protocolCode, dmxProtocol()));
+    set_bits(VO_QUICK_MODE, quickMode ? ~0u : 0);
+
+    if (protocol_changed)
+        emit dmxProtocolChanged(int(dmxProtocol()));
+    if (universe_changed)
+        emit dmxUniverseChanged(int(dmxUniverse()));
+    if (channel_changed)
+        emit dmxChannelChanged(int(dmxChannel()));
+    emit networkSettingsChanged();
+}
+
+unsigned Configuration::dmxUniverse() const
+{
+    return identity_words[IDENTITY_DMX_UNIVERSE] / UNIVERSE_SLOTS;
+}
+
+unsigned Configuration::dmxChannel() const
+{
+    return identity_words[IDENTITY_DMX_OFFSET];
+}
+
+unsigned Configuration::dmxProtocol() const
+{
+    return identity_words[IDENTITY_DMX_PROTOCOL];
+}
+
+// ---- Options ---------------------------------------------------------------------------------------------
+
+void Configuration::setAudioDevice(unsigned device)
+{
+    if (device > LAST_AUDIO_DEVICE) {
+        log_printf(LEVEL_ERROR, "Audio device setting too high (%d > %d", device, LAST_AUDIO_DEVICE);
+        return;
+    }
+    if (device != audioDevice()) {
+        set_bits(VO_AUDIO_DEVICE, device << AUDIO_DEVICE_SHIFT);
+        emit audioDeviceChanged(int(device));
+    }
+    save();
+}
+
+unsigned Configuration::audioDevice() const
+{
+    return (options & VO_AUDIO_DEVICE) >> AUDIO_DEVICE_SHIFT;
+}
+
+void Configuration::setScreenSetting(unsigned screen)
+{
+    if (screen > LAST_SCREEN) {
+        log_printf(LEVEL_ERROR, "Screen setting too high (%d > %d", screen, LAST_SCREEN);
+        return;
+    }
+    set_bits(VO_SCREEN, screen << SCREEN_SHIFT);
+    save();
+}
+
+void Configuration::setOption(unsigned mask, bool on)
+{
+    const uint32_t before = options;
+    set_bits(mask, on ? mask : 0);
+    save();
+    if ((options ^ before) & VO_QUICK_MODE)
+        emit networkSettingsChanged();
+}
+
+bool Configuration::hasOption(unsigned mask) const
+{
+    return options & mask;
+}
+
+// ---- The output window -----------------------------------------------------------------------------------
+
+void Configuration::windowGeometryChanged(const QRect &rect)
+{
+    if (!geometryTracking)
+        return;
+    log_window("Configuration::windowGeometryChanged %d,%d %dx%d", rect);
+    setWindowRect(rect);
+}
+
+void Configuration::fullScreen(bool on)
+{
+    if (!geometryTracking)
+        return;
+    if (Logger::isEnabled(LEVEL_WINDOWS))
+        log_printf(LEVEL_WINDOWS, "Configuration::fullScreen() %s", on ? "true" : "false");
+    setOption(VO_FULL_SCREEN, on);
+}
+
+QRect Configuration::windowRect() const
+{
+    const auto value = [](IdentityWord word) { return int(identity_words[word]); };
+    const QRect rect(value(IDENTITY_WINDOW_X), value(IDENTITY_WINDOW_Y), value(IDENTITY_WINDOW_WIDTH),
+                     value(IDENTITY_WINDOW_HEIGHT));
+    log_window("Window %d,%d %dx%d", rect);
+    return rect;
+}
+
+void Configuration::setWindowRect(const QRect &rect)
+{
+    identity_words[IDENTITY_WINDOW_X] = uint32_t(rect.x());
+    identity_words[IDENTITY_WINDOW_Y] = uint32_t(rect.y());
+    identity_words[IDENTITY_WINDOW_WIDTH] = uint32_t(rect.width());
+    identity_words[IDENTITY_WINDOW_HEIGHT] = uint32_t(rect.height());
+    save();
+}

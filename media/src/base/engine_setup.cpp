@@ -1,0 +1,83 @@
+#include "media/src/base/engine_setup.h"
+
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/foundation/host/host.h"
+#include "engine/startup/startup.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
+#include "engine/services/media_servers.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/program_status.h"
+#include "engine/showfile/setup.h"
+#include "media/src/base/configuration.h"
+
+#include <cstdlib>
+#include <ctime>
+
+QMutex enginePassMutex;
+bool statusFileWasRead;
+
+bool initPlayerEngine()
+{
+    if (!checkInstallation()) {
+        log_printf(LEVEL_FATAL, "Bad installation.\n");
+        return false;
+    }
+    srand(unsigned(time(nullptr)));
+    constexpr int universes = 2;
+    setup_universe_count = universes;
+    engine_set_universes(universes);
+    engine_tick = 0;
+    prog_memory_init();
+    show_set_defaults();
+    statusFileWasRead = status_read_capture_file(VENDREL_STATUS_FILE);
+
+    initEngineBuffers(applyDravikPortConfig);
+    status_write_server_file(VENDREL_STATUS_FILE); // in the current form
+    return true;
+}
+
+void applyDravikPortConfig()
+{
+    constexpr uint32_t inputs[] = {UF_ARTNET_IN, UF_SACN_IN, UF_PATHPORT_IN}; // by DmxProtocol
+    constexpr uint16_t dravik_off = 0;
+    constexpr uint16_t dravik_input = 2;
+
+    const QMutexLocker lock(&enginePassMutex);
+    const uint32_t protocol = identity_words[IDENTITY_DMX_PROTOCOL];
+    const int first = int(identity_words[IDENTITY_DMX_UNIVERSE] / UNIVERSE_SLOTS);
+    for (int u = 0; u < 2; ++u) {
+        if (protocol < std::size(inputs))
+            universe_flags[u] = UF_ENABLED | inputs[protocol];
+        else if (protocol == DMX_DRAVIK)
+            universe_flags[u] = 0;
+        universe_set_in_address(u, first + u);
+    }
+    if (protocol < DMX_PROTOCOL_COUNT)
+        option_dravik_mode = protocol == DMX_DRAVIK ? dravik_input : dravik_off;
+}
+
+void reopenDmxInputSockets()
+{
+    const QMutexLocker lock(&enginePassMutex);
+    artnet_open_socket();
+    pathport_open_socket();
+    shownet_open_socket();
+    sacn_open_socket();
+}
+
+void runEngineTick()
+{
+    const QMutexLocker lock(&enginePassMutex);
+    artnet_poll_input(dmx_input_buffer);
+    pathport_poll_input(dmx_input_buffer);
+    shownet_poll_input(dmx_input_buffer);
+    sacn_poll_input(dmx_input_buffer);
+    media_request_task();
+    media_task_tick();
+    ++engine_tick;
+}

@@ -1,0 +1,64 @@
+// An open media file with the decoders of its best pictures and its best sound.
+#pragma once
+
+#include "media/src/playback/decode/av_handles.h"
+#include "media/src/base/media_info.h"
+
+#include <vector>
+
+// The call that failed, and what FFmpeg says about it.
+struct AvError {
+    const char *context = "<no context>";
+    int code = 0;
+
+    explicit operator bool() const { return code != 0; }
+    QString text() const;
+};
+
+class MediaFile
+{
+public:
+    enum Wish {
+        PICTURES_AND_SOUND,
+        SOUND_ONLY,
+        ANALYSIS, // takes sound of any kind beside the pictures, and logs nothing
+    };
+
+    MediaFile(Wish wish, char tag) : wish(wish), tag(tag) {}
+    MediaFile(const MediaFile &) = delete;
+    ~MediaFile();
+
+    AvError open(const QString &path);
+
+    // Of a file that was opened for its sound alone.
+    AvError readSound(FramePtr &block);
+    AvError seekSound(int64_t microseconds);
+
+    // Beside pictures only sound that needs no decoding is played.
+    static bool audioCodecSupported(AVCodecID codec, bool anyAllowed);
+
+    FormatPtr format;
+    CodecPtr video;
+    CodecPtr audio;
+    AVStream *videoStream = nullptr;
+    AVStream *audioStream = nullptr;
+    // When each picture is decoded, in the stream's time. Empty where the header doesn't list them all.
+    std::vector<int64_t> pictureTimes;
+    MediaInfo info;
+    QString description; // in one line
+
+private:
+    AvError openFormat(const QString &path);
+    AvError openVideo();
+    AvError openAudio();
+    void dropUnsupportedAudio();
+    void readVideoTiming(const QString &path);
+    void readAudioTiming();
+    void listPictures();
+    void countFrames(const QString &path);
+    void describeVideo();
+
+    Wish wish;
+    char tag;
+    PacketPtr packet{av_packet_alloc()};
+};

@@ -1,0 +1,310 @@
+#include "media/src/playback/decode/picture_reader.h"
+
+#include <algorithm>
+
+// Reading on to a picture this near takes no longer than a jump to the whole one before it.
+static constexpr int NEAR_BY = 16;
+
+// A file may place its time stamps later than its packets. Each further jump begins this much earlier.
+static constexpr int SECONDS_BACK[] = {0, 1, 10};
+static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begins at the first picture
+
+// Of pictures that are kept for playing backwards.
+static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
+
+static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
+static constexpr size_t MOST_AHEAD = 32;        // packets, where sound lies far behind its pictures
+
+// ---- Places and times ------------------------------------------------------------------------------------
+
+// The header lists when pictures are decoded. From the first picture on, the times of showing are the same
+// ones.
+int64_t PictureReader::firstEntry() const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    return std::lower_bound(times.begin(), times.end(), startTime) - times.begin();
+}
+
+int64_t PictureReader::timeOf(int64_t number) const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    if (!times.empty())
+        return times[size_t(std::min<int64_t>(firstEntry() + number, int64_t(times.size()) - 1))];
+    return startTime + av_rescale_q(number, av_inv_q(file.info.frameRate), file.videoStream->time_base);
+}
+
+int64_t PictureReader::numberAt(int64_t time) const
+{
+    const std::vector<int64_t> &times = file.pictureTimes;
+    if (!times.empty() && time <= times.back())
+        return std::lower_bound(times.begin(), times.end(), time) - times.begin() - firstEntry();
+    return av_rescale_q(time - startTime, file.videoStream->time_base, av_inv_q(file.info.frameRate));
+}
+
+// ---- Seeking ---------------------------------------------------------------------------------------------
+
+AvError PictureReader::seek(int64_t number)
+{
+    if (fresh && number > 0) { // the first picture's time tells that of all others
+        FramePtr first;
+        std::vector<FramePtr> sound;
+        wanted = 0;
+        if (const AvError error = read(first, sound))
+            return error;
+    }
+    wanted = number;
+    jumps = 0;
+    const int64_t ahead = number - next;
+    jumped = ahead != 0 || shown != next - 1;
+    if (recall(number))
+        return {};
+    if (next != UNKNOWN && (ahead == 0 || (buildsOnOthers && ahead > 0 && ahead <= NEAR_BY)))
+        return {};
+    return jump();
+}
+
+// Only backwards: these come without sound.
+bool PictureReader::recall(int64_t number)
+{
+    const int64_t back = lastPassed - number;
+    if (number >= shown || back < 0 || back >= int64_t(passed.size()))
+        return false;
+    recalled.reset(av_frame_clone(passed[passed.size() - 1 - size_t(back)].get()));
+    return recalled != nullptr;
+}
+
+static size_t size_of(const AVFrame &picture)
+{
+    size_t size = 0;
+    for (const AVBufferRef *plane : picture.buf)
+        size += plane ? plane->size : 0;
+    return size;
+}
+
+void PictureReader::keep(FramePtr picture)
+{
+    const size_t most = std::max<size_t>(1, MOST_KEPT_BYTES / std::max<size_t>(1, size_of(*picture)));
+    passed.push_back(std::move(picture));
+    if (passed.size() > most)
+        passed.pop_front();
+    lastPassed = next - 1;
+}
+
+// The header of a file that was cut lists pictures that aren't there. Without this limit, the search for the
+// last one would end in reading all from the first.
+static int64_t latest_stored_time(const MediaFile &file)
+{
+    const int64_t size = avio_size(file.format->pb);
+    const int last = avformat_index_get_entries_count(file.videoStream) - 1;
+    for (int i = last; i >= 0; i--) {
+        const AVIndexEntry *entry = avformat_index_get_entry(file.videoStream, i);
+        if (size < 0 || entry->pos + entry->size <= size)
+            return i == last ? INT64_MAX : entry->timestamp;
+    }
+    return INT64_MAX;
+}
+
+// To the whole picture before the wanted one, or further back the more often it is called for one seek.
+AvError PictureReader::jump()
+{
+    if (startTime == AV_NOPTS_VALUE || jumps == MOST_JUMPS || wanted == 0)
+        return rewind();
+    const int64_t back = av_rescale_q(SECONDS_BACK[jumps++], {1, 1}, file.videoStream->time_base);
+    const int64_t time = std::min(timeOf(wanted), latest_stored_time(file)) - back;
+    if (time <= startTime ||
+        av_seek_frame(file.format.get(), file.info.videoStream, time, AVSEEK_FLAG_BACKWARD) < 0)
+        return rewind();
+    flush();
+    next = UNKNOWN;
+    return {};
+}
+
+AvError PictureReader::rewind()
+{
+    jumps = MOST_JUMPS + 1;
+    AVFormatContext *format = file.format.get();
+    int result = -1;
+    if (startTime != AV_NOPTS_VALUE)
+        result = av_seek_frame(format, file.info.videoStream, std::min<int64_t>(0, startTime),
+                               AVSEEK_FLAG_BACKWARD);
+    if (result < 0)
+        result = av_seek_frame(format, -1, 0, AVSEEK_FLAG_BYTE);
+    if (result < 0)
+        return {"av_seek_frame()", result};
+    flush();
+    next = 0;
+    return {};
+}
+
+void PictureReader::flush()
+{
+    ahead.clear();
+    soundEnd = AV_NOPTS_VALUE;
+    avcodec_flush_buffers(file.video.get());
+    if (file.audio)
+        avcodec_flush_buffers(file.audio.get());
+}
+
+// ---- Decoding --------------------------------------------------------------------------------------------
+
+static void drop_sound_before(std::vector<FramePtr> &sound, const AVFrame &picture, AVRational picture_base,
+                              AVRational sound_base)
+{
+    std::erase_if(sound, [&](const FramePtr &block) {
+        const int64_t end =
+            block->pts + av_rescale_q(block->nb_samples, {1, std::max(block->sample_rate, 1)}, sound_base);
+        return av_compare_ts(end, sound_base, picture.best_effort_timestamp, picture_base) < 0;
+    });
+}
+
+AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
+{
+    fresh = false;
+    if (recalled) {
+        picture = std::move(recalled);
+        shown = wanted;
+        wanted = UNKNOWN;
+        return {};
+    }
+    passed.clear();
+    const AvError error = find(picture, sound);
+    if (!error) {
+        shown = next - 1;
+        if (file.audio)
+            readSoundBeside(*picture, sound);
+    }
+    wanted = UNKNOWN;
+    return error;
+}
+
+AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
+{
+    int broken = 0;
+    for (;;) {
+        FramePtr decoded;
+        const AvError error = decode(decoded, sound);
+        const bool at_end = error.code == AVERROR_EOF;
+        if (at_end && !passed.empty()) { // the last there is
+            picture.reset(av_frame_clone(passed.back().get()));
+            return {};
+        }
+        const Landing landing = error ? LOST : place(*decoded);
+        if (landing == TOO_FAR || (at_end && wanted != UNKNOWN && jumps <= MOST_JUMPS)) {
+            sound.clear();
+            if (const AvError failure = jump())
+                return failure;
+            continue;
+        }
+        if (error) {
+            if (next != UNKNOWN && !at_end)
+                next++; // the one that couldn't be decoded
+            if (at_end || next > wanted || ++broken > MOST_BROKEN_PICTURES)
+                return error;
+        }
+        if (landing == LOST)
+            continue;
+
+        buildsOnOthers |= !decoded->key_frame;
+        if (file.audioStream && (!passed.empty() || next < wanted))
+            drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
+        if (next++ >= wanted) {
+            picture = std::move(decoded);
+            return {};
+        }
+        keep(std::move(decoded));
+    }
+}
+
+// Finds out the number of the first picture after a jump. From there on they are counted.
+PictureReader::Landing PictureReader::place(const AVFrame &picture)
+{
+    const int64_t time = picture.best_effort_timestamp;
+    if (next == 0)
+        startTime = time;
+    if (next != UNKNOWN)
+        return PLACED;
+    if (!picture.key_frame) // it builds on some that weren't read
+        return LOST;
+    const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : std::max<int64_t>(0, numberAt(time));
+    if (number > wanted)
+        return TOO_FAR;
+    next = number;
+    return PLACED;
+}
+
+AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)
+{
+    picture.reset(av_frame_alloc());
+    if (!picture || !packet)
+        return {"av_frame_alloc() out of memory", AVERROR(ENOMEM)};
+    for (;;) {
+        int result = avcodec_receive_frame(file.video.get(), picture.get());
+        if (result == 0)
+            return {};
+        if (result == AVERROR_EOF)
+            return {"av_read_frame()", result};
+        if (result != AVERROR(EAGAIN))
+            return {"avcodec_receive_frame()", result};
+
+        result = nextPacket();
+        const bool cut = result >= 0 && (packet->flags & AV_PKT_FLAG_CORRUPT) && avio_feof(file.format->pb);
+        if (result == AVERROR_EOF || cut) { // the decoder may still hold some back
+            av_packet_unref(packet.get());
+            avcodec_send_packet(file.video.get(), nullptr);
+            continue;
+        }
+        if (result < 0)
+            return {"av_read_frame()", result};
+        if (packet->stream_index == file.info.videoStream)
+            result = avcodec_send_packet(file.video.get(), packet.get());
+        else if (packet->stream_index == file.info.audioStream)
+            decodeSound(sound);
+        av_packet_unref(packet.get());
+        if (result < 0)
+            return {"avcodec_send_packet()", result};
+    }
+}
+
+int PictureReader::nextPacket()
+{
+    if (ahead.empty())
+        return av_read_frame(file.format.get(), packet.get());
+    av_packet_move_ref(packet.get(), ahead.front().get());
+    ahead.pop_front();
+    return 0;
+}
+
+// Most of it stands behind the picture in the file. Before a jump it would never be read.
+void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound)
+{
+    const int64_t end = av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base,
+                                     file.audioStream->time_base) +
+                        av_rescale_q(file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
+    while (soundEnd < end && ahead.size() < MOST_AHEAD) {
+        PacketPtr next_one(av_packet_alloc());
+        if (!next_one || av_read_frame(file.format.get(), next_one.get()) < 0)
+            return;
+        if (next_one->stream_index == file.info.audioStream) {
+            packet = std::move(next_one);
+            decodeSound(sound);
+            av_packet_unref(packet.get());
+        } else if (next_one->stream_index == file.info.videoStream) {
+            ahead.push_back(std::move(next_one));
+        }
+    }
+}
+
+// Sound that can't be decoded costs no picture.
+void PictureReader::decodeSound(std::vector<FramePtr> &sound)
+{
+    if (avcodec_send_packet(file.audio.get(), packet.get()) < 0)
+        return;
+    for (FramePtr block(av_frame_alloc()); block; block.reset(av_frame_alloc())) {
+        if (avcodec_receive_frame(file.audio.get(), block.get()) < 0)
+            return;
+        block->pts = block->best_effort_timestamp;
+        soundEnd = block->pts + av_rescale_q(block->nb_samples, {1, std::max(block->sample_rate, 1)},
+                                             file.audioStream->time_base);
+        sound.push_back(std::move(block));
+    }
+}

@@ -1,0 +1,60 @@
+// Finds the pictures of an open file by their number. Most clips hold only pictures that are whole by
+// themselves. In others a picture builds on those before it, back to the last whole one: there reading
+// begins.
+#pragma once
+
+#include "media/src/playback/decode/media_file.h"
+
+#include <deque>
+#include <vector>
+
+class PictureReader
+{
+public:
+    explicit PictureReader(MediaFile &file) : file(file), packet(av_packet_alloc()) {}
+
+    // The next read gives this picture, or the last one where the file ends before it.
+    AvError seek(int64_t number);
+    // Also hands over the sound that belongs beside the picture.
+    AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
+
+    int64_t lastRead() const { return shown; }
+    bool hasJumped() const { return jumped; } // the last seek left the order of the file
+
+private:
+    enum Landing { LOST, TOO_FAR, PLACED };
+
+    AvError jump();
+    AvError rewind();
+    void flush();
+    bool recall(int64_t number);
+    void keep(FramePtr picture);
+    AvError find(FramePtr &picture, std::vector<FramePtr> &sound);
+    Landing place(const AVFrame &picture);
+    AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
+    int nextPacket();
+    void decodeSound(std::vector<FramePtr> &sound);
+    void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound);
+    int64_t firstEntry() const;
+    int64_t timeOf(int64_t number) const;
+    int64_t numberAt(int64_t time) const;
+
+    static constexpr int64_t UNKNOWN = -1;
+
+    MediaFile &file;
+    PacketPtr packet;
+    bool fresh = true; // nothing was read yet
+    int64_t next = 0;  // the number of the picture that decoding gives
+    int64_t shown = UNKNOWN;
+    bool jumped = false;
+    int64_t wanted = UNKNOWN;
+    int64_t startTime = AV_NOPTS_VALUE; // of the first picture
+    bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
+    std::deque<PacketPtr> ahead;        // of pictures, met on the way to the sound of the last one
+    int64_t soundEnd = AV_NOPTS_VALUE;  // of what was read
+    FramePtr recalled;
+    std::deque<FramePtr>
+        passed; // the pictures up to `lastPassed` that were decoded on the way to the last one
+    int64_t lastPassed = UNKNOWN;
+    int jumps = 0; // since the seek
+};

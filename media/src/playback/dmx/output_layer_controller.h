@@ -1,0 +1,37 @@
+// Applies the channels of the output layer to the output window.
+#pragma once
+
+#include "media/src/playback/dmx/layer_controller.h"
+#include "media/src/playback/dmx/output_layer_personality.h"
+#include "media/src/render/keystonable.h"
+
+#include <QList>
+#include <memory>
+
+class MediaLibrary;
+class VideoWindow;
+
+class OutputLayerController : public LayerController
+{
+    Q_OBJECT
+
+public:
+    OutputLayerController(VideoWindow *window, const MediaLibrary *library);
+
+    void dmxChanged(const QByteArray &levels) override;
+
+    QList<std::shared_ptr<Keystonable>> keystoneTargets;
+
+signals:
+    void hud(uint control);        // as it came
+    void tcOutputLayer(int layer); // from 1: whose time code the engine gets. 0 for none
+
+private:
+    void sendKeystone();
+    void loadMask();
+
+    VideoWindow *window;
+    const MediaLibrary *library;
+    OutputLayerPersonality personality;
+    bool outOfDateWarned = false;
+};

@@ -1,0 +1,218 @@
+#include "media/src/playback/layer/media_layer.h"
+
+#include "media/src/base/layer_log.h"
+#include "media/src/playback/layer/null_pixel_layer.h"
+#include "media/src/render/framebuffer_pixmap.h"
+
+#include <cstring>
+
+MediaLayer::MediaLayer(const LayerContext &context)
+    : layer(context), decoder(context), audioStream(std::make_unique<AudioStream>(layer)),
+      frameQueue(context.id), renderer(std::make_unique<NullPixelLayer>())
+{
+    qRegisterMetaType<LayerContext>("LayerContext");
+    qRegisterMetaType<Pts_us>("Pts_us");
+    qRegisterMetaType<MediaMode>("MediaMode");
+    qRegisterMetaType<PlaybackStatus>("PlaybackStatus");
+    qRegisterMetaType<LayerIndex>("LayerIndex");
+    qRegisterMetaType<Frame>("Frame");
+    setupGeometry(nullTimeSource);
+    for (int i = 0; i < 3; i++)
+        speakerIcons[i].load(QStringLiteral(":/img/speaker%1.png").arg(i + 1));
+
+    videoThread.setObjectName(QStringLiteral("video_%1").arg(layer.index + 1));
+    audioThread.setObjectName(QStringLiteral("audio_%1").arg(layer.index + 1));
+    decoder.moveToThread(&videoThread);
+    audioStream->moveToThread(&audioThread);
+    connectDecoder();
+    connectAudioStream();
+    videoThread.start(QThread::LowPriority);
+    audioThread.start(QThread::TimeCriticalPriority);
+    setAudioGainPan(1, 0.5);
+}
+
+// ---- Threads ---------------------------------------------------------------------------------------------
+
+static void log_life(QThread *thread, char tag, const char *hello, const char *bye)
+{
+    const auto log = [tag](const char *text) { TRACE_LAYER(LEVEL_DEBUG, tag, "%s", text); };
+    QObject::connect(
+        thread, &QThread::started, thread, [=] { log(hello); }, Qt::DirectConnection);
+    QObject::connect(
+        thread, &QThread::finished, thread, [=] { log(bye); }, Qt::DirectConnection);
+}
+
+void MediaLayer::connectDecoder()
+{
+    log_life(&videoThread, layer.id, "Video thread started.", "Bye.");
+    connect(this, &MediaLayer::openStream, &decoder,
+            [this](const QString &path, bool audioOnly) { decoder.open(path, false, audioOnly); });
+    connect(this, &MediaLayer::closeStream, &decoder, &MediaDecoder::close);
+    // Queued also when this thread opens the file: these replace what is playing, which may be the caller.
+    connect(&decoder, &MediaDecoder::opened, this, &MediaLayer::onOpened, Qt::QueuedConnection);
+    connect(&decoder, &MediaDecoder::error, this, &MediaLayer::streamError, Qt::QueuedConnection);
+    connect(
+        &decoder, &MediaDecoder::newFrame, this,
+        [this](const Frame &frame) { frameQueue.add(frame, onScreen); }, Qt::DirectConnection);
+}
+
+void MediaLayer::connectAudioStream()
+{
+    AudioStream *stream = audioStream.get();
+    log_life(&audioThread, layer.id, "Audio thread started.", "Audio Bye.");
+    connect(&audioThread, &QThread::started, stream, &AudioStream::threadStarted);
+    connect(&audioThread, &QThread::finished, stream, &AudioStream::closeDevice);
+    connect(stream, &AudioStream::audioLevel, this, [this](float left, float right) {
+        const float factor = left == -1 ? 1 : float(intensity); // -1 says that there is no sound
+        emit audioLevel(index(), true, left * factor, right * factor);
+    });
+    connect(stream, &AudioStream::stopped, this, &MediaLayer::audioStopped);
+    connect(this, &MediaLayer::stopAudio, stream, &AudioStream::stop);
+    connect(this, &MediaLayer::renderingVideoFrame, stream, &AudioStream::synchToVideo);
+    connect(this, &MediaLayer::setMasterVolume, stream, &AudioStream::setMasterVolume);
+    connect(this, &MediaLayer::setMasterVolume, this, [this](float volume) { masterVolume = volume; });
+    connect(this, &MediaLayer::setAudioDevice, stream, &AudioStream::setDevice);
+    connect(this, &MediaLayer::setAudioDevice, this, [this](uint device) { audioDevice = device; });
+    connect(&decoder, &MediaDecoder::audioOpen, stream, &AudioStream::start);
+    connect(&decoder, &MediaDecoder::newAudioFrame, stream, &AudioStream::queueFrame);
+}
+
+void MediaLayer::quitThreads()
+{
+    videoThread.quit();
+    audioThread.quit();
+}
+
+void MediaLayer::waitThreads()
+{
+    videoThread.wait();
+    audioThread.wait();
+    decoder.close();
+}
+
+MediaLayer::~MediaLayer()
+{
+    audioPlayback.reset(); // whose last word still finds a layer
+    quitThreads();
+    waitThreads();
+    setPlayback(nullptr);
+}
+
+// ---- The clock -------------------------------------------------------------------------------------------
+
+void MediaLayer::prepareFrame(SequenceNumber sequence, LayerIndex layerIndex)
+{
+    if (layerIndex != index())
+        return;
+    const std::lock_guard lock(playbackMutex);
+    if (playback)
+        playback->prepareFrame(sequence, layerIndex, intensity);
+}
+
+void MediaLayer::skipFrame(SequenceNumber sequence, LayerIndex layerIndex)
+{
+    if (layerIndex != index())
+        return;
+    const std::lock_guard lock(playbackMutex);
+    if (playback)
+        playback->skipFrame(sequence, layerIndex);
+}
+
+void MediaLayer::setPlayback(std::unique_ptr<Playback> next)
+{
+    const std::lock_guard lock(playbackMutex);
+    playback.swap(next);
+}
+
+// ---- Drawing ---------------------------------------------------------------------------------------------
+
+void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
+{
+    if (openMode == MediaMode::AUDIO && thumbnailTarget)
+        thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
+    // A frame is drawn into several targets, and looks the same in each.
+    if (sequence != lastRenderedSequence)
+        isShowing = renderFromQueue(sequence);
+    lastRenderedSequence = sequence;
+    if (isShowing && (openMode == MediaMode::VIDEO || openMode == MediaMode::VIDEO_AND_AUDIO))
+        renderer->render(matrix * placementMatrix, sequence);
+}
+
+bool MediaLayer::renderFromQueue(SequenceNumber sequence)
+{
+    const std::optional<Frame> frame = frameQueue.frameFor(sequence);
+    if (!frame) {
+        shownFrame = 0;
+        if (playback)
+            TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
+                        (long long)sequence);
+        if (openMode != MediaMode::AUDIO) {
+            reportTime();
+            reportStatus();
+        }
+        return false;
+    }
+    TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld %s with frame %p pts %f",
+                (long long)sequence, frameActionTag(frame->action), static_cast<void *>(frame->frame.get()),
+                double(frame->start) / 1e6);
+    shownFrame = frame->frameNumber;
+    const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
+    if (visible) {
+        showFrame(*frame);
+    } else {
+        TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld zero intensity",
+                    (long long)sequence);
+        reportTime();
+    }
+    reportStatus();
+    if (playback)
+        playback->renderedFrame(*frame);
+    if (frame->action == FrameAction::STOP_BLACK) // shown once
+        frameQueue.remove(*frame);
+    return visible;
+}
+
+void MediaLayer::showFrame(const Frame &frame)
+{
+    if (frame.rendered) {
+        TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
+    } else {
+        renderer->newFrame(frame);
+        frameQueue.markRendered(frame);
+        reportTime();
+    }
+    Frame times = frame;
+    times.frame.reset();
+    emit renderingVideoFrame(times);
+}
+
+// ---- Reports ---------------------------------------------------------------------------------------------
+
+void MediaLayer::reportStatus()
+{
+    PlaybackStatus status;
+    status.name = displayName;
+    if (playback) {
+        playback->fillStatus(status);
+        status.current = shownFrame;
+    }
+    emit playbackStatus(index(), status, renderer->imageIntensity());
+}
+
+void MediaLayer::reportTime()
+{
+    if (playback && timecodeSource)
+        reportTimeAt(double(shownFrame) / double(playback->frameRate()));
+}
+
+// A file's number is the hour.
+void MediaLayer::reportTimeAt(double seconds)
+{
+    if (timecodeSource)
+        emit reportTimecode(long((fileNumber * 3600 + seconds) * 100));
+}
+
+void MediaLayer::timerEvent(QTimerEvent *)
+{
+    speakerFrame = (speakerFrame + 1) % int(std::size(speakerIcons));
+}

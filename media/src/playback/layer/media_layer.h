@@ -1,0 +1,192 @@
+// One layer of the media server: plays a file at a time, and draws it. The window's thread owns it. Its
+// decoder and its sound have threads of their own; the clock's calls may come from any.
+#pragma once
+
+#include "media/src/playback/sound/audio_playback.h"
+#include "media/src/playback/sound/audio_stream.h"
+#include "media/src/playback/layer/feature.h"
+#include "media/src/playback/decode/frame_queue.h"
+#include "media/src/playback/layer/layer_transition.h"
+#include "media/src/playback/decode/media_decoder.h"
+#include "media/src/playback/layer/playback.h"
+#include "media/src/base/time_source.h"
+#include "media/src/render/i_pixel_layer.h"
+#include "media/src/render/layer_geometry.h"
+
+#include <QPixmap>
+#include <QThread>
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <optional>
+
+class FramebufferPixmap;
+
+class MediaLayer : public QObject, public Enableable, public Renderable, public Feature
+{
+    Q_OBJECT
+    Q_INTERFACES(Renderable)
+
+public:
+    explicit MediaLayer(const LayerContext &context);
+    ~MediaLayer() override;
+
+    // To end it: all layers' threads quit side by side when each is told before the first is waited for.
+    void quitThreads();
+    void waitThreads();
+    void closeDecoder() { decoder.close(); }
+
+    void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override;
+    bool isEnabled() const override { return renderer->isEnabled(); }
+    void setEnabled(bool on) override { renderer->setEnabled(on); }
+    void setActive(bool on) override; // a layer that isn't plays nothing
+    int featureIndex() const override { return layer.index; }
+
+    // An empty path shows nothing. While a file is being opened the newest request waits. An end below 0 is
+    // the media's own.
+    void setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
+                  float speed);
+    void playLooped(const QString &path);
+    void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds);
+    void stop();
+    void reset();
+
+    void setSpeed(float speed);
+    void pause();
+    void resume();
+    void setPlayMode(PlayMode mode);
+    void setStartFrame(int frame);
+    void setEndFrame(int frame);
+    void setIntensity(float level);
+    void setAudioGainPan(float gain, float pan);
+    void setMask(const QString &path);
+    void setRenderer(IPixelLayer *newRenderer); // takes it over; null: nothing is drawn
+    IPixelLayer *pixelLayer() const { return renderer.get(); }
+    AudioStream *sound() const { return audioStream.get(); }
+
+    // The geometries follow this clock from here on, and start anew.
+    void setupGeometry(TimeSource *timeSource);
+    void setScreenSize(QSize size);
+    LayerGeometry *pictureGeometry() const { return layerGeometry.get(); }
+    LayerGeometry *maskGeometry() const { return maskPlace.get(); }
+    void updatePlacement() { placementMatrix = layerGeometry->matrix(); } // at once, not with the next frame
+
+    // Transitions of the quick mode.
+    void setTransitionType(int type) { transition.setType(type); }
+    void setTransitionTime(float seconds) { transition.setSeconds(seconds); }
+    void setTransitionIn(bool in) { transition.in = in; }
+    bool transitionIn() const { return transition.in; }
+    void restartTransition() { transition.interrupt(); }
+    void finishTransition();
+    int tickTransition(); // the progress up to 100
+    void resetOffset(bool horizontal);
+
+    FramebufferPixmap *thumbnailTarget = nullptr; // shows a speaker while there is only sound
+    bool timecodeSource = false;                  // this layer reports timecode
+    int fileNumber = 0;                           // the hours of that
+
+public slots:
+    // The clock's, from its own thread.
+    void prepareFrame(SequenceNumber sequence, LayerIndex index);
+    void skipFrame(SequenceNumber sequence, LayerIndex index);
+    void currentFrame(SequenceNumber sequence) { onScreen = sequence; }
+
+    void onBuffersSwapped(TimeSource::TimeMs time); // places the next frame
+
+signals:
+    void playbackStatus(LayerIndex index, const PlaybackStatus &status, float level);
+    void speedChange(const LayerContext &layer, float period_ms); // 0: no ticks
+    void closeStream();
+    void openStream(const QString &path, bool audioOnly);
+    void audioLevel(LayerIndex index, bool hasAudio, float left, float right);
+    void stopAudio();
+    void renderingVideoFrame(const Frame &frame); // its times, without the picture
+    void setMasterVolume(float volume);
+    void setAudioDevice(uint device);
+    void mediaMode(LayerIndex index, MediaMode mode);
+    void audioStopped();
+    void reportTimecode(long hundredths);
+
+protected:
+    void timerEvent(QTimerEvent *event) override;
+
+private:
+    struct MediaRequest {
+        QString path;
+        int start = 0;
+        int end = -1;
+        PlayMode mode = PlayMode::ONCE;
+        bool audioOnly = false;
+        float speed = 1;
+    };
+
+    void connectDecoder();
+    void connectAudioStream();
+
+    bool renderFromQueue(SequenceNumber sequence);
+    void showFrame(const Frame &frame);
+    void reportStatus();
+    void reportTime();
+    void reportTimeAt(double seconds);
+
+    void play(const MediaRequest &request);
+    bool playRefused();
+    void closeMedia();
+    void onOpened(const QString &name, MediaMode mode);
+    void streamError();
+    void showMedia(MediaMode mode);
+    void startPlayback();
+    void setPlayback(std::unique_ptr<Playback> next);
+    void playAudioFile();
+    void createAudioPlayback();
+    void sendAudioRange();
+    void reportAudioStatus(float seconds);
+    void stopSpeaker();
+
+    void changeRequest(const std::function<void(MediaRequest &)> &change);
+    void setPictureSize(QSize size);
+    void sendSpeed(float newSpeed);
+    LayerIndex index() const { return LayerIndex(layer.index); }
+
+    const LayerContext layer;
+    QThread videoThread;
+    QThread audioThread;
+    MediaDecoder decoder;
+    std::unique_ptr<AudioStream> audioStream;
+    std::unique_ptr<AudioPlayback> audioPlayback; // made for the first file that has only sound
+    QMetaObject::Connection audioStoppedConnection;
+
+    FrameQueue frameQueue;
+    std::mutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
+    std::unique_ptr<Playback> playback;
+    std::atomic<SequenceNumber> onScreen = 0;
+    std::atomic<float> intensity = 0;
+
+    std::unique_ptr<IPixelLayer> renderer;
+    std::unique_ptr<LayerGeometry> layerGeometry;
+    std::unique_ptr<LayerGeometry> maskPlace;
+    QSize screenSize{0, 0};
+    QSize pictureSize{0, 0};
+    QMatrix4x4 placementMatrix;
+    SequenceNumber lastRenderedSequence = 0;
+    bool isShowing = false; // at that sequence number
+    uint32_t shownFrame = 0;
+
+    MediaRequest pending; // or playing
+    std::optional<MediaRequest> refused;
+    bool opening = false;
+    bool active = true;
+    MediaMode openMode = MediaMode::NONE;
+    char displayName[50] = "";
+
+    float speed = 1;
+    float audioGain = 1;
+    float audioPan = 0.5;
+    float masterVolume = 1;
+    std::optional<uint> audioDevice; // the system's until one is chosen
+    LayerTransition transition;
+
+    QPixmap speakerIcons[3];
+    int speakerFrame = 0;
+    int speakerTimer = 0;
+};

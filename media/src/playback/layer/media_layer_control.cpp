@@ -1,0 +1,424 @@
+// What a layer plays, and how.
+#include "media/src/library/media_names.h"
+#include "media/src/playback/sound/audio_files.h"
+#include "media/src/base/layer_log.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/playback/layer/null_pixel_layer.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+#include <utility>
+
+static constexpr int SOUND_FRAMES = 25;     // a second, where there are no pictures
+static constexpr int SPEAKER_PERIOD = 1000; // ms
+
+// DMX hardly hits 1 exactly, and sound needs that.
+static float snap_speed(float speed)
+{
+    return speed >= 0.962F && speed <= 1.015F ? 1 : speed;
+}
+
+static bool is_loop(PlayMode mode)
+{
+    return mode == PlayMode::LOOP || mode == PlayMode::LOOP_RESTART_UP;
+}
+
+// ---- Choosing media --------------------------------------------------------------------------------------
+
+void MediaLayer::playLooped(const QString &path)
+{
+    setMedia(path, 0, -1, PlayMode::LOOP, false, 1);
+}
+
+void MediaLayer::playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds)
+{
+    transition.setType(transitionType);
+    transition.setSeconds(seconds);
+    if (seconds == 0)
+        setIntensity(1);
+    setMedia(path, 0, -1, mode, false, 1);
+}
+
+void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
+                          float newSpeed)
+{
+    const MediaRequest request{path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
+    if (opening) {
+        logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
+                  qPrintable(pending.path));
+        refused = request;
+        return;
+    }
+    play(request);
+}
+
+void MediaLayer::play(const MediaRequest &request)
+{
+    closeMedia();
+    refused.reset();
+    pending = request;
+    if (!active)
+        pending.path.clear();
+    speed = pending.speed;
+    emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
+
+    if (isAudioOnlyFile(pending.path)) {
+        playAudioFile();
+    } else if (pending.path.isEmpty() || pending.path.endsWith(".txt")) { // texts belong to the text layer
+        pending.path.clear();
+        stop();
+    } else {
+        opening = true;
+        emit openStream(pending.path, pending.audioOnly);
+    }
+}
+
+// Folder and file often change in two DMX frames, sooner than a file opens.
+bool MediaLayer::playRefused()
+{
+    if (!refused)
+        return false;
+    play(*std::exchange(refused, std::nullopt));
+    return true;
+}
+
+void MediaLayer::closeMedia()
+{
+    shownFrame = 0;
+    setPlayback(nullptr);
+    disconnect(audioStoppedConnection);
+    emit closeStream();
+    emit stopAudio();
+    if (audioPlayback)
+        audioPlayback->stop();
+    emit audioLevel(index(), false, 0, 0);
+    openMode = MediaMode::NONE;
+}
+
+void MediaLayer::onOpened(const QString &name, MediaMode mode)
+{
+    if (pending.path.isEmpty() || name != mediaRelativePath(pending.path)) { // not wanted any more
+        if (!opening)
+            emit closeStream();
+        return;
+    }
+    opening = false;
+    if (!playRefused())
+        showMedia(mode);
+}
+
+void MediaLayer::streamError()
+{
+    TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
+    if (opening && pending.path.isEmpty())
+        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open media");
+    else if (opening)
+        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
+    stop();
+    playRefused();
+}
+
+void MediaLayer::showMedia(MediaMode mode)
+{
+    frameQueue.clear(); // of what played before
+    qstrncpy(displayName, QFileInfo(pending.path).fileName().toUtf8().constData(), sizeof displayName);
+    openMode = mode;
+    if (mode == MediaMode::AUDIO) {
+        setEnabled(true);
+        setPictureSize({0, 0});
+        if (speakerTimer == 0)
+            speakerTimer = startTimer(SPEAKER_PERIOD, Qt::CoarseTimer);
+        reportAudioStatus(0);
+    } else {
+        startPlayback();
+        stopSpeaker();
+        reportStatus();
+    }
+    emit mediaMode(index(), mode);
+}
+
+void MediaLayer::startPlayback()
+{
+    auto next = std::make_unique<Playback>(this, layer, &decoder, pending.start, pending.end, pending.speed,
+                                           pending.mode);
+    connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
+    connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
+    setPictureSize(decoder.info().size);
+    setPlayback(std::move(next));
+    playback->start();
+}
+
+void MediaLayer::stop()
+{
+    displayName[0] = '\0';
+    setEnabled(false);
+    shownFrame = 0;
+    reportTimeAt(0);
+    frameQueue.clear();
+    emit speedChange(layer, 0);
+    opening = false;
+    openMode = MediaMode::NONE;
+    emit stopAudio();
+    emit mediaMode(index(), openMode);
+    emit audioLevel(index(), false, 0, 0);
+    stopSpeaker();
+    disconnect(audioStoppedConnection);
+    reportStatus();
+}
+
+void MediaLayer::reset()
+{
+    pause();
+    if (playback)
+        playback->stop();
+    decoder.close();
+    finishTransition();
+    setAudioGainPan(1, 0.5);
+    setIntensity(0);
+    stopSpeaker();
+    pending = {};
+    refused.reset();
+    opening = false;
+    active = true;
+    openMode = MediaMode::NONE;
+    shownFrame = 0;
+    lastRenderedSequence = 0;
+    speakerFrame = 0;
+    timecodeSource = false;
+    fileNumber = 0;
+    transition = {};
+}
+
+void MediaLayer::setActive(bool on)
+{
+    if (active && !on)
+        playLooped({});
+    active = on;
+}
+
+void MediaLayer::stopSpeaker()
+{
+    if (speakerTimer != 0)
+        killTimer(std::exchange(speakerTimer, 0));
+}
+
+// ---- Files with nothing but sound ------------------------------------------------------------------------
+
+void MediaLayer::playAudioFile()
+{
+    frameQueue.clear();
+    if (!audioPlayback)
+        createAudioPlayback();
+    audioPlayback->setLoop(is_loop(pending.mode));
+    showMedia(MediaMode::AUDIO);
+    // It takes whole seconds. An end below 0 comes out behind any file's.
+    audioPlayback->play(pending.path, uint(pending.start) / SOUND_FRAMES,
+                        uint(pending.end) / SOUND_FRAMES + 1, intensity * audioGain);
+    sendAudioRange();
+    audioPlayback->setGainPan(intensity * audioGain, audioPan);           // it begins in the middle,
+    audioPlayback->setSpeed(pending.mode == PlayMode::PAUSE ? 0 : speed); // and at speed 1
+    audioStoppedConnection = connect(audioPlayback.get(), &AudioPlayback::stopped, this, &MediaLayer::stop);
+}
+
+void MediaLayer::createAudioPlayback()
+{
+    audioPlayback = std::make_unique<AudioPlayback>();
+    AudioPlayback *player = audioPlayback.get();
+    connect(this, &MediaLayer::setMasterVolume, player, &AudioPlayback::setMasterVolume);
+    connect(this, &MediaLayer::setAudioDevice, player, &AudioPlayback::setDevice);
+    connect(player, &AudioPlayback::audioLevel, this, [this](AudioPlayback::Id, float left, float right) {
+        emit audioLevel(index(), true, left, right);
+    });
+    connect(player, &AudioPlayback::progress, this,
+            [this](AudioPlayback::Id, AudioPlayback::Seconds seconds) { reportAudioStatus(seconds); });
+    player->setMasterVolume(masterVolume);
+    if (audioDevice)
+        player->setDevice(*audioDevice);
+}
+
+// Each limit holds the other back, so the start is set again behind the new end.
+void MediaLayer::sendAudioRange()
+{
+    if (!audioPlayback)
+        return;
+    audioPlayback->setStartFrame(uint(pending.start));
+    audioPlayback->setEndFrame(uint(pending.end));
+    audioPlayback->setStartFrame(uint(pending.start));
+}
+
+void MediaLayer::reportAudioStatus(float seconds)
+{
+    PlaybackStatus status;
+    status.name = displayName;
+    if (audioPlayback) {
+        status.start = uint32_t(audioPlayback->startFrame());
+        status.current = uint32_t(seconds * SOUND_FRAMES);
+        status.end = uint32_t(audioPlayback->endFrame());
+        status.count = uint32_t(audioPlayback->duration() * SOUND_FRAMES);
+    }
+    emit playbackStatus(index(), status, intensity);
+    reportTimeAt(double(seconds));
+}
+
+// ---- Settings --------------------------------------------------------------------------------------------
+// What is set while a file opens, or waits for that, counts for it.
+
+void MediaLayer::changeRequest(const std::function<void(MediaRequest &)> &change)
+{
+    change(pending);
+    if (refused)
+        change(*refused);
+}
+
+void MediaLayer::sendSpeed(float newSpeed)
+{
+    if (playback)
+        playback->setSpeed(newSpeed);
+    emit audioStream->speedChanged(newSpeed);
+    if (audioPlayback)
+        audioPlayback->setSpeed(newSpeed);
+}
+
+void MediaLayer::setSpeed(float newSpeed)
+{
+    speed = snap_speed(newSpeed);
+    changeRequest([this](MediaRequest &request) { request.speed = speed; });
+    if (pending.mode != PlayMode::PAUSE) // which ends with another mode only
+        sendSpeed(speed);
+}
+
+void MediaLayer::pause()
+{
+    sendSpeed(0);
+}
+
+void MediaLayer::resume()
+{
+    sendSpeed(speed);
+}
+
+void MediaLayer::setPlayMode(PlayMode mode)
+{
+    changeRequest([mode](MediaRequest &request) { request.mode = mode; });
+    if (mode == PlayMode::PAUSE)
+        pause();
+    else
+        resume();
+    if (playback)
+        playback->setMode(mode);
+    if (audioPlayback)
+        audioPlayback->setLoop(is_loop(mode));
+}
+
+void MediaLayer::setStartFrame(int frame)
+{
+    changeRequest([frame](MediaRequest &request) { request.start = frame; });
+    if (playback)
+        playback->setStartFrame(uint(frame));
+    sendAudioRange();
+}
+
+void MediaLayer::setEndFrame(int frame)
+{
+    changeRequest([frame](MediaRequest &request) { request.end = frame; });
+    if (playback)
+        playback->setEndFrame(uint(frame));
+    sendAudioRange();
+}
+
+void MediaLayer::setIntensity(float level)
+{
+    renderer->setImageIntensity(level);
+    intensity = level;
+    if (!playback)
+        reportStatus();
+    emit audioStream->volumeChanged(level);
+    if (audioPlayback)
+        audioPlayback->setGainPan(level * audioGain, audioPan);
+}
+
+void MediaLayer::setAudioGainPan(float gain, float pan)
+{
+    emit audioStream->gainPanChanged(gain, pan);
+    audioGain = gain;
+    audioPan = pan;
+    if (audioPlayback)
+        audioPlayback->setGainPan(gain * intensity, pan);
+}
+
+// ---- Picture and mask ------------------------------------------------------------------------------------
+
+void MediaLayer::setMask(const QString &path)
+{
+    renderer->loadMask(path);
+    maskPlace->setMediaSize(renderer->maskSize());
+}
+
+void MediaLayer::setRenderer(IPixelLayer *newRenderer)
+{
+    if (newRenderer == renderer.get())
+        return;
+    renderer.reset(newRenderer ? newRenderer : new NullPixelLayer);
+}
+
+void MediaLayer::setupGeometry(TimeSource *timeSource)
+{
+    layerGeometry = std::make_unique<LayerGeometry>(SCREEN_SPACE, timeSource, layer.index);
+    maskPlace = std::make_unique<LayerGeometry>(TEXTURE_SPACE, timeSource, LAYER_NONE);
+    layerGeometry->setScreenSize(screenSize);
+    setPictureSize(pictureSize);
+    maskPlace->setMediaSize(renderer->maskSize());
+}
+
+void MediaLayer::setScreenSize(QSize size)
+{
+    screenSize = size;
+    layerGeometry->setScreenSize(size);
+}
+
+// The mask lies on the picture as that lies on the screen.
+void MediaLayer::setPictureSize(QSize size)
+{
+    pictureSize = size;
+    layerGeometry->setMediaSize(size);
+    maskPlace->setScreenSize(size);
+}
+
+void MediaLayer::onBuffersSwapped(TimeSource::TimeMs time)
+{
+    renderer->tickPhysicalEffect();
+    renderer->setMaskMatrix(maskPlace->matrixAt(time));
+    placementMatrix = layerGeometry->matrixAt(time);
+}
+
+// ---- Transitions -----------------------------------------------------------------------------------------
+
+int MediaLayer::tickTransition()
+{
+    const LayerTransition::Effect effect = transition.tick(QDateTime::currentMSecsSinceEpoch());
+    if (effect.intensity)
+        setIntensity(*effect.intensity);
+    if (effect.offsetX)
+        layerGeometry->setOffsetX(*effect.offsetX);
+    if (effect.offsetY)
+        layerGeometry->setOffsetY(*effect.offsetY);
+    emit audioStream->volumeChanged(effect.volume);
+    return int(transition.progress());
+}
+
+void MediaLayer::finishTransition()
+{
+    if (transition.progress() == 100)
+        return;
+    layerGeometry->setOffsetX(0);
+    layerGeometry->setOffsetY(0);
+    transition.finish();
+}
+
+void MediaLayer::resetOffset(bool horizontal)
+{
+    if (horizontal)
+        layerGeometry->setOffsetX(0);
+    else
+        layerGeometry->setOffsetY(0);
+}

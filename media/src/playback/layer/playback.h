@@ -1,0 +1,73 @@
+// Drives one layer through its clip: asks the decoder for the frame that each tick of the clock is due, and
+// tells the clock how fast to tick. Every call may come from any thread.
+#pragma once
+
+#include "media/src/base/frame.h"
+#include "media/src/base/layer_context.h"
+#include "media/src/playback/layer/play_cursor.h"
+
+#include <QObject>
+#include <mutex>
+
+class Enableable;
+class MediaDecoder;
+
+class Playback : public QObject
+{
+    Q_OBJECT
+
+public:
+    // The clip is open, and neither the layer nor the decoder goes before the playback.
+    Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
+             uint endFrame, float speed, PlayMode mode);
+
+    void start();
+    void stop();
+    void restart(); // frames that were asked for before can't stop the new run
+
+    void setSpeed(float speed); // 0 holds the frame, any other goes on from there
+    void setMode(PlayMode mode);
+    void setStartFrame(uint frame);
+    void setEndFrame(uint frame);
+
+    // Of the clock: the next frame is due, or was left out.
+    void prepareFrame(SequenceNumber sequence, LayerIndex index, float intensity);
+    void skipFrame(SequenceNumber sequence, LayerIndex index);
+    // The layer draws this one.
+    void renderedFrame(const Frame &frame);
+
+    float frameRate() const;
+    void fillStatus(PlaybackStatus &status) const; // with the range and the count
+
+public slots:
+    void shutdown();
+    void frameCountUpdated(uint count);
+
+signals:
+    void speedChange(const LayerContext &layer, float period_ms); // 0: no more ticks
+    void directionChange(bool isForward);
+
+private:
+    void sendSpeed(float speed);
+    void run();
+    void changedLimit(const char *limit, uint frame, bool needToAdjust);
+    void turn();
+    void logRequest(const char *caller, FrameAction action, SequenceNumber sequence) const;
+    void onStreamError(int code);
+
+    const LayerContext context;
+    Enableable *const enableable;
+    MediaDecoder *const decoder;
+
+    mutable std::recursive_mutex mutex; // guards what follows
+    PlayCursor cursor;
+    bool playing = true;
+    bool reversed = false;            // the mode has turned the direction
+    float lastSentSpeed = -98765.43F; // no speed is like it, so the first is always sent
+    bool restartPending = false;      // nothing of the new run was drawn yet
+    bool gotFirstFrame = false;       // something of it was asked for
+    SequenceNumber firstOfRun = 0;    // by this request
+    bool hasPicture = false;          // its last frame was asked for while the layer was to be seen
+    uint wantedStart;                 // the limits as they were set, though one held the other back
+    uint wantedEnd;
+};

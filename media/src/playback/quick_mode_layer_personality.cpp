@@ -1,9 +1,0 @@
-#include "media/src/playback/quick_mode_layer_personality.h"
-
-#include "media/src/playback/layer_context.h"
-
-QuickModeLayerPersonality::QuickModeLayerPersonality(const LayerContext &context)
-    : LayerPersonality(QByteArray("Quick Mode Layer ") + context.id)
-{
-    values.add(intensity).add(folder).add(file).add(transitionType).add(transitionTime).add(playMode);
-}

@@ -1,0 +1,57 @@
+#include "media/src/playback/sound/audio_devices.h"
+
+#include "engine/foundation/host/logger.h"
+
+#include <algorithm>
+
+// ALSA lists its plug-ins before the sound server's devices, and the settings only have room for eight.
+static QList<QAudioDeviceInfo> usual_ones_first()
+{
+    QList<QAudioDeviceInfo> devices = QAudioDeviceInfo::availableDevices(QAudio::AudioOutput);
+    // One without a name stands for a sound server that doesn't answer.
+    const auto nameless = [](const QAudioDeviceInfo &device) { return device.deviceName().isEmpty(); };
+    devices.erase(std::remove_if(devices.begin(), devices.end(), nameless), devices.end());
+    const QAudioDeviceInfo preferred = defaultAudioOutputDevice();
+    const auto rank = [&](const QAudioDeviceInfo &device) {
+        return device == preferred ? 0 : device.realm() == preferred.realm() ? 1 : 2;
+    };
+    std::stable_sort(devices.begin(), devices.end(),
+                     [&](const auto &a, const auto &b) { return rank(a) < rank(b); });
+    return devices;
+}
+
+QList<QAudioDeviceInfo> audioOutputDevices()
+{
+    static const QList<QAudioDeviceInfo> devices = usual_ones_first();
+    return devices;
+}
+
+QAudioDeviceInfo defaultAudioOutputDevice()
+{
+    static const QAudioDeviceInfo device = QAudioDeviceInfo::defaultOutputDevice();
+    return device;
+}
+
+int defaultAudioDeviceIndex()
+{
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    const QAudioDeviceInfo preferred = defaultAudioOutputDevice();
+    int index = 0;
+    for (int i = 0; i < devices.size(); i++) {
+        const bool is_default = devices[i] == preferred;
+        if (is_default)
+            index = i;
+        if (Logger::isEnabled(LEVEL_AUDIO))
+            log_printf(LEVEL_AUDIO, "Audio device %d '%s' %c", i, qPrintable(devices[i].deviceName()),
+                       is_default ? '*' : ' ');
+    }
+    return index;
+}
+
+int cachedDefaultAudioDeviceIndex()
+{
+    static int index = -1;
+    if (index < 0)
+        index = defaultAudioDeviceIndex();
+    return index;
+}

@@ -1,0 +1,261 @@
+#include "media/src/playback/sound/sound_device.h"
+
+#include "media/src/playback/sound/audio_devices.h"
+#include "media/src/base/layer_log.h"
+#include "media/src/playback/sound/pulse_recovery.h"
+#include "media/src/playback/sound/stereo_mix.h"
+
+#include <QSet>
+#include <algorithm>
+#include <cstdlib>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+static constexpr int LONGEST_SILENCE = 2000; // ms without taking anything, before a device counts as lost
+static constexpr int JOINS_PER_SECOND = 200; // a join takes 5 ms
+static constexpr int AUDIBLE_STEP = 100;
+
+// Qt looks for its sound plugins unguarded, and the layers open their devices side by side.
+static std::mutex plugin_mutex;
+
+// ---- Reports ---------------------------------------------------------------------------------------------
+// All layers share the devices, and every clip tries again: one line is enough until the device works.
+
+static std::mutex report_mutex;
+static QSet<QString> reported;
+
+static void report(LogLevel level, const QString &text)
+{
+    const std::lock_guard lock(report_mutex);
+    if (reported.contains(text))
+        return;
+    reported.insert(text);
+    log_printf(level, "%s", qPrintable(text));
+}
+
+static void device_works()
+{
+    const std::lock_guard lock(report_mutex);
+    reported.clear();
+}
+
+const char *SoundDevice::stateName(QAudio::State state)
+{
+    constexpr const char *names[] = {"ACTIVE", "SUSPENDED", "STOPPED", "IDLE", "INTERRUPTED"};
+    return unsigned(state) < std::size(names) ? names[state] : "?";
+}
+
+const char *SoundDevice::errorName(QAudio::Error error)
+{
+    constexpr const char *names[] = {"QAudio::NoError", "QAudio::OpenError", "QAudio::IOError",
+                                     "QAudio::UnderrunError", "QAudio::FatalError"};
+    return unsigned(error) < std::size(names) ? names[error] : "unknown audio error";
+}
+
+// ---- Opening and closing ---------------------------------------------------------------------------------
+
+static QAudioFormat stereo_format(int rate)
+{
+    QAudioFormat format;
+    format.setSampleRate(rate);
+    format.setChannelCount(2);
+    format.setSampleSize(16);
+    format.setSampleType(QAudioFormat::SignedInt);
+    format.setByteOrder(QAudioFormat::Endian(QSysInfo::ByteOrder));
+    format.setCodec("audio/pcm");
+    return format;
+}
+
+static void log_rates(const QAudioDeviceInfo &info, char tag)
+{
+    QString rates;
+    for (const int rate : info.supportedSampleRates())
+        rates += QStringLiteral(" %1").arg(rate);
+    if (Logger::isEnabled(LEVEL_INFO))
+        logPrintf(LEVEL_INFO, tag, "Supported sample rates:%s", qPrintable(rates));
+}
+
+bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat)
+{
+    free(); // notices when it was lost since the last clip
+    if (isOpen() && rate == this->rate() && index == chosen) {
+        TRACE_LAYER(LEVEL_AUDIO, tag, "keeping existing audio output");
+        return true;
+    }
+    if (output)
+        TRACE_LAYER(LEVEL_AUDIO, tag, "rate changing %d->%d - resetting audio device", this->rate(), rate);
+    close();
+    return choose(index, rate, anyFormat) && start(bufferLength);
+}
+
+bool SoundDevice::choose(uint index, int rate, bool anyFormat)
+{
+    const std::lock_guard lock(plugin_mutex);
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    if (devices.isEmpty()) {
+        report(LEVEL_WARNING, "Can't play audio - no output device");
+        return false;
+    }
+    if (index >= uint(devices.size())) {
+        report(LEVEL_ERROR, "Chosen audio device out of range.");
+        return false;
+    }
+    const QAudioDeviceInfo &info = devices[int(index)];
+    const LogLevel level = Logger::isEnabled(LEVEL_DEBUG) ? LEVEL_DEBUG : LEVEL_AUDIO;
+    if (Logger::isEnabled(level))
+        log_printf(level, "[%c] device %u/%d '%s'", tag, index, int(devices.size()),
+                   qPrintable(info.deviceName()));
+    // Listing the devices takes a while, so the server is asked about after it.
+    if (!QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info) || awaitsSoundServer(info)) {
+        report(LEVEL_ERROR, QStringLiteral("Audio device '%1' isn't there any more").arg(info.deviceName()));
+        return false;
+    }
+    const QAudioFormat format = stereo_format(rate);
+    if (!info.isFormatSupported(format)) {
+        logPrintf(anyFormat ? LEVEL_WARNING : LEVEL_ERROR, tag, "%s",
+                  anyFormat ? "Audio format not supported by backend, playback might fail"
+                            : "Audio format not supported by backend, cannot play audio.");
+        log_rates(info, tag);
+        if (!anyFormat)
+            return false;
+    }
+    output = std::make_unique<QAudioOutput>(info, format);
+    output->setCategory(QStringLiteral("Vendrel layer %1").arg(QLatin1Char(tag)));
+    chosen = index;
+    return true;
+}
+
+bool SoundDevice::start(Pts_us bufferLength)
+{
+    const QAudioFormat format = output->format();
+    output->setBufferSize(format.bytesForDuration(bufferLength));
+    output->setVolume(1);
+    device = output->start();
+    capacity = output->bufferSize() / StereoMix::BYTES;
+    period = output->periodSize() / StereoMix::BYTES;
+    if (!device || capacity <= 0 || period <= 0 || output->state() == QAudio::StoppedState) {
+        report(LEVEL_ERROR, QStringLiteral("Audio device %1 doesn't open: %2")
+                                .arg(chosen)
+                                .arg(QLatin1String(errorName(output->error()))));
+        close();
+        return false;
+    }
+    device_works();
+    sinceTaken.start();
+    joining = false;
+    stepsLeft = 0;
+    last[0] = last[1] = lastStep[0] = lastStep[1] = 0;
+    TRACE_LAYER(LEVEL_AUDIO, tag, "AudioStream::start buffer = %d, periodSize = %d", output->bufferSize(),
+                output->periodSize());
+    return true;
+}
+
+void SoundDevice::close()
+{
+    device = nullptr;
+    if (!output)
+        return;
+    output->disconnect();
+    output->stop();
+    output.release()->deleteLater();
+}
+
+void SoundDevice::lost()
+{
+    if (output->error() != QAudio::NoError)
+        logPrintf(LEVEL_ERROR, tag, "Audio error %s", errorName(output->error()));
+    report(LEVEL_ERROR, QStringLiteral("Audio device %1 was lost").arg(chosen));
+    close();
+}
+
+// ---- Playing ---------------------------------------------------------------------------------------------
+
+bool SoundDevice::isIdle() const
+{
+    return device && output->state() == QAudio::IdleState;
+}
+
+int SoundDevice::free()
+{
+    if (!device)
+        return 0;
+    const int bytes = output->bytesFree();
+    if (bytes > 0)
+        sinceTaken.start();
+    if (bytes < 0 || output->state() == QAudio::StoppedState || sinceTaken.hasExpired(LONGEST_SILENCE)) {
+        lost();
+        return 0;
+    }
+    return std::min(bytes / StereoMix::BYTES, capacity);
+}
+
+int SoundDevice::room()
+{
+    return std::max(free() - rate() / JOINS_PER_SECOND, 0);
+}
+
+// It tells its room in whole periods, on the average half of one too late.
+Pts_us SoundDevice::heldTime()
+{
+    const int samples = std::max(capacity - free() - period / 2, 0);
+    return isOpen() ? samples * 1'000'000LL / rate() : 0;
+}
+
+int SoundDevice::write(int16_t *samples, int count)
+{
+    if (!device || count <= 0)
+        return 0;
+    smooth(samples, count);
+    const auto bytes =
+        device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
+    const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
+    for (int i = std::max(taken - 2, 0); i < taken; i++) {
+        for (int side = 0; side < 2; side++) {
+            lastStep[side] = int16_t(std::clamp(samples[2 * i + side] - last[side], -32768, 32767));
+            last[side] = samples[2 * i + side];
+        }
+    }
+    return taken;
+}
+
+int SoundDevice::writeSilence(int count)
+{
+    if (count <= 0)
+        return 0;
+    join();
+    std::vector<int16_t> silence(size_t(count) * 2, 0);
+    const int taken = write(silence.data(), count);
+    join();
+    return taken;
+}
+
+void SoundDevice::fadeOut()
+{
+    writeSilence(std::min(free(), rate() / JOINS_PER_SECOND));
+}
+
+void SoundDevice::fillUp()
+{
+    writeSilence(free());
+}
+
+// Leads over from the last sample to what comes next, unless that fits by itself, as in a good loop.
+void SoundDevice::smooth(int16_t *samples, int count)
+{
+    const int length = std::max(rate() / JOINS_PER_SECOND, 1);
+    if (std::exchange(joining, false)) {
+        for (int side = 0; side < 2; side++) {
+            const int step = std::abs(samples[side] - last[side]);
+            if (stepsLeft > 0 || step > 2 * std::abs(lastStep[side]) + AUDIBLE_STEP)
+                stepsLeft = length;
+            joinFrom[side] = last[side];
+        }
+    }
+    for (; stepsLeft > 0 && count > 0; stepsLeft--, count--) {
+        for (const int16_t from : joinFrom) {
+            *samples = int16_t(*samples + (from - *samples) * stepsLeft / length);
+            samples++;
+        }
+    }
+}

@@ -1,0 +1,59 @@
+// A sound device that plays 16-bit stereo. It may be missing, refuse to open, or be unplugged at any time:
+// then it is closed, and the log says so once.
+#pragma once
+
+#include "media/src/base/playback_types.h"
+
+#include <QAudioOutput>
+#include <QElapsedTimer>
+#include <memory>
+
+class SoundDevice
+{
+public:
+    explicit SoundDevice(char layerId) : tag(layerId) {}
+    // Close it first if events still wait on its thread: Qt handles them while it deletes an output.
+
+    // One that is open at that rate already plays on. `anyFormat` tries a device that says it can't.
+    bool open(uint index, int rate, Pts_us bufferLength, bool anyFormat = false);
+    void close(); // what it holds isn't heard any more
+
+    bool isOpen() const { return device != nullptr; }
+    bool isIdle() const; // it has nothing more to play
+    int rate() const { return output ? output->format().sampleRate() : 0; }
+    QAudioOutput *source() const { return output.get(); } // of its state changes
+
+    int room();        // in samples. 0 also when the device was lost, which closes it
+    Pts_us heldTime(); // how long until what is written now is heard
+
+    // Both return what the device took.
+    int write(int16_t *samples, int count);
+    int writeSilence(int count);
+    void fadeOut();                 // what was written ends without a click, also when there is no room
+    void fillUp();                  // PulseAudio plays nothing before its buffer was full once
+    void join() { joining = true; } // what comes next doesn't continue what was written: let it not click
+
+    static const char *stateName(QAudio::State state);
+    static const char *errorName(QAudio::Error error);
+
+private:
+    bool choose(uint index, int rate, bool anyFormat);
+    bool start(Pts_us bufferLength);
+    int free();
+    void lost();
+    void smooth(int16_t *samples, int count);
+
+    const char tag;
+    std::unique_ptr<QAudioOutput> output;
+    QIODevice *device = nullptr;
+    uint chosen = 0;
+    int capacity = 0;
+    int period = 0;
+    QElapsedTimer sinceTaken; // that it took sound, or had room
+
+    bool joining = false;
+    int stepsLeft = 0;            // of a join
+    int16_t joinFrom[2] = {0, 0}; // what it leads away from
+    int16_t last[2] = {0, 0};     // that was written
+    int16_t lastStep[2] = {0, 0}; // and how far that was from the one before
+};

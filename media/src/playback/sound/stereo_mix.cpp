@@ -1,0 +1,108 @@
+#include "media/src/playback/sound/stereo_mix.h"
+
+#include "engine/foundation/host/logger.h"
+#include "media/src/playback/sound/audio_files.h"
+#include "media/src/base/frame.h"
+
+extern "C" {
+#include <libavutil/frame.h>
+}
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+static constexpr float FULL = 32767;
+static constexpr float CENTRE = 0.70710677F;
+static constexpr float QUARTER = float(M_PI) / 4;
+
+void StereoMix::set(float gain, float pan)
+{
+    if (pan <= 0.5F) {
+        ll = CENTRE * gain;
+        lr = 0;
+        rl = std::sin((1 - 2 * pan) * QUARTER) * gain;
+        rr = std::sin(2 * pan * QUARTER) * gain;
+    } else {
+        ll = std::sin(2 * (1 - pan) * QUARTER) * gain;
+        lr = std::sin((2 * pan - 1) * QUARTER) * gain;
+        rl = 0;
+        rr = CENTRE * gain;
+    }
+}
+
+static int16_t to_sample(float value)
+{
+    return int16_t(std::clamp(value, -FULL - 1, FULL));
+}
+
+static float widen(uint8_t sample)
+{
+    return float(sample * 256 - 32640);
+}
+static float widen(int16_t sample)
+{
+    return sample;
+}
+static float widen(float sample)
+{
+    return sample * FULL;
+}
+
+template <typename Sample>
+static void mix_samples(const StereoMix &mix, const AVFrame &sound, int first, int count, int16_t *out)
+{
+    const int channels = sound.ch_layout.nb_channels;
+    const bool planar = av_sample_fmt_is_planar(AVSampleFormat(sound.format));
+    const int step = planar ? 1 : channels;
+    const auto *left = reinterpret_cast<const Sample *>(sound.extended_data[0]) + first * step;
+    const Sample *right = left;
+    if (channels > 1)
+        right = planar ? reinterpret_cast<const Sample *>(sound.extended_data[1]) + first : left + 1;
+    for (int i = 0; i < count; i++, left += step, right += step) {
+        const float l = widen(*left);
+        const float r = widen(*right);
+        *out++ = to_sample(l * mix.ll + r * mix.rl);
+        *out++ = to_sample(l * mix.lr + r * mix.rr);
+    }
+}
+
+static void report_format(int format)
+{
+    static std::atomic<uint64_t> reported = 0;
+    const uint64_t bit = 1ULL << (unsigned(format) % 64);
+    const char *name = av_get_sample_fmt_name(AVSampleFormat(format));
+    if (!(reported.fetch_or(bit) & bit))
+        log_printf(LEVEL_FATAL, "Unsupported audio format %s.", name ? name : "?");
+}
+
+int StereoMix::convert(Frame &frame, int16_t *out, int room) const
+{
+    const AVFrame &sound = *frame.frame;
+    const int first = frame.sampleOffset;
+    const int count = std::clamp(sound.nb_samples - first, 0, room);
+    if (!isSupportedSampleFormat(sound.format)) {
+        report_format(sound.format);
+        frame.setPosition(sound.nb_samples); // or it would hold up what follows
+        return 0;
+    }
+    if (sound.format == AV_SAMPLE_FMT_U8)
+        mix_samples<uint8_t>(*this, sound, first, count, out);
+    else if (sound.format == AV_SAMPLE_FMT_FLTP)
+        mix_samples<float>(*this, sound, first, count, out);
+    else
+        mix_samples<int16_t>(*this, sound, first, count, out);
+    frame.setPosition(first + count);
+    return count;
+}
+
+StereoLevel peakLevel(const int16_t *samples, int count)
+{
+    int left = 0;
+    int right = 0;
+    for (int i = 0; i < count; i++) {
+        left = std::max<int>(left, samples[2 * i]);
+        right = std::max<int>(right, samples[2 * i + 1]);
+    }
+    return {float(left) / FULL, float(right) / FULL};
+}

@@ -1,8 +1,0 @@
-#include "media/src/playback/thread_status_sender.h"
-
-#include <QMetaType>
-
-ThreadStatusSender::ThreadStatusSender()
-{
-    qRegisterMetaType<size_t>("size_t"); // for queued signals
-}

@@ -1,0 +1,308 @@
+#include "media/src/shell/player/player.h"
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/foundation/time/timecode.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/setup.h"
+#include "media/src/render/thumbnail.h"
+#include "media/src/msex/msex_server.h"
+#include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/dmx/dmx_protocols.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/render/blend.h"
+#include "media/src/render/shared_keystone_mesh.h"
+#include "media/src/render/video_window.h"
+#include "media/src/base/engine_setup.h"
+#include "media/src/shell/windows/vendrel_window.h"
+
+#include <QCoreApplication>
+#include <QDateTime>
+#include <QFile>
+#include <QMessageBox>
+#include <QScopeGuard>
+#include <QThread>
+#include <QUuid>
+
+extern "C" {
+#include <libavutil/log.h>
+}
+
+static Player *the_player;
+
+static void log_ffmpeg(void *, int level, const char *format, va_list arguments)
+{
+    if (level < AV_LOG_VERBOSE)
+        Logger::vprintf(LEVEL_INFO, format, arguments);
+}
+
+static void load_extended_logging()
+{
+    QFile levels("extendedlogging");
+    if (levels.exists() && Logger::instance())
+        Logger::instance()->loadEnabledLevels(levels);
+}
+
+static void log_audio_devices()
+{
+    if (!Logger::isEnabled(LEVEL_DEBUG))
+        return;
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    log_printf(LEVEL_DEBUG, "%d audio devices", devices.size());
+    for (const QAudioDeviceInfo &device : devices)
+        log_printf(LEVEL_DEBUG, "Audio device: %s", qPrintable(device.deviceName()));
+}
+
+static void log_audio_device(unsigned number)
+{
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices();
+    if (number < unsigned(devices.size()) && Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Audio output to %s", qPrintable(devices[int(number)].deviceName()));
+}
+
+// ---- Set-up ----------------------------------------------------------------------------------------------
+
+Player *Player::instance(bool create, QObject *parent)
+{
+    static bool creating = false;
+    if (the_player || !create)
+        return the_player;
+    if (QThread::currentThread() != QCoreApplication::instance()->thread())
+        return nullptr;
+    if (creating) {
+        qDebug("Already Creating Player instance, returning null");
+        return nullptr;
+    }
+    creating = true;
+    const auto created = qScopeGuard([] { creating = false; });
+    auto *player = new Player(parent);
+    if (!player->ready)
+        emit player->shuttingDown();
+    else if (player->createContext())
+        player->init();
+    return the_player = player;
+}
+
+Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
+{
+    if (!ready)
+        return;
+    load_extended_logging();
+    av_log_set_callback(log_ffmpeg);
+    {
+        const QMutexLocker lock(&enginePassMutex);
+        comms_init();
+        option_remote_access = 1; // so that consoles hear of this machine
+        comms_age_console_table();
+    }
+    makeWindows();
+    if (identity_uuid.isNull()) {
+        identity_uuid = QUuid::createUuid();
+        configuration.save();
+    }
+}
+
+void Player::makeWindows()
+{
+    videoWindow = std::make_unique<VideoWindow>(this, configuration, &clock);
+    videoWindow->setShown(false);
+    connect(videoWindow.get(), &VideoWindow::outputSizeChanged, this, &Player::setOutputSize);
+    const bool windowed = !statusFileWasRead || configuration.hasOption(VO_WINDOWED);
+    controlWindow = std::make_unique<VendrelWindow>(
+        videoWindow.get(), &configuration, &mediaManager,
+        windowed ? VendrelWindow::Start::WINDOWED : VendrelWindow::Start::FULL_SCREEN,
+        Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
+    controlWindow->restoreWindowState();
+    screens.widget = controlWindow.get();
+    connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
+    // Queued, so that showing and hiding the window never runs them within one another.
+    connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
+    connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
+}
+
+bool Player::createContext()
+{
+    controlWindow->show(); // else its place in the frame isn't made yet
+    controlWindow->hide();
+    QString error;
+    if (videoWindow->initialiseGLContext(error))
+        return true;
+    QMessageBox(QMessageBox::Critical, "Vendrel", error).exec();
+    videoWindow->close();
+    emit shuttingDown();
+    return false;
+}
+
+// Consoles can ask for quick mode. Its two layers aren't there yet, and the show must not go dark for that.
+void Player::keepFullMode()
+{
+    if (!quickMode())
+        return;
+    log_printf(LEVEL_ERROR, "Vendrel can't play in quick mode yet: it stays in full mode.");
+    configuration.setOption(VO_QUICK_MODE, false);
+}
+
+void Player::init()
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::init2() - Started");
+    log_audio_devices();
+    keepFullMode();
+    connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::keepFullMode);
+    videoWindow->setEnabled(true);
+    videoWindow->makeCurrent();
+    acquireBlendPresets();
+    initLayers();
+    initOutputLayer();
+    initThumbnails();
+    linkLayerSources();
+    dmxDecoder.build();
+    setOutputSize(videoWindow->size());
+
+    updateDmxStatus();
+    connect(&configuration, &Configuration::dmxUniverseChanged, this, &Player::onDmxConfigChanged);
+    connect(&configuration, &Configuration::dmxChannelChanged, this, &Player::onDmxConfigChanged);
+    connect(&configuration, &Configuration::dmxProtocolChanged, this, &Player::onDmxConfigChanged);
+    connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
+    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
+    connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
+    log_audio_device(configuration.audioDevice());
+    dateTimer.start(900'000, Qt::CoarseTimer, this);
+    secondTimer.start(1000, Qt::CoarseTimer, this);
+    if (!quickMode())
+        statusTimer.start(100, Qt::CoarseTimer, this);
+    configuration.geometryTracking = true;
+    initialised = true;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::init2() - Completed");
+}
+
+// ---- The end ---------------------------------------------------------------------------------------------
+
+Player::~Player()
+{
+    emit resourcesInvalid();
+    the_player = nullptr;
+    if (!ready)
+        return;
+    controlWindow->disconnect(this);
+    if (started)
+        undoStart();
+    timingEngine.stop(); // it calls the layers
+    dmxWorker.stop();
+    if (initialised)
+        configuration.save(); // before the wait, which a hanging device can make endless
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->quitThreads();
+    }
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->waitThreads();
+    }
+    if (!initialised)
+        return;
+    videoWindow->create(); // a closed window has lost its surface
+    videoWindow->makeCurrent();
+    releaseBlendPresets();
+}
+
+void Player::quit()
+{
+    QCoreApplication::quit();
+    // Levels that are still on their way would draw without a surface.
+    for (int i = 0; i < DMXDecoder::SLOT_COUNT; ++i)
+        dmxDecoder.setControllerEnabled(i, false);
+    statusTimer.stop();
+    secondTimer.stop();
+    dateTimer.stop();
+    emit shuttingDown();
+}
+
+// ---- What the operator and the console are told ----------------------------------------------------------
+
+void Player::showWindow()
+{
+    videoWindow->setShown(true);
+    controlWindow->show();
+}
+
+void Player::setOutputSize(const QSize &size)
+{
+    for (const auto &layer : mediaLayers) {
+        if (layer)
+            layer->setScreenSize(size);
+    }
+}
+
+void Player::onDmxConfigChanged()
+{
+    // What comes next is new, even when the other universe has had as many packets.
+    QMetaObject::invokeMethod(&dmxDecoder, [this] { dmxDecoder.lastReceiveMark = 0; });
+    updateDmxStatus();
+}
+
+void Player::updateDmxStatus()
+{
+    const unsigned protocol = configuration.dmxProtocol();
+    const unsigned universe = configuration.dmxUniverse() + (protocol == DMX_SACN ? 1 : 0);
+    const unsigned channel = (quickMode() ? configuration.dmxChannel() : 0) + 1;
+    controlWindow->setTitleText(QString("%1 (%2 %3, Uni - Chan ( %4-%5 ) )")
+                                    .arg(quickMode() ? " Quick" : " Full", dmxProtocolName(protocol)->name,
+                                         configuration.ipAddress().toString())
+                                    .arg(universe)
+                                    .arg(channel));
+}
+
+static void set_timecode(long value)
+{
+    const QMutexLocker lock(&enginePassMutex);
+    set_timecode_value(int32_t(value));
+    add_timecode_offset(int32_t(value), 1);
+}
+
+void Player::onReportTimecode(long hundredths)
+{
+    set_timecode(hundredths);
+}
+
+void Player::selectTimecodeLayer(int layer)
+{
+    const auto report = [this](bool on) {
+        const bool known = timecodeLayer >= 1 && timecodeLayer <= MEDIA_LAYER_COUNT;
+        if (known)
+            mediaLayers[size_t(timecodeLayer - 1)]->timecodeSource = on;
+        return known;
+    };
+    report(false);
+    timecodeLayer = layer;
+    if (!report(true))
+        set_timecode(0);
+}
+
+void Player::everySecond()
+{
+    const QMutexLocker lock(&enginePassMutex);
+    comms_age_console_table();
+}
+
+void Player::updateStatusLine()
+{
+    statusReceiver.expire();
+    const QString text = statusReceiver.line();
+    if (text == lastStatusText)
+        return;
+    lastStatusText = text;
+    controlWindow->setStatusText(text, statusReceiver.hasError());
+}
+
+void Player::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() == statusTimer.timerId())
+        updateStatusLine();
+    else if (event->timerId() == secondTimer.timerId())
+        everySecond();
+    else if (event->timerId() == dateTimer.timerId() && Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "%s",
+                   qPrintable(QDateTime::currentDateTime().toString("yyyy-MM-dd hh:mm:ss")));
+}

@@ -1,0 +1,117 @@
+// The playback side of the media server. It makes the settings, the media library, the windows, the layers
+// and the clock, and connects them. Rendering starts when the control window is shown, and stops when it is
+// hidden.
+//
+// There is one, on the GUI thread. "timing_engine" ticks and calls the layers directly, "dmx" reads the
+// levels, and every layer has threads of its own.
+#pragma once
+
+#include "media/src/manager/media_manager.h"
+#include "media/src/playback/dmx/dmx_decoder.h"
+#include "media/src/shell/player/prioritised_status_receiver.h"
+#include "media/src/playback/clock/timing_engine.h"
+#include "media/src/base/configuration.h"
+#include "media/src/shell/screens.h"
+
+#include <QBasicTimer>
+#include <array>
+#include <memory>
+#include <vector>
+
+class MediaLayer;
+class MSEXServer;
+class OutputLayerController;
+class SharedKeystoneMesh;
+class Thumbnail;
+class VendrelWindow;
+class VideoWindow;
+
+class Player : public QObject
+{
+    Q_OBJECT
+
+public:
+    // The first call with `create` makes it. Null on other threads, and while it is being made.
+    static Player *instance(bool create = false, QObject *parent = nullptr);
+    ~Player() override;
+
+    bool isInitialised() const { return initialised; } // otherwise there is nothing to play with
+    bool quickMode() const { return configuration.hasOption(VO_QUICK_MODE); }
+    void showWindow();
+
+    void start();
+    void undoStart();
+
+    // A live picture of the output, until it is handed back.
+    Thumbnail *createThumbnail(unsigned width, unsigned height, unsigned frameRate);
+    void removeThumbnail(Thumbnail *thumbnail);
+
+    // Of the output window, for all that is placed on it.
+    void setOutputSize(const QSize &size);
+
+public slots:
+    void quit();
+
+signals:
+    void shuttingDown();
+    void startedUp();         // a moment after each start
+    void renderingComplete(); // a frame is on the screen
+    void resourcesInvalid();  // the layers and windows are about to go
+    void startRendering();
+    void stopRendering();
+
+protected:
+    void timerEvent(QTimerEvent *event) override;
+
+private:
+    explicit Player(QObject *parent);
+
+    void makeWindows();
+    bool createContext();
+    void keepFullMode();
+    void init();
+    void initLayers();
+    void initOutputLayer();
+    void initThumbnails();
+    void linkLayerSources();
+
+    void connectLayer(const std::shared_ptr<MediaLayer> &layer);
+    void disconnectLayer(MediaLayer *layer);
+    void connectOutput();
+    void disconnectOutput();
+    void connectStatus();
+    void onVisibleChanged(bool visible);
+    void onStartRendering();
+    void onStopRendering();
+
+    void onDmxConfigChanged();
+    void updateDmxStatus();
+    void selectTimecodeLayer(int layer);
+    void onReportTimecode(long hundredths);
+    void everySecond();
+    void updateStatusLine();
+
+    const bool ready; // the engine's set-up reads the settings, and so comes first
+    Configuration configuration;
+    bool initialised = false;
+    bool started = false;
+    bool renderingActive = false;
+    int timecodeLayer = 0; // from 1. Others mean none
+    QBasicTimer dateTimer, secondTimer, statusTimer;
+    MediaManager mediaManager;
+    std::unique_ptr<MSEXServer> msexServer;
+    TimingEngine timingEngine;
+    PrioritisedStatusReceiver statusReceiver;
+    QString lastStatusText;
+    Screens screens;
+    ElapsedTimeSource clock;
+    std::unique_ptr<VendrelWindow> controlWindow;
+    std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
+    std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
+    std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{}; // when the output was hidden
+    std::shared_ptr<SharedKeystoneMesh> fullGrid;
+    std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails; // none of the text yet
+    std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;
+    DMXDecoder dmxDecoder{&configuration, &clock}; // has the layers' controllers
+    WorkerObject dmxWorker{&dmxDecoder, "dmx"};
+};

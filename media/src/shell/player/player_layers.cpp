@@ -1,0 +1,254 @@
+// What the player plays on: the layers with their controllers, and their connections while it plays.
+#include "engine/foundation/host/logger.h"
+#include "media/src/render/thumbnail.h"
+#include "media/src/msex/msex_server.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/playback/dmx/media_layer_controller.h"
+#include "media/src/playback/dmx/media_layer_personality.h"
+#include "media/src/playback/dmx/output_layer_controller.h"
+#include "media/src/shell/player/player.h"
+#include "media/src/playback/dmx/text_layer_personality.h"
+#include "media/src/render/pixel_layer.h"
+#include "media/src/render/shared_keystone_mesh.h"
+#include "media/src/render/video_window.h"
+#include "media/src/shell/windows/vendrel_window.h"
+
+#include <QTimer>
+
+void Player::initLayers()
+{
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        const LayerContext context(i, videoWindow->context().renderContext);
+        const auto layer = std::make_shared<MediaLayer>(context);
+        layer->setRenderer(new PixelLayer(context));
+        timingEngine.engine()->addLayer(context);
+        // Also while the output is hidden: a file that opens just then tells its rate only once.
+        connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
+        dmxDecoder.setLayer(i, new MediaLayerPersonality(context),
+                            new MediaLayerController(context, layer.get(), &mediaManager.library));
+        dmxDecoder.setControllerEnabled(i, true);
+        mediaLayers[size_t(i)] = layer;
+    }
+    dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality, nullptr);
+}
+
+// The output is drawn through a grid that its keystone bends.
+void Player::initOutputLayer()
+{
+    auto *controller = new OutputLayerController(videoWindow.get(), &mediaManager.library);
+    connect(controller, &OutputLayerController::tcOutputLayer, this, &Player::selectTimecodeLayer);
+    dmxDecoder.setLayer(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality, controller);
+    dmxDecoder.setControllerEnabled(DMXDecoder::OUTPUT_SLOT, true);
+
+    fullGrid = std::make_shared<SharedKeystoneMesh>();
+    fullGrid->setKeystone(0, 1, 0, 0, 1, 1, 1, 0);
+    controller->keystoneTargets.append(fullGrid);
+    fullGrid->addListener(videoWindow->outputFrameBuffer.get());
+    videoWindow->outputFrameBuffer->setVertexMesh({fullGrid, &fullGrid->grid});
+}
+
+void Player::initThumbnails()
+{
+    constexpr int size = 100;
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        MediaLayer &layer = *mediaLayers[size_t(i)];
+        const LayerContext context(i, videoWindow->context().renderContext);
+        layerThumbnails[size_t(i)] = std::make_unique<Thumbnail>(context, size, size, layer, layer);
+        layer.thumbnailTarget = &layerThumbnails[size_t(i)]->pixmap();
+    }
+    FrameBufferLayer &output = *videoWindow->outputFrameBuffer;
+    layerThumbnails[DMXDecoder::OUTPUT_SLOT] =
+        std::make_unique<Thumbnail>(videoWindow->context(), size, size, output, output);
+
+    msexServer = std::make_unique<MSEXServer>(&mediaManager, &configuration);
+    int delay = 0;
+    for (const auto &thumbnail : layerThumbnails) {
+        if (!thumbnail)
+            continue;
+        thumbnail->setFrameRate(5);
+        thumbnail->postpone(delay);
+        delay += 20;
+        msexServer->registerLayer(thumbnail.get());
+        videoWindow->addThumbnail(thumbnail.get());
+        thumbnail->pixmap().createFramebuffer();
+    }
+}
+
+Thumbnail *Player::createThumbnail(unsigned width, unsigned height, unsigned frameRate)
+{
+    FrameBufferLayer &output = *videoWindow->outputFrameBuffer;
+    createdThumbnails.push_back(
+        std::make_unique<Thumbnail>(videoWindow->context(), int(width), int(height), output, output));
+    Thumbnail *thumbnail = createdThumbnails.back().get();
+    videoWindow->addThumbnail(thumbnail);
+    thumbnail->setFrameRate(frameRate);
+    thumbnail->setSize(int(width), int(height));
+    return thumbnail;
+}
+
+void Player::removeThumbnail(Thumbnail *thumbnail)
+{
+    const auto is_it = [thumbnail](const auto &created) { return created.get() == thumbnail; };
+    const auto found = std::find_if(createdThumbnails.begin(), createdThumbnails.end(), is_it);
+    if (found == createdThumbnails.end()) {
+        log_printf(LEVEL_ERROR, "Couldn't match thumbnail %p", static_cast<void *>(thumbnail));
+        return;
+    }
+    videoWindow->removeThumbnail(thumbnail);
+    createdThumbnails.erase(found);
+}
+
+// The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that plays or not.
+void Player::linkLayerSources()
+{
+    QList<LayerGeometry *> geometries{&videoWindow->outputGeometry};
+    for (const auto &layer : mediaLayers)
+        geometries << layer->pictureGeometry() << layer->maskGeometry();
+    for (LayerGeometry *geometry : geometries) {
+        for (int i = 0; i < MEDIA_LAYER_COUNT; ++i)
+            geometry->registerStretchSource(i, mediaLayers[size_t(i)]->pictureGeometry());
+    }
+}
+
+// ---- While it plays --------------------------------------------------------------------------------------
+
+void Player::start()
+{
+    if (!initialised || started)
+        return;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::start() - Started");
+    timingEngine.start();
+    for (const auto &layer : mediaLayers)
+        connectLayer(layer);
+    connectOutput();
+    connectStatus();
+    mediaManager.setVideoWindow(videoWindow.get(), [this](const QString &image, const QString &thumbnail) {
+        videoWindow->saveOutputImage(image, thumbnail);
+    });
+    mediaManager.start();
+
+    connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx,
+            Qt::UniqueConnection);
+    connect(&dmxDecoder, &DMXDecoder::gotData, controlWindow.get(), &VendrelWindow::dmxReceived);
+    dmxDecoder.enabled = true;
+    dmxWorker.start(QThread::HighestPriority);
+    started = true;
+    QTimer::singleShot(200, Qt::PreciseTimer, this, &Player::startedUp);
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::start - Completed");
+}
+
+// The clock ticks on for the engine's passes alone: consoles still find the server, and browse its media.
+void Player::undoStart()
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::undoStart() - Started");
+    started = false;
+    dmxDecoder.enabled = false;
+    dmxDecoder.disconnect(controlWindow.get());
+
+    mediaManager.stop();
+    mediaManager.setVideoWindow(nullptr, {});
+    mediaManager.statusSender.disconnect(&statusReceiver);
+    disconnectOutput();
+    for (const auto &layer : mediaLayers)
+        disconnectLayer(layer.get());
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::undoStart() - Completed");
+}
+
+void Player::connectLayer(const std::shared_ptr<MediaLayer> &shared)
+{
+    const VideoWindow *window = videoWindow.get();
+    const MediaLayer *layer = shared.get();
+    const Engine *engine = timingEngine.engine();
+    videoWindow->addLayer(shared);
+    // On the clock's thread, within its tick: the layer has to know before anything is drawn.
+    connect(engine, &Engine::prepareFrame, layer, &MediaLayer::prepareFrame, Qt::DirectConnection);
+    connect(engine, &Engine::skipFrame, layer, &MediaLayer::skipFrame, Qt::DirectConnection);
+    connect(engine, &Engine::currentFrame, layer, &MediaLayer::currentFrame, Qt::DirectConnection);
+    connect(window, &VideoWindow::buffersSwapped, layer, &MediaLayer::onBuffersSwapped);
+    connect(window, &VideoWindow::masterVolumeChanged, layer, &MediaLayer::setMasterVolume);
+    connect(&configuration, &Configuration::audioDeviceChanged, layer, &MediaLayer::setAudioDevice);
+    connect(layer, &MediaLayer::reportTimecode, this, &Player::onReportTimecode);
+    emit shared->setAudioDevice(configuration.audioDevice());
+}
+
+void Player::disconnectLayer(MediaLayer *layer)
+{
+    const VideoWindow *window = videoWindow.get();
+    Engine *engine = timingEngine.engine();
+    videoWindow->detachLayers();
+    disconnect(layer, nullptr, this, nullptr);
+    disconnect(engine, nullptr, layer, nullptr);
+    disconnect(window, nullptr, layer, nullptr);
+    disconnect(&configuration, nullptr, layer, nullptr);
+}
+
+void Player::connectOutput()
+{
+    const VideoWindow *window = videoWindow.get();
+    const Engine *engine = timingEngine.engine();
+    connect(engine, &Engine::swapBuffer, window, &VideoWindow::renderRequest);
+    connect(engine, &Engine::render, window, &VideoWindow::renderLayers, Qt::DirectConnection);
+    connect(window, &VideoWindow::buffersSwapped, engine, &Engine::verticalSynch);
+    connect(window, &VideoWindow::buffersSwapped, this, &Player::renderingComplete);
+    videoWindow->attachOutput();
+}
+
+void Player::disconnectOutput()
+{
+    const VideoWindow *window = videoWindow.get();
+    Engine *engine = timingEngine.engine();
+    videoWindow->detachOutput();
+    disconnect(engine, nullptr, window, nullptr);
+    disconnect(window, nullptr, engine, nullptr);
+    disconnect(window, nullptr, this, nullptr);
+}
+
+void Player::connectStatus()
+{
+    const ThreadStatusSender *sender = &mediaManager.statusSender;
+    PrioritisedStatusReceiver *receiver = &statusReceiver;
+    connect(sender, &ThreadStatusSender::errorSignal, receiver, &PrioritisedStatusReceiver::error);
+    connect(sender, &ThreadStatusSender::statusSignal, receiver, &PrioritisedStatusReceiver::status);
+    connect(sender, &ThreadStatusSender::progressSignal, receiver, &PrioritisedStatusReceiver::progress);
+    connect(sender, &ThreadStatusSender::partProgressSignal, receiver,
+            &PrioritisedStatusReceiver::partProgress);
+    connect(sender, &ThreadStatusSender::partProgressSpeedSignal, receiver,
+            &PrioritisedStatusReceiver::partProgressSpeed);
+}
+
+void Player::onVisibleChanged(bool visible)
+{
+    if (visible)
+        emit startRendering();
+    else
+        emit stopRendering();
+}
+
+void Player::onStartRendering()
+{
+    if (!initialised || renderingActive)
+        return;
+    renderingActive = true;
+    start();
+    for (size_t i = 0; i < mediaLayers.size(); ++i)
+        mediaLayers[i]->setEnabled(layersWithPicture[i] || mediaLayers[i]->isEnabled());
+    timingEngine.engine()->enableRendering(true);
+}
+
+void Player::onStopRendering()
+{
+    if (!renderingActive)
+        return;
+    renderingActive = false;
+    undoStart();
+    for (size_t i = 0; i < mediaLayers.size(); ++i) {
+        layersWithPicture[i] = mediaLayers[i]->isEnabled();
+        mediaLayers[i]->setEnabled(false);
+    }
+    timingEngine.engine()->enableRendering(false);
+    msexServer->clearLayers(); // the last pictures would be sent on and on
+}

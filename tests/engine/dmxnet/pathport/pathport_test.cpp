@@ -1,0 +1,83 @@
+#include "engine/dmxnet/pathport/pathport.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/foundation/wire/wire.h"
+#include "tests/engine/dmxnet/input.h"
+#include "tests/support/two_hosts.h"
+
+namespace
+{
+// A packet of another console with a block of 10 levels for each universe.
+std::vector<uint8_t> packet(std::initializer_list<int> universes)
+{
+    std::vector<uint8_t> bytes(20);
+    put_be16(bytes.data(), 0xED01);
+    put_be32(bytes.data() + 12, 0x12345678);
+    put_be32(bytes.data() + 16, 0xEFFFED01);
+    for (int universe : universes) {
+        std::vector<uint8_t> pdu(22, uint8_t(universe + 1));
+        put_be16(pdu.data(), 0x0100);
+        put_be16(pdu.data() + 2, 18);
+        put_be16(pdu.data() + 6, 10);
+        put_be16(pdu.data() + 10, universe * 512 + 3);
+        bytes.insert(bytes.end(), pdu.begin(), pdu.end());
+    }
+    return bytes;
+}
+} // namespace
+
+TEST(PathportReceive, EachBlockGoesToItsUniverse)
+{
+    Input input(4, UF_PATHPORT_IN);
+    const std::vector<uint8_t> bytes = packet({1, 2});
+    pathport_parse(bytes.data(), int(bytes.size()), input.buffer(), 9);
+    EXPECT_EQ(input.at(1, 3), 0);
+    EXPECT_EQ(input.at(1, 4), 2);
+    EXPECT_EQ(input.at(1, 13), 2);
+    EXPECT_EQ(input.at(2, 4), 3);
+
+    // Not what this console sent itself.
+    net_console_ip = 0x12345678;
+    input.levels.assign(input.levels.size(), 0);
+    pathport_parse(bytes.data(), int(bytes.size()), input.buffer(), 9);
+    EXPECT_EQ(input.at(1, 4), 0);
+}
+
+TEST(PathportReceive, TakesOnlyWhatCame)
+{
+    Input input(128, UF_PATHPORT_IN);
+    const struct {
+        const char *what;
+        int at, value;
+        int length;
+        int filled;
+    } cases[] = {
+        {"cut in the levels", -1, 0, 35, 3},
+        {"cut in the block's header", -1, 0, 30, 0},
+        {"cut in the header", -1, 0, 15, 0},
+        {"a count beyond the block", 26, 512, 42, 10},
+        {"a block length of 0", 22, 0, 42, 0},
+        {"a block length of 65535", 22, 0xFFFF, 42, 10},
+        {"the last slot of the last universe", 30, 0xFFFF, 42, 1},
+    };
+    for (const auto &row : cases) {
+        std::vector<uint8_t> bytes = packet({1});
+        bytes.resize(size_t(row.length));
+        if (row.at >= 0)
+            put_be16(bytes.data() + row.at, row.value);
+        input.levels.assign(input.levels.size(), 0);
+        pathport_parse(bytes.data(), row.length, input.buffer(), 9);
+        EXPECT_EQ(std::count(input.levels.begin(), input.levels.end(), 2), row.filled) << row.what;
+    }
+}
+
+TEST(PathportSend, AUniverseThatThePacketCanNotNameStaysHere)
+{
+    TwoHosts hosts;
+    Input input(1, UF_PATHPORT_IN | UF_PATHPORT_OUT);
+    ASSERT_EQ(pathport_open_socket(), 1);
+    const std::vector<uint8_t> levels(512);
+    EXPECT_TRUE(pathport_send_dmx_checked(levels.data(), 127, 512));
+    EXPECT_FALSE(pathport_send_dmx_checked(levels.data(), 128, 512));
+}

@@ -1,0 +1,296 @@
+#include "media/src/playback/decode/media_decoder.h"
+
+#include "tests/support/media/clip.h"
+#include "tests/support/log_capture.h"
+
+#include <QFile>
+#include <QThread>
+#include <gtest/gtest.h>
+
+extern "C" {
+#include <libavutil/error.h>
+#include <libavutil/frame.h>
+}
+
+static Frame request(int number, FrameAction action = FrameAction::CONTINUE)
+{
+    return Frame(1, FrameNumber(number), action, 1);
+}
+
+// Asks for a frame as a layer does.
+class Pictures
+{
+public:
+    explicit Pictures(MediaDecoder &decoder) : decoder(decoder)
+    {
+        QObject::connect(&decoder, &MediaDecoder::newFrame, [this](const Frame &frame) { last = frame; });
+        QObject::connect(&decoder, &MediaDecoder::newAudioFrame,
+                         [this](const Frame &frame) { sound.push_back(frame); });
+        QObject::connect(&decoder, &MediaDecoder::error, [this](int code) { error = code; });
+    }
+
+    int get(int number, FrameAction action = FrameAction::CONTINUE)
+    {
+        last = {};
+        decoder.seekToAndGet(request(number, action));
+        return numberShown(last.frame.get());
+    }
+
+    MediaDecoder &decoder;
+    Frame last;
+    std::vector<Frame> sound;
+    int error = 0;
+};
+
+struct Kind {
+    const char *file;
+    const char *encoder;
+    const char *rate = "25";
+};
+
+class EveryKind : public testing::TestWithParam<Kind>
+{
+};
+
+static void PrintTo(const Kind &kind, std::ostream *out)
+{
+    *out << kind.encoder;
+}
+
+// The order holds every way to get to a frame: on from the one before, a little and far ahead, back, and to
+// the ends.
+TEST_P(EveryKind, ShowsTheFrameThatIsAskedFor)
+{
+    const ClipFolder folder;
+    const Kind &kind = GetParam();
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(folder.make(kind.file, kind.encoder, 100, kind.rate)));
+    EXPECT_EQ(decoder.info().frameCount, 100u);
+
+    std::vector<int> asked = {37, 38, 39, 41, 90, 89, 88, 3,  0,  1,  2,  0,  99,
+                              98, 99, 50, 50, 51, 49, 50, 23, 24, 25, 26, 71, 97};
+    for (int number = 0; number < 100; number++)
+        asked.push_back(number);
+    std::vector<int> shown;
+    for (const int number : asked)
+        shown.push_back(pictures.get(number));
+    EXPECT_EQ(shown, asked);
+    EXPECT_EQ(pictures.error, 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    MediaDecoder, EveryKind,
+    testing::Values(Kind{"keys.mov", "-c:v mjpeg -q:v 2"}, Kind{"long.mp4", "-c:v libx264 -g 60 -bf 3"},
+                    Kind{"open.mov",
+                         "-c:v libx264 -bf 3 -x264-params open-gop=1:keyint=24:min-keyint=24:scenecut=0"},
+                    Kind{"ntsc.mkv", "-c:v libx264 -g 60 -bf 3", "30000/1001"},
+                    Kind{"long.avi", "-c:v libx264 -g 60 -bf 3"}, Kind{"long.ts", "-c:v libx264 -g 60 -bf 3"},
+                    Kind{"bare.h264", "-c:v libx264 -g 60 -bf 3"},
+                    Kind{"old.avi", "-c:v mpeg4 -q:v 2 -g 30 -bf 2"},
+                    Kind{"tape.mov", "-c:v mpeg2video -q:v 2 -g 15 -bf 2"},
+                    Kind{"uneven.mp4", "-vf settb=1/600,setpts=N*20+9*mod(N\\,3) -vsync passthrough "
+                                       "-enc_time_base 1/600 -c:v libx264 -g 30"},
+                    Kind{"web.webm", "-c:v libvpx-vp9 -g 60"},
+                    Kind{"phone.mp4", "-c:v libx265 -x265-params log-level=error:keyint=30"},
+                    Kind{"office.wmv", "-c:v wmv2 -q:v 2"}),
+    [](const testing::TestParamInfo<Kind> &kind) {
+        return QString(kind.param.file).replace('.', '_').toStdString();
+    });
+
+// The file lists 100 pictures, but ends earlier. Whoever asks for one behind the end gets the last.
+TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("cut.mov", "-c:v mjpeg -q:v 2 -movflags +faststart");
+    QFile file(path);
+    file.resize(file.size() * 6 / 10);
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    uint count = 0;
+    QObject::connect(&decoder, &MediaDecoder::frameCountUpdated, [&](uint lowered) { count = lowered; });
+    ASSERT_TRUE(decoder.open(path));
+    EXPECT_EQ(decoder.info().frameCount, 100u);
+
+    const int last = pictures.get(90);
+    EXPECT_GT(last, 40);
+    EXPECT_LT(last, 70);
+    EXPECT_EQ(int(pictures.last.frameNumber), last);
+    EXPECT_EQ(int(count), last + 1);
+    EXPECT_EQ(decoder.info().frameCount, count);
+    for (int number = last - 3; number < 100; number++)
+        EXPECT_EQ(pictures.get(number), std::min(number, last)) << number;
+    EXPECT_EQ(pictures.error, 0);
+}
+
+// That would keep a layer busy for minutes. Here the pictures near the start are spoilt, so that it shows.
+TEST(MediaDecoder, FindsTheEndOfALongCutFileWithoutReadingItAll)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("cut.mov", "-c:v mjpeg -q:v 2 -movflags +faststart", 1000);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 size = file.size();
+    file.seek(size / 10);
+    file.write(QByteArray(int(size / 10), 0));
+    file.resize(size / 2);
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(path));
+    const int last = pictures.get(999);
+    EXPECT_NEAR(last, 500, 100);
+    EXPECT_EQ(int(decoder.info().frameCount), last + 1);
+}
+
+TEST(MediaDecoder, ShowsAStillAsOftenAsItIsAskedFor)
+{
+    const ClipFolder folder;
+    for (const char *name : {"still.png", "still.jpg", "still.bmp"}) {
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(folder.make(name, "-vf trim=start_frame=5 -frames:v 1")));
+        EXPECT_EQ(decoder.info().frameCount, 1u);
+        for (int i = 0; i < 20; i++) {
+            pictures.last = {};
+            decoder.seekToAndGet(request(0, FrameAction::STOP));
+            ASSERT_TRUE(pictures.last.frame) << name;
+        }
+        EXPECT_EQ(pictures.error, 0);
+    }
+}
+
+TEST(MediaDecoder, HandsOverSoundBesideThePictures)
+{
+    const ClipFolder folder;
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(folder.makeWithSound("clip.mov", "-c:v libx264 -g 30 -c:a pcm_s16le")));
+    EXPECT_EQ(decoder.info().mode(), MediaMode::VIDEO_AND_AUDIO);
+
+    // Played from 0, it is whole.
+    for (int number = 0; number < 50; number++)
+        pictures.get(number, number == 49 ? FrameAction::RESTART : FrameAction::CONTINUE);
+    Pts_us end = 0;
+    for (const Frame &block : pictures.sound) {
+        ASSERT_EQ(block.kind, FrameKind::AUDIO);
+        EXPECT_NEAR(block.start, end, 50);
+        end = block.end;
+    }
+    EXPECT_GT(end, 1'900'000);
+
+    // The loop is marked, and so is a jump. Behind it comes the sound of the picture's own time.
+    pictures.sound.clear();
+    EXPECT_EQ(pictures.get(0), 0);
+    ASSERT_FALSE(pictures.sound.empty());
+    EXPECT_EQ(pictures.sound.front().kind, FrameKind::LOOP);
+    pictures.sound.clear();
+    EXPECT_EQ(pictures.get(75), 75);
+    pictures.get(76);
+    ASSERT_GT(pictures.sound.size(), 1u);
+    EXPECT_EQ(pictures.sound[0].kind, FrameKind::JUMP);
+    EXPECT_NEAR(pictures.sound[1].start, 3'000'000, 50'000);
+}
+
+TEST(MediaDecoder, LeavesOutSoundThatItCannotPlayBesidePictures)
+{
+    const ClipFolder folder;
+    const QString clip = folder.makeWithSound("clip.mov", "-c:v mjpeg -c:a aac", 10);
+    MediaDecoder decoder{LayerContext()};
+    ASSERT_TRUE(decoder.open(clip));
+    EXPECT_EQ(decoder.info().mode(), MediaMode::VIDEO);
+    ASSERT_TRUE(decoder.open(clip, true));
+    EXPECT_EQ(decoder.info().audioCodec, AV_CODEC_ID_AAC);
+    ASSERT_TRUE(decoder.open(clip, false, true));
+    EXPECT_EQ(decoder.info().mode(), MediaMode::AUDIO);
+}
+
+TEST(MediaDecoder, ReadsAndSeeksSoundAlone)
+{
+    const ClipFolder folder;
+    const QString cover = folder.make("cover.png", "-frames:v 1");
+    const QString song = folder.makeSound(
+        "song.mp3", "-i " + cover + " -map 0 -map 1 -c:v copy -disposition:v attached_pic", 2);
+    LogCapture log;
+    MediaDecoder decoder{LayerContext()};
+    ASSERT_TRUE(decoder.open(song));
+    EXPECT_EQ(decoder.info().mode(), MediaMode::AUDIO);
+    EXPECT_TRUE(log.lines().join('\n').contains("contains an attached picture that won't be displayed."));
+
+    const auto seconds_left = [&] {
+        int samples = 0;
+        for (Frame block = decoder.getAudioFrame(); block.kind != FrameKind::END;
+             block = decoder.getAudioFrame())
+            samples += block.frame->nb_samples;
+        return samples / 48000.0;
+    };
+    EXPECT_NEAR(seconds_left(), 2, 0.06);
+    EXPECT_TRUE(decoder.audioSeek(1'500'000));
+    EXPECT_NEAR(seconds_left(), 0.5, 0.06);
+    EXPECT_TRUE(decoder.audioSeek(0));
+    EXPECT_NEAR(seconds_left(), 2, 0.06);
+}
+
+TEST(MediaDecoder, GivesUpOnWhatItCannotRead)
+{
+    const ClipFolder folder;
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    EXPECT_FALSE(decoder.open(folder.path("missing.mov")));
+    EXPECT_EQ(pictures.error, AVERROR(ENOENT));
+
+    const QString path = folder.make("clip.mov", "-c:v mjpeg", 10);
+    ASSERT_TRUE(decoder.open(path));
+    pictures.error = 0;
+    EXPECT_EQ(pictures.get(11), -1);
+    EXPECT_EQ(pictures.error, -1);
+    EXPECT_FALSE(decoder.isOpen());
+
+    ASSERT_TRUE(decoder.reopen());
+    EXPECT_EQ(pictures.get(9), 9);
+    for (int i = 0; i < 11; i++) {
+        EXPECT_TRUE(decoder.isOpen());
+        Frame frame;
+        EXPECT_FALSE(decoder.getFrame(frame));
+    }
+    EXPECT_EQ(pictures.error, AVERROR_EOF);
+    EXPECT_FALSE(decoder.isOpen());
+}
+
+TEST(MediaDecoder, KnowsInterlacedPicturesAndThoseThatBuildOnOthers)
+{
+    const ClipFolder folder;
+    struct {
+        const char *name, *encoder;
+        bool keys, interlaced;
+    } const clips[] = {{"keys.mov", "-c:v mjpeg", true, false},
+                       {"long.mov", "-c:v libx264", false, false},
+                       {"fields.mov", "-c:v mpeg2video -g 1 -flags +ildct+ilme -top 1", true, true}};
+    for (const auto &clip : clips) {
+        MediaDecoder decoder{LayerContext()};
+        ASSERT_TRUE(decoder.open(folder.make(clip.name, clip.encoder, 20), true));
+        EXPECT_EQ(decoder.allKeyFrames(), clip.keys) << clip.name;
+        EXPECT_EQ(decoder.isInterlaced(), clip.interlaced) << clip.name;
+    }
+}
+
+TEST(MediaDecoder, LeavesOutFramesWhenItIsLate)
+{
+    const ClipFolder folder;
+    QThread thread;
+    MediaDecoder decoder{LayerContext()};
+    ASSERT_TRUE(decoder.open(folder.make("clip.mov", "-c:v mjpeg", 30)));
+    std::vector<int> shown;
+    QObject::connect(&decoder, &MediaDecoder::newFrame,
+                     [&](const Frame &frame) { shown.push_back(numberShown(frame.frame.get())); });
+    qRegisterMetaType<Frame>("Frame");
+    decoder.moveToThread(&thread);
+    for (int number = 0; number < 20; number++)
+        emit decoder.seekToAndGetFrameRequest(request(number, FrameAction(number % 5))); // of every kind
+    QMetaObject::invokeMethod(
+        &decoder, [&] { thread.quit(); }, Qt::QueuedConnection);
+    thread.start();
+    thread.wait();
+    EXPECT_EQ(shown, (std::vector<int>{18, 19}));
+}

@@ -1,0 +1,124 @@
+#include "media/src/playback/dmx/media_layer_controller.h"
+
+#include "media/src/library/media_library.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/playback/layer/null_pixel_layer.h"
+#include "tests/support/media_files.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <gtest/gtest.h>
+
+extern "C" {
+#include <libavutil/log.h>
+}
+
+// Writes down how the picture is to look.
+class Look : public NullPixelLayer
+{
+public:
+    explicit Look(QStringList &calls) : calls(calls) {}
+    void setColourEffect(int effect, int p1, int p2, int p3, float red, float green, float blue) override
+    {
+        calls += QStringLiteral("colour %1 %2 %3 %4 %5 %6 %7")
+                     .arg(effect)
+                     .arg(p1)
+                     .arg(p2)
+                     .arg(p3)
+                     .arg(red)
+                     .arg(green)
+                     .arg(blue);
+    }
+    void setBlendMode(int mode) override { calls += QStringLiteral("blend %1").arg(mode); }
+    void setPhysicalEffect(int effect, int p1, int p2, int p3) override
+    {
+        calls += QStringLiteral("effect %1 %2 %3 %4").arg(effect).arg(p1).arg(p2).arg(p3);
+    }
+    void setTile(int mode) override { calls += QStringLiteral("tile %1").arg(mode); }
+    void setMaskIntensity(float level) override { calls += QStringLiteral("mask %1").arg(level); }
+    void setInvertMask(bool on) override { calls += QStringLiteral("invert %1").arg(on); }
+    void loadMask(const QString &path) override { calls += "load " + path.section('/', -1); }
+
+private:
+    QStringList &calls;
+};
+
+class MediaLayerControllerTest : public testing::Test
+{
+protected:
+    MediaLayerControllerTest()
+    {
+        av_log_set_level(AV_LOG_QUIET);
+        data.write("show/media/index.csv", "12,0,none,none,4\n" +
+                                               makeMedia(data, "012_Concert", "007_sunset.mov") +
+                                               makeMedia(data, "012_Concert", "008_rain.mov"));
+        library = std::make_unique<MediaLibrary>(data.path("show/media/index.csv"));
+        layer.setRenderer(new Look(calls));
+        controller = std::make_unique<MediaLayerController>(LayerContext(0, nullptr), &layer, library.get());
+        QObject::connect(&layer, &MediaLayer::openStream,
+                         [this](const QString &path) { calls += "open " + path.section('/', -1); });
+        QObject::connect(&layer, &MediaLayer::mediaMode, [this] { closed = true; });
+        for (const int channel : {1, 14, 15, 16, 27, 28, 29, 35})
+            levels[channel - 1] = char(255);
+        send({{22, 12}, {23, 7}, {32, 2}});
+    }
+
+    // Sets channels, counted from 1, and tells what that did.
+    QStringList send(std::initializer_list<std::pair<int, int>> channels)
+    {
+        for (const auto &[channel, level] : channels)
+            levels[channel - 1] = char(level);
+        calls.clear();
+        controller->dmxChanged(levels);
+        if (!calls.filter("open").isEmpty()) { // no film, so it is closed soon
+            closed = false;
+            EXPECT_TRUE(waitFor([this] { return closed; }));
+        }
+        return calls;
+    }
+
+    DataDirectory data;
+    QStringList calls;
+    bool closed = false;
+    std::unique_ptr<MediaLibrary> library;
+    MediaLayer layer{LayerContext(0, nullptr)};
+    std::unique_ptr<MediaLayerController> controller;
+    QByteArray levels = QByteArray(50, 0);
+};
+
+TEST_F(MediaLayerControllerTest, PassesOnWhatHasChanged)
+{
+    EXPECT_EQ(send({}), QStringList());
+    EXPECT_EQ(send({{23, 8}, {26, 9}}), QStringList("open 008_rain.mov"));
+    EXPECT_EQ(layer.fileNumber, 8);
+    EXPECT_EQ(send({{14, 0}}), QStringList("colour 0 0 0 0 0 1 1"));
+    EXPECT_EQ(send({{17, 3}, {20, 77}, {21, 2}}), QStringList({"colour 3 0 0 77 0 1 1", "blend 2"}));
+    EXPECT_EQ(send({{43, 1}, {46, 5}, {12, 4}}), QStringList({"effect 1 0 0 5", "tile 4"}));
+    EXPECT_EQ(send({{36, 12}, {37, 7}, {35, 0}, {38, 1}}),
+              QStringList({"load 007_sunset.mov", "mask 0", "invert 1"}));
+    EXPECT_EQ(send({{37, 9}}), QStringList("load "));
+}
+
+TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)
+{
+    const QStringList opened("open 007_sunset.mov");
+    EXPECT_EQ(send({{1, 0}}), QStringList());
+    EXPECT_EQ(send({{1, 128}}), QStringList()); // not in "Loop"
+    send({{32, 10}});
+    EXPECT_EQ(send({{1, 64}}), QStringList());
+    EXPECT_EQ(send({{1, 0}}), QStringList());
+    EXPECT_EQ(send({{1, 64}}), opened);
+    EXPECT_EQ(send({{1, 128}}), QStringList());
+    send({{1, 0}});
+    EXPECT_EQ(send({{1, 128}, {23, 8}}), QStringList("open 008_rain.mov")); // once
+}
+
+TEST_F(MediaLayerControllerTest, PlacesPictureAndMask)
+{
+    send({{2, 192}, {6, 128}, {8, 128}, {10, 128}});
+    const QMatrix4x4 matrix = layer.pictureGeometry()->matrix();
+    EXPECT_NEAR(matrix(0, 3), 1, 0.02);
+    EXPECT_NEAR(matrix(0, 0), 1, 0.01);
+    send({{39, 1}}); // mirrored
+    EXPECT_NEAR(layer.maskGeometry()->matrix()(0, 0), -1, 0.01);
+}

@@ -1,0 +1,84 @@
+#include "media/src/playback/dmx/output_layer_controller.h"
+
+#include <QDir>
+#include <gmock/gmock.h>
+
+#include "media/src/library/media_library.h"
+#include "media/src/base/time_source.h"
+#include "media/src/render/video_window.h"
+#include "media/src/base/configuration.h"
+#include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
+
+using testing::ElementsAre;
+
+namespace
+{
+
+struct Corners : Keystonable {
+    void setKeystone(float a, float b, float c, float d, float e, float f, float g, float h) override
+    {
+        values = {a, b, c, d, e, f, g, h};
+    }
+    std::vector<float> values;
+};
+
+class OutputLayerControllerTest : public testing::Test
+{
+protected:
+    static constexpr int KEYSTONE = 23, HUD = 39, TIMECODE = 46;
+
+    OutputLayerControllerTest()
+    {
+        QString error;
+        EXPECT_TRUE(window.initialiseGLContext(error)) << qPrintable(error);
+        controller = std::make_unique<OutputLayerController>(&window, &library);
+        controller->keystoneTargets = {nullptr, corners};
+        QObject::connect(controller.get(), &OutputLayerController::hud, [this](uint v) { hud += int(v); });
+        QObject::connect(controller.get(), &OutputLayerController::tcOutputLayer,
+                         [this](int layer) { timecode += layer; });
+    }
+    void set_corners_from_c(int level)
+    {
+        for (int i = KEYSTONE + 4; i < KEYSTONE + 16; ++i)
+            levels[i] = char(level);
+    }
+
+    DataDirectory data;
+    MediaLibrary library{data.path("show/media/index.csv")};
+    Configuration configuration;
+    ElapsedTimeSource clock;
+    VideoWindow window{nullptr, configuration, &clock};
+    std::unique_ptr<OutputLayerController> controller;
+    std::shared_ptr<Corners> corners = std::make_shared<Corners>();
+    QByteArray levels = QByteArray(50, 0);
+    QList<int> hud, timecode;
+};
+
+} // namespace
+
+TEST_F(OutputLayerControllerTest, LeavesThePictureOfOldShowsUntouched)
+{
+    const LogCapture log;
+    set_corners_from_c(0x80);
+    for (const int a : {10, 20}) {
+        levels[KEYSTONE] = char(a);
+        controller->dmxChanged(levels);
+        EXPECT_THAT(corners->values, ElementsAre(0, 1, 0, 0, 1, 1, 1, 0));
+    }
+    EXPECT_EQ(log.lines().filter("out-of-date output layer personality").size(), 1);
+    set_corners_from_c(0xFF);
+    controller->dmxChanged(levels);
+    EXPECT_FLOAT_EQ(corners->values[0], float(0x1400) / 0xFFFF);
+    EXPECT_EQ(corners->values[7], 1);
+}
+
+TEST_F(OutputLayerControllerTest, TellsOfEachChangeOnce)
+{
+    for (const int level : {0, 129, 129, 136, 128}) {
+        levels[HUD] = levels[TIMECODE] = char(level);
+        controller->dmxChanged(levels);
+    }
+    EXPECT_THAT(hud, ElementsAre(0, 129, 136, 128));
+    EXPECT_THAT(timecode, ElementsAre(0, 1, 8, 0));
+}

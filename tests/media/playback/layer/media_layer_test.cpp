@@ -1,0 +1,230 @@
+#include "media/src/playback/layer/media_layer.h"
+
+#include "media/src/playback/layer/null_pixel_layer.h"
+#include "tests/support/media/clip.h"
+#include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
+
+#include <gtest/gtest.h>
+
+// Writes down what a window would show.
+class Screen : public NullPixelLayer
+{
+public:
+    void newFrame(const Frame &frame) override
+    {
+        shown = numberShown(frame.frame.get());
+        uploads++;
+    }
+    void render(const QMatrix4x4 &, SequenceNumber) override { drawn = shown; }
+    void setEnabled(bool on) override { enabled = on; }
+    bool isEnabled() const override { return enabled; }
+
+    bool enabled = false;
+    int shown = -1;
+    int drawn = -1;
+    int uploads = 0;
+};
+
+class MediaLayerTest : public testing::Test
+{
+protected:
+    MediaLayerTest()
+    {
+        layer.setRenderer(screen);
+        layer.setIntensity(1);
+        QObject::connect(&layer, &MediaLayer::mediaMode, [this](LayerIndex, MediaMode now) { mode = now; });
+        QObject::connect(&layer, &MediaLayer::playbackStatus,
+                         [this](LayerIndex, const PlaybackStatus &now, float) { status = now; });
+        QObject::connect(&layer, &MediaLayer::speedChange,
+                         [this](const LayerContext &, float now) { period = now; });
+        QObject::connect(&layer, &MediaLayer::renderingVideoFrame,
+                         [this](const Frame &now) { timesShown = now; });
+        QObject::connect(&layer, &MediaLayer::reportTimecode, [this](long now) { timecode = now; });
+    }
+
+    void choose(const QString &path, PlayMode playMode, int start = 0, int end = -1)
+    {
+        mode = MediaMode::NONE;
+        layer.setMedia(path, start, end, playMode, false, 1);
+        ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
+    }
+
+    SequenceNumber ask()
+    {
+        layer.currentFrame(++sequence);
+        layer.prepareFrame(sequence, LayerIndex(2));
+        return sequence;
+    }
+
+    // Lets the clock ask for a frame, and draws until that is there: its number, or -1 when nothing is drawn.
+    int tick()
+    {
+        const SequenceNumber asked = ask();
+        waitFor(
+            [&] { return timesShown.sequence == asked || (draw() >= 0 && timesShown.sequence == asked); });
+        return screen->drawn;
+    }
+
+    // The same for a frame that has to pass unseen.
+    bool passesInTheDark(uint32_t number)
+    {
+        ask();
+        return waitFor([&] { return draw() < 0 && status.current == number; });
+    }
+
+    int draw()
+    {
+        screen->drawn = -1;
+        layer.render({}, ++sequence);
+        return screen->drawn;
+    }
+
+    std::vector<int> play(int most)
+    {
+        std::vector<int> numbers;
+        for (int i = 0; i < most && period != 0; i++)
+            numbers.push_back(tick());
+        return numbers;
+    }
+
+    ClipFolder clips;
+    Screen *screen = new Screen;
+    MediaLayer layer{LayerContext(2, nullptr)};
+    SequenceNumber sequence = 0;
+    MediaMode mode = MediaMode::NONE;
+    PlaybackStatus status;
+    Frame timesShown;
+    float period = -1;
+    long timecode = -1;
+};
+
+using Numbers = std::vector<int>;
+
+TEST_F(MediaLayerTest, DrawsTheFramesOfTheRange)
+{
+    const QString clip = clips.make("007_clip.mov", "-c:v mjpeg", 60);
+    layer.timecodeSource = true;
+    layer.fileNumber = 2;
+    choose(clip, PlayMode::ONCE, 48, 50);
+    EXPECT_EQ(period, 40);
+    EXPECT_EQ(play(9), (Numbers{48, 49, 50}));
+    EXPECT_STREQ(status.name, "007_clip.mov");
+    EXPECT_EQ(status.start, 48u);
+    EXPECT_EQ(status.current, 50u);
+    EXPECT_EQ(status.end, 50u);
+    EXPECT_EQ(status.count, 60u);
+    EXPECT_EQ(timecode, 720'200);
+
+    // The held frame stays, and needs no further upload.
+    const int uploads = screen->uploads;
+    EXPECT_EQ(draw(), 50);
+    EXPECT_EQ(draw(), 50);
+    EXPECT_EQ(screen->uploads, uploads);
+    layer.setStartFrame(10);
+    layer.setEndFrame(52);
+    EXPECT_EQ(play(9), (Numbers{50, 51, 52}));
+}
+
+TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
+{
+    choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::ONCE_BLACK, 0, 2);
+    EXPECT_EQ(play(9), (Numbers{0, 1, 2}));
+    EXPECT_EQ(draw(), -1);
+    layer.render({}, sequence); // the same frame for a second target
+    EXPECT_EQ(screen->drawn, -1);
+}
+
+// Folder and file come in two DMX frames, and settings soon after.
+TEST_F(MediaLayerTest, PlaysTheNewestChoice)
+{
+    const QString first = clips.make("first.mov", "-c:v mjpeg", 10);
+    const QString second = clips.make("second.mov", "-c:v mjpeg", 20);
+    layer.setMedia(first, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMedia(second, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setStartFrame(17);
+    layer.setSpeed(0.5);
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
+    EXPECT_EQ(play(4), (Numbers{17, 18, 19, 17}));
+    EXPECT_EQ(period, 80);
+
+    layer.setMedia(first, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::NONE && period == 0; }));
+    EXPECT_EQ(draw(), -1);
+    EXPECT_FALSE(screen->enabled);
+}
+
+TEST_F(MediaLayerTest, PlaysTheNextChoiceAfterAFileThatDoesNotOpen)
+{
+    const LogCapture log;
+    const QString good = clips.make("good.mov", "-c:v mjpeg", 10);
+    layer.setMedia(clips.path("missing.mov"), 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMedia(good, 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
+    EXPECT_EQ(play(2), (Numbers{0, 1}));
+    EXPECT_TRUE(log.lines().join('\n').contains("missing.mov'"));
+}
+
+TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
+{
+    choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
+    EXPECT_EQ(play(2), (Numbers{0, 1}));
+    layer.setIntensity(0);
+    EXPECT_TRUE(passesInTheDark(2));
+    EXPECT_TRUE(passesInTheDark(3));
+    layer.setIntensity(0.5);
+    EXPECT_EQ(play(2), (Numbers{4, 5})); // the clip went on
+    layer.setIntensity(0);
+    EXPECT_TRUE(passesInTheDark(6));
+    layer.setPlayMode(PlayMode::PAUSE);
+    layer.setIntensity(1);
+    EXPECT_EQ(play(9), Numbers{7});
+}
+
+TEST_F(MediaLayerTest, PausesAndGoesOn)
+{
+    choose(clips.make("clip.mov", "-c:v mjpeg", 30), PlayMode::LOOP);
+    EXPECT_EQ(play(3), (Numbers{0, 1, 2}));
+    layer.setPlayMode(PlayMode::PAUSE);
+    EXPECT_EQ(period, 0);
+    EXPECT_EQ(draw(), 2);
+    layer.setSpeed(0.96F);
+    EXPECT_EQ(period, 0); // the mode still holds it
+    layer.setPlayMode(PlayMode::LOOP);
+    EXPECT_GT(period, 40);
+    layer.setSpeed(0.97F);
+    EXPECT_EQ(period, 40);
+    layer.setPlayMode(PlayMode::FIRST_FRAME);
+    EXPECT_EQ(play(3), Numbers{0});
+}
+
+TEST_F(MediaLayerTest, TellsTheSoundTheSpeedOfEachClip)
+{
+    std::vector<float> speeds;
+    QObject::connect(layer.sound(), &AudioStream::speedChanged,
+                     [&](float speed) { speeds.push_back(speed); });
+    layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::LOOP, false, 2);
+    ASSERT_TRUE(waitFor([this] { return period == 0; }));
+    layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::LOOP, false, 1.01F);
+    period = -1;
+    ASSERT_TRUE(waitFor([this] { return period == 0; }));
+    layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::PAUSE, false, 1);
+    EXPECT_EQ(speeds, (std::vector<float>{2, 1, 0}));
+}
+
+TEST_F(MediaLayerTest, ForgetsWhatWasOpeningWhenItIsReset)
+{
+    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
+    layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+    layer.reset();
+    bool closed = false; // again, once it has opened
+    QObject::connect(&layer, &MediaLayer::closeStream, [&closed] { closed = true; });
+    ASSERT_TRUE(waitFor([&closed] { return closed; }));
+    EXPECT_EQ(mode, MediaMode::NONE);
+    layer.setIntensity(1);
+    choose(clip, PlayMode::LOOP);
+    EXPECT_EQ(play(2), (Numbers{0, 1}));
+}

@@ -1,0 +1,81 @@
+// A device may go between any two calls. These tests pull it at the moments that a player only hits by
+// chance.
+#include "media/src/playback/sound/sound_device.h"
+
+#include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/sound/pulse_recovery.h"
+#include "tests/support/media/sound_server.h"
+#include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
+
+#include <gtest/gtest.h>
+
+static constexpr Pts_us BUFFER_LENGTH = 80'000;
+
+// Qt learns it from the thread that talks to the sound server: while that is locked out, nothing changes.
+static bool becomes_listed(const QAudioDeviceInfo &info, bool listed)
+{
+    return waitFor(
+        [&] { return QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info) == listed; });
+}
+
+TEST(SoundDevice, SoundComesBackAfterAWriteToADeviceThatHasJustGone)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const LogCapture log;
+    const QAudioDeviceInfo info = audioOutputDevices().value(0);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    ASSERT_GT(device.room(), 100);
+    server.unplug();
+    ASSERT_TRUE(becomes_listed(info, false));
+
+    EXPECT_EQ(device.writeSilence(100), 0);
+    EXPECT_EQ(device.room(), 0);
+    EXPECT_FALSE(device.isOpen());
+    EXPECT_EQ(log.lines().filter("was lost").size(), 1);
+
+    server.plugIn();
+    ASSERT_TRUE(becomes_listed(info, true));
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    EXPECT_EQ(device.writeSilence(100), 100);
+    device.close();
+}
+
+TEST(SoundDevice, AnOutputThatTheServerRefusesFailsToOpen)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const QAudioDeviceInfo info = audioOutputDevices().value(0);
+    const QAudioFormat format = info.preferredFormat();
+    server.unplug();
+
+    QAudioOutput refused(info, format);
+    EXPECT_EQ(refused.start(), nullptr);
+    EXPECT_EQ(refused.error(), QAudio::OpenError);
+
+    server.plugIn();
+    QAudioOutput taken(info, format);
+    EXPECT_NE(taken.start(), nullptr);
+}
+
+TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const LogCapture log;
+    const QAudioDeviceInfo info = audioOutputDevices().value(0);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    server.kill();
+    ASSERT_TRUE(waitFor([&] { return awaitsSoundServer(info); }));
+
+    EXPECT_EQ(device.source()->state(), QAudio::StoppedState); // though nobody has asked for its room
+    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    EXPECT_EQ(log.lines().filter("was lost").size(), 1);
+    EXPECT_EQ(log.lines().filter("isn't there any more").size(), 1);
+
+    ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); }, 60'000));
+    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+}
