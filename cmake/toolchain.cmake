@@ -23,5 +23,5 @@ endif()
 
 find_program(MOLD mold)
 if(MOLD)
-  add_link_options(-fuse-ld=mold)
+  add_link_options(-fuse-ld=mold LINKER:--no-threads) # Ninja links side by side anyway
 endif()

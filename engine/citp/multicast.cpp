@@ -30,11 +30,7 @@ uint64_t retry_tick; // 0 = none
 
 bool bind_to(uint32_t ip)
 {
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(PORT);
-    address.sin_addr.s_addr = ip;
-    return !bind(fd, reinterpret_cast<const sockaddr *>(&address), sizeof address);
+    return sock_bind(fd, ip, PORT);
 }
 
 bool bind_socket()

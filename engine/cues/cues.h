@@ -60,6 +60,7 @@ static_assert(sizeof(ChannelEntry) == 8);
 
 constexpr uint32_t CHANNEL_TIME_OWN = 0x1;
 constexpr uint32_t CHANNEL_TIME_SPREAD = 0x1F0000;
+constexpr uint32_t CHANNEL_TIME_FIRST_SPREAD = 0x10000;
 
 struct ChannelTime {
     uint16_t delay;

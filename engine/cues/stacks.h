@@ -33,6 +33,11 @@ struct StackStep {
     uint32_t start_offset; // ms
 };
 
+// Options of a stack that older files hold otherwise.
+constexpr uint32_t STACK_HTP_FADER = 0x10;
+constexpr uint32_t STACK_GROUP_MASTER_OPTIONS = 0x300;
+constexpr uint32_t STACK_RELEASE_OPTION = 0x4000;
+
 struct CueStack {
     uint16_t id;
     char name[16];

@@ -82,9 +82,7 @@ void monitor_groups()
 
 void listen_to_others()
 {
-    sockaddr_in any = {};
-    any.sin_family = AF_INET;
-    if (bind(querier_socket, reinterpret_cast<const sockaddr *>(&any), sizeof any)) {
+    if (!sock_bind(querier_socket, INADDR_ANY, 0)) {
         host_log_debug("IGMP Querier: Unable to bind socket");
         return;
     }

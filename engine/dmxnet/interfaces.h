@@ -15,6 +15,8 @@ enum NetIfaceFlags : uint32_t {
     NIF_USED_DMX = 0x4,    // carries the DMX protocols that its universes use
     NIF_SWITCH_PORT = 0x8, // a port of the managed switch
     NIF_HAS_DMX = 0x100,
+    NIF_NET_MODE_2 = 0x400, // the two choices of "Control net mode" beside normal and disabled
+    NIF_NET_MODE_4 = 0x800,
     // Bits 12 to 17 carry the service kinds 5, 4, 7, 8, 9 and 10.
 };
 

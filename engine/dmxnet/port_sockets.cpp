@@ -28,23 +28,10 @@ int odd_count(int items, int per_socket)
 
 int open_bound(const PortKind &kind, bool share_port, uint32_t ip)
 {
-    int fd = sock_open(AF_INET, SOCK_DGRAM, 0);
-    if (fd < 0)
-        return 0;
-    if (share_port)
-        sock_set_reuse(fd);
-    else
-        sock_set_reuseaddr(fd);
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(uint16_t(kind.port));
-    address.sin_addr.s_addr = ip;
-    if (bind(fd, reinterpret_cast<const sockaddr *>(&address), sizeof address)) {
-        sock_close(&fd);
-        return 0;
-    }
-    sock_set_nonblocking(fd);
-    sock_set_buffers(fd);
+    const int fd = sock_open_bound(SOCK_DGRAM, ip, kind.port,
+                                   share_port ? SockSharing::ADDRESS_AND_PORT : SockSharing::ADDRESS);
+    if (fd)
+        sock_set_buffers(fd);
     return fd;
 }
 

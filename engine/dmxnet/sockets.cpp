@@ -127,12 +127,38 @@ void sock_log_error(const char *text)
     host_log_debug("%s error : %i %s", text, error, strerror(error));
 }
 
-int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags)
+sockaddr_in sock_address(uint32_t ip, int port)
 {
     sockaddr_in address = {};
     address.sin_family = AF_INET;
     address.sin_port = htons(uint16_t(port));
     address.sin_addr.s_addr = ip;
+    return address;
+}
+
+bool sock_bind(int fd, uint32_t ip, int port)
+{
+    const sockaddr_in address = sock_address(ip, port);
+    return !bind(fd, reinterpret_cast<const sockaddr *>(&address), sizeof address);
+}
+
+int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing)
+{
+    int fd = sock_open(AF_INET, type | SOCK_NONBLOCK, 0);
+    if (fd < 0)
+        return 0;
+    if (sharing == SockSharing::ADDRESS_AND_PORT)
+        sock_set_reuse(fd);
+    else
+        sock_set_reuseaddr(fd);
+    if (!sock_bind(fd, ip, port))
+        sock_close(&fd);
+    return fd;
+}
+
+int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags)
+{
+    const sockaddr_in address = sock_address(ip, port);
     return int(sendto(fd, data, size_t(length), flags, reinterpret_cast<const sockaddr *>(&address),
                       sizeof address));
 }

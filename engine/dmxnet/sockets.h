@@ -3,6 +3,7 @@
 
 #include <cstdint>
 
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 int sock_open(int family, int type, int protocol);
@@ -15,6 +16,14 @@ void sock_set_reuse(int fd); // address and port
 void sock_set_multicast_ttl(int fd, int ttl);
 void sock_set_buffers(int fd);
 void sock_log_error(const char *text);
+
+// Addresses are in network byte order, ports are plain numbers.
+sockaddr_in sock_address(uint32_t ip, int port);
+bool sock_bind(int fd, uint32_t ip, int port);
+
+enum class SockSharing { ADDRESS, ADDRESS_AND_PORT };
+// Makes a socket of `type` (SOCK_DGRAM or SOCK_STREAM) that never blocks, and binds it. 0 when that fails.
+int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing = SockSharing::ADDRESS);
 
 // Sends a datagram to an address in network byte order. Gives what sendto gives.
 int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags = 0);

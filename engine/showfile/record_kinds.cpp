@@ -32,44 +32,49 @@ static bool read_personality(FILE *file)
 
 struct RecordKind {
     const char *kind;
-    bool whole; // the token is exactly this; else any token that begins so
     bool (*read)(FILE *file);
+    bool whole = false; // the token is exactly this; else any token that begins so
 };
 
-// clang-format off
 static const RecordKind record_kinds[] = {
-    {"Y",  false, [](FILE *file) { return show_read_settings(file, 0, 0, 0) != 0; }},
-    {"Z",  false, [](FILE *file) { return show_read_view(file, 1) != 0; }},
-    {"K",  false, [](FILE *file) { return show_read_key_macro(file, 0, 1) != 0; }},
-    {"E1", false, [](FILE *file) { return show_read_uuid(file) != 0; }},
-    {"U",  false, [](FILE *file) { return show_read_curve(file, 1) != nullptr; }},
-    {"P",  false, read_personality},
-    {"L",  false, [](FILE *file) { return show_read_head(file, 0, 0) != 0; }},
-    {"H",  false, [](FILE *file) { return show_read_item(file, 0) != 0; }},
-    {"j",  false, [](FILE *file) { return show_read_globals(file, 0, 0) != 0; }},
-    {"F",  false, [](FILE *file) { return show_read_palette_checked(file, 0) != 0; }},
-    {"f",  false, [](FILE *file) { return show_read_palette_merge(file, 0) != 0; }},
-    {"G",  false, [](FILE *file) { return show_read_group(file, 0) != nullptr; }},
-    {"g",  true,  [](FILE *file) { return show_read_group(file, 0) != nullptr; }},
-    {"W",  false, [](FILE *file) { return show_read_wave(file, 1, nullptr, 0, 0) != nullptr; }},
-    {"S",  false, [](FILE *file) { return show_read_cue(file, 0, nullptr, 0) != nullptr; }},
-    {"s",  false, [](FILE *file) { return show_read_cue_reduced(file, 0) != nullptr; }},
-    {"X",  false, [](FILE *file) { return show_read_fx(file, nullptr, 0) != 0; }},
-    {"C",  false, [](FILE *file) { return show_read_cue_stack_checked(file, 0) != 0; }},
-    {"A",  false, [](FILE *file) { return show_read_text(file) != 0; }},
-    {"B",  false, [](FILE *file) { return show_read_page(file, 0) != 0; }},
-    {"Q",  false, [](FILE *file) { return show_read_playback_maps(file) != 0; }},
-    {"R",  false, [](FILE *file) { return show_read_grid(file, 1, 0) != 0; }},
-    {"M",  false, [](FILE *file) { return show_read_exec_grid(file, 0) != 0; }},
-    {"N",  false, [](FILE *file) { return show_read_exec_grid_items(file) != 0; }},
-    {"D",  false, [](FILE *file) { return show_read_autom(file, 1, 0) != 0; }},
-    {"u",  false, [](FILE *file) { return show_read_users(file, 0) != 0; }},
-    {"y",  false, [](FILE *file) { return show_read_user_settings(file, 1) != 0; }},
-    {"r",  false, [](FILE *file) { return show_read_rdm_devices(file, 1, 0) != 0; }},
-    {"z",  false, [](FILE *file) { return show_read_scene_zone(file, 0) != 0; }},
-    {"k",  false, [](FILE *file) { return show_read_marker_set(file, 0) != nullptr; }},
+    {"Y", [](FILE *file) { return show_read_settings(file, /*keep=*/0, /*value=*/0, /*no_images=*/0) != 0; }},
+    {"Z", [](FILE *file) { return show_read_view(file, /*replace=*/1) != 0; }},
+    {"K", [](FILE *file) { return show_read_key_macro(file, /*replace=*/0, /*all=*/1) != 0; }},
+    {"E1", [](FILE *file) { return show_read_uuid(file) != 0; }},
+    {"U", [](FILE *file) { return show_read_curve(file, /*replace=*/1) != nullptr; }},
+    {"P", read_personality},
+    {"L", [](FILE *file) { return show_read_head(file, /*replace=*/0, /*update_only=*/0) != 0; }},
+    {"H", [](FILE *file) { return show_read_item(file, /*overwrite=*/0) != 0; }},
+    {"j", [](FILE *file) { return show_read_globals(file, /*replace=*/0, /*keep_locked=*/0) != 0; }},
+    {"F", [](FILE *file) { return show_read_palette_checked(file, /*replace=*/0) != 0; }},
+    {"f", [](FILE *file) { return show_read_palette_merge(file, /*replace=*/0) != 0; }},
+    {"G", [](FILE *file) { return show_read_group(file, /*replace=*/0) != nullptr; }},
+    {"g", [](FILE *file) { return show_read_group(file, /*replace=*/0) != nullptr; }, /*whole=*/true},
+    {"W",
+     [](FILE *file) {
+         return show_read_wave(file, /*keep_ids=*/1, /*stored_id=*/nullptr, /*replace=*/0, /*notify=*/0) !=
+                nullptr;
+     }},
+    {"S",
+     [](FILE *file) {
+         return show_read_cue(file, /*embedded=*/0, /*waves=*/nullptr, /*replace=*/0) != nullptr;
+     }},
+    {"s", [](FILE *file) { return show_read_cue_reduced(file, /*replace=*/0) != nullptr; }},
+    {"X", [](FILE *file) { return show_read_fx(file, /*waves=*/nullptr, /*replace=*/0) != 0; }},
+    {"C", [](FILE *file) { return show_read_cue_stack_checked(file, /*replace=*/0) != 0; }},
+    {"A", [](FILE *file) { return show_read_text(file) != 0; }},
+    {"B", [](FILE *file) { return show_read_page(file, /*notify=*/0) != 0; }},
+    {"Q", [](FILE *file) { return show_read_playback_maps(file) != 0; }},
+    {"R", [](FILE *file) { return show_read_grid(file, /*keep_ids=*/1, /*replace=*/0) != 0; }},
+    {"M", [](FILE *file) { return show_read_exec_grid(file, /*replace=*/0) != 0; }},
+    {"N", [](FILE *file) { return show_read_exec_grid_items(file) != 0; }},
+    {"D", [](FILE *file) { return show_read_autom(file, /*by_number=*/1, /*replace=*/0) != 0; }},
+    {"u", [](FILE *file) { return show_read_users(file, /*mode=*/0) != 0; }},
+    {"y", [](FILE *file) { return show_read_user_settings(file, /*replace=*/1) != 0; }},
+    {"r", [](FILE *file) { return show_read_rdm_devices(file, /*load=*/1, /*apply=*/0) != 0; }},
+    {"z", [](FILE *file) { return show_read_scene_zone(file, /*replace=*/0) != 0; }},
+    {"k", [](FILE *file) { return show_read_marker_set(file, /*replace=*/0) != nullptr; }},
 };
-// clang-format on
 
 bool show_read_record(FILE *file, const char *kind)
 {

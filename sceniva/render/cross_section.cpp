@@ -25,7 +25,7 @@ void drawStrip(Gl *gl, const MeshRange &range)
 void drawGobos(Gl *gl, const CrossSectionSetup &setup, const BeamRecord &beam)
 {
     if (beam.gobos.empty()) {
-        host_log_error(35, 0, 0, "No gobos specified for a beam.");
+        host_log_file_error("No gobos specified for a beam.");
     }
     gl->glDisable(GL_BLEND);
     for (const BeamGobo &gobo : beam.gobos) {

@@ -108,7 +108,7 @@ void receive_dmx(const uint8_t *pdu, int length, uint8_t *buffer, uint32_t sourc
         return;
     const int field = get_be16(pdu + 10);
     const int universe = field >> 9;
-    const int first = field & 0x1FF;
+    const int first = field % 512;
     const int count = std::min({int(get_be16(pdu + 6)), UNIVERSE_SLOTS - first, length - PDU_LEVELS});
     const uint8_t *levels = pdu + PDU_LEVELS;
 

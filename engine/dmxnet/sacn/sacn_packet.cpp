@@ -45,18 +45,23 @@ void start_packet(uint8_t *packet, int size, uint32_t root_vector, const uint8_t
     put_be32(packet + ROOT + 2, root_vector);
     memcpy(packet + CID, cid, SACN_CID_SIZE);
 }
+
+// The first byte of a PDU says which of its parts it brings itself.
+constexpr uint8_t PDU_HAS_VECTOR = 0x40, PDU_HAS_HEADER = 0x20, PDU_HAS_DATA = 0x10;
+constexpr uint8_t PDU_PARTS = PDU_HAS_VECTOR | PDU_HAS_HEADER | PDU_HAS_DATA;
+constexpr uint32_t FIRST_GROUP = 0xEFFF0000; // 239.255.0.0
 } // namespace
 
 void sacn_pdu_set_flags(uint8_t *pdu, bool inherit_vector, bool inherit_header, bool inherit_data)
 {
-    pdu[0] = uint8_t((pdu[0] & 0x8F) | (inherit_vector ? 0 : 0x40) | (inherit_header ? 0 : 0x20) |
-                     (inherit_data ? 0 : 0x10));
+    pdu[0] = uint8_t((pdu[0] & ~PDU_PARTS) | (inherit_vector ? 0 : PDU_HAS_VECTOR) |
+                     (inherit_header ? 0 : PDU_HAS_HEADER) | (inherit_data ? 0 : PDU_HAS_DATA));
 }
 
 void sacn_pdu_set_length(uint8_t *pdu, uint32_t length, bool own_bytes)
 {
     constexpr uint32_t SHORT_MAX = 4095;
-    const uint8_t flags = pdu[0] & 0x70;
+    const uint8_t flags = pdu[0] & PDU_PARTS;
     if (length + own_bytes <= SHORT_MAX) {
         put_be16(pdu, int(length + own_bytes));
         pdu[0] |= flags;
@@ -137,5 +142,5 @@ uint32_t sacn_group(int universe)
 {
     if (universe < 1 || universe > 63999)
         return 0;
-    return 0xEFFF0000 | uint32_t(universe);
+    return FIRST_GROUP | uint32_t(universe);
 }

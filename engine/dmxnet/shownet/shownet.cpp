@@ -48,7 +48,7 @@ void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t 
         return;
     const int field = get_le16(packet + FIRST_SLOT);
     const int universe = field >> 9;
-    const int first = (field & 0x1FF) - 1;
+    const int first = field % 512 - 1;
     if (first < 0)
         return;
 

@@ -28,6 +28,10 @@ void host_log_debug(const char *format, ...) __attribute__((format(printf, 1, 2)
 void host_log_error(int code, int unused, uint32_t peer, const char *format, ...)
     __attribute__((format(printf, 4, 5)));
 
+// An error in a file that is read or written. Takes what printf takes.
+constexpr int HOST_ERROR_FILE = 35;
+#define host_log_file_error(...) host_log_error(HOST_ERROR_FILE, 0, 0, __VA_ARGS__)
+
 // Like fgets and fread. The label says what is read.
 char *host_fgets(char *buffer, int size, FILE *file, const char *label);
 size_t host_fread(void *buffer, size_t size, size_t count, FILE *file, const char *label);

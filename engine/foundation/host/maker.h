@@ -1,5 +1,5 @@
 #pragma once
-// Whose programs these are, as their windows say it. Who hands them on sets his own here.
+// The maker that the windows name. Change it here to ship the programs under another name.
 
 constexpr char MAKER_NAME[] = "Tolvane";
 constexpr char MAKER_WEB_ADDRESS[] = "www.tolvane.example";

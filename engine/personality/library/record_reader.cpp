@@ -11,7 +11,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/library/queries.h"
-#include "engine/personality/library/record_fields.h"
+#include "engine/personality/library/person_fields.h"
 #include "engine/personality/library/record_upgrade.h"
 #include "engine/showfile/safe/autosave.h"
 
@@ -22,27 +22,27 @@ constexpr uint32_t from_library = HEAD_OPTIONS_ORIG | HEAD_OPTIONS_LIB;
 
 // ---- What the record holds in another shape --------------------------------------------------------------
 
-void RecordReader::sizes_read(Personality &person)
+void PersonReader::sizes_read(Personality &person)
 {
-    if (!has(FV_KESTO_PRESET)) // the rows came later than their counts
+    if (!since(FV_KESTO_PRESET)) // the rows came later than their counts
         person.range_count = person.preset_count = person.macro_count = 0;
     if (options.expanded)
         person.options |= from_library;
 }
 
-void RecordReader::channels_read(Personality &person)
+void PersonReader::channels_read(Personality &person)
 {
-    if (person.channel_count && ended())
+    if (person.channel_count && !more())
         damage = "Personality record ends before its last channel";
     std::for_each(person.channels, person.channels + person.channel_count, upgrade_channel);
     upgrade_colour_options(person);
 }
 
-void RecordReader::locate_values(Personality &person)
+void PersonReader::locate_values(Personality &person)
 {
     uint16_t count;
     hex(count);
-    for (int i = 0; i < count && !ended(); ++i) {
+    for (int i = 0; i < count && more(); ++i) {
         uint16_t channel, value;
         hex(channel);
         hex(value);
@@ -51,12 +51,12 @@ void RecordReader::locate_values(Personality &person)
     }
 }
 
-void RecordReader::presets(Personality &person)
+void PersonReader::presets(Personality &person)
 {
     Preset **end = &person.presets;
     const int count = person.preset_count;
     person.preset_count = 0;
-    for (int i = 0; i < count && !ended(); ++i) {
+    for (int i = 0; i < count && more(); ++i) {
         Preset head = {};
         preset_fields(*this, head);
         Preset *preset = alloc_preset(head.count);
@@ -78,12 +78,12 @@ void RecordReader::presets(Personality &person)
     }
 }
 
-void RecordReader::macros(Personality &person)
+void PersonReader::macros(Personality &person)
 {
     PersonMacro **end = &person.macros;
     const int count = person.macro_count;
     person.macro_count = 0;
-    for (int i = 0; i < count && !ended(); ++i) {
+    for (int i = 0; i < count && more(); ++i) {
         PersonMacro head = {};
         text(head.name);
         hex(head.step_count);
@@ -104,20 +104,20 @@ void RecordReader::macros(Personality &person)
     }
 }
 
-void RecordReader::macro_icons(Personality &person)
+void PersonReader::macro_icons(Personality &person)
 {
     for (PersonMacro *macro = person.macros; macro; macro = macro->next)
         hex(macro->icon);
 }
 
-void RecordReader::linked_ranges(Personality &person)
+void PersonReader::linked_ranges(Personality &person)
 {
     const auto is_linked = [](const PersonRange &range) { return range.flags & PERSON_RANGE_LINKED; };
     if (std::none_of(person.ranges, person.ranges + person.range_count, is_linked))
         return;
     uint16_t count;
     hex(count);
-    for (int i = 0; i < count && !ended(); ++i) {
+    for (int i = 0; i < count && more(); ++i) {
         uint16_t range, channel;
         uint8_t value;
         hex(range);
@@ -130,16 +130,16 @@ void RecordReader::linked_ranges(Personality &person)
     }
 }
 
-void RecordReader::part_table(Personality &person)
+void PersonReader::part_table(Personality &person)
 {
     uint16_t rows;
     hex(rows);
-    for (int i = 0; i < rows && !ended(); ++i) {
+    for (int i = 0; i < rows && more(); ++i) {
         PersonPart part = {};
         part_fields(*this, part);
         uint16_t emitters;
         decimal(emitters);
-        for (int n = 0; n < emitters && !ended(); ++n) {
+        for (int n = 0; n < emitters && more(); ++n) {
             uint16_t emitter;
             hex(emitter);
             if (n < PERSON_PART_EMITTERS)
@@ -150,7 +150,7 @@ void RecordReader::part_table(Personality &person)
     }
 }
 
-void RecordReader::uuid(uint8_t (&uuid)[16])
+void PersonReader::uuid(uint8_t (&uuid)[16])
 {
     char field[rf_field_size];
     text(field);
@@ -204,7 +204,7 @@ static void finish_element_person(Personality &element)
 }
 
 // Without a parent the fields are read and dropped.
-void RecordReader::read_element_person(Personality *parent)
+void PersonReader::read_element_person(Personality *parent)
 {
     PersonHeader header = {};
     header_fields(*this, header);
@@ -243,7 +243,7 @@ void RecordReader::read_element_person(Personality *parent)
         parent->element_person = element;
 }
 
-void RecordReader::element_person(Personality &person)
+void PersonReader::element_person(Personality &person)
 {
     uint16_t count;
     hex(count);
@@ -252,11 +252,11 @@ void RecordReader::element_person(Personality &person)
         read_element_person(&person);
 }
 
-void RecordReader::further_element_persons(Personality &person)
+void PersonReader::further_element_persons(Personality &person)
 {
-    if (!has(FV_KESTO_EXTRA_INC))
+    if (!since(FV_KESTO_EXTRA_INC))
         return;
-    for (int i = 1; i < element_person_count && !ended(); ++i)
+    for (int i = 1; i < element_person_count && more(); ++i)
         read_element_person(nullptr);
     person.options2 &= ~HEAD_OPTIONS2_HAD_EXTRA;
     if (element_person_count)
@@ -266,10 +266,10 @@ void RecordReader::further_element_persons(Personality &person)
 // ---- The record ------------------------------------------------------------------------------------------
 
 // The stem follows from the names; a file that says something else was renamed by hand.
-static void read_header(RecordReader &reader, PersonHeader &header, const char *stem)
+static void read_header(PersonReader &reader, PersonHeader &header, const char *stem)
 {
     header_fields(reader, header);
-    if (reader.has(FV_KESTO_PER_NAME)) {
+    if (reader.since(FV_KESTO_PER_NAME)) {
         const QString stem = pers_file_stem(header.manufacturer, header.short_name, header.mode);
         if (strcasecmp(stem.toUtf8().constData(), header.file_stem))
             qstr_to_cbuf(stem, header.file_stem, sizeof header.file_stem);
@@ -296,9 +296,9 @@ static bool may_replace(const Personality &target, const PersonHeader &header)
            is_renamed_maker(target.manufacturer, header.manufacturer);
 }
 
-bool RecordReader::finish()
+bool PersonReader::finish()
 {
-    if (!ended())
+    if (more())
         rf_skip_record(file);
     // A cut file is reported already. What another console sends may lack its last ';'.
     if (file && !rf_record_ended)
@@ -309,7 +309,7 @@ bool RecordReader::finish()
 }
 
 // Reads everything behind the header. False when the record can't be used.
-static bool read_body(RecordReader &reader, const PersonHeader &header, Personality &person)
+static bool read_body(PersonReader &reader, const PersonHeader &header, Personality &person)
 {
     take_names(person, header);
     channel_list_fields(reader, person);
@@ -317,7 +317,7 @@ static bool read_body(RecordReader &reader, const PersonHeader &header, Personal
     if (!reader.finish())
         return false;
 
-    if (!reader.has(FV_KESTO_VIS_INVERT))
+    if (!reader.since(FV_KESTO_VIS_INVERT))
         person.options2 &= HEAD_OPTIONS2_HAD_EXTRA;
     if (!person.change_count)
         person.change_count = 1;
@@ -326,7 +326,7 @@ static bool read_body(RecordReader &reader, const PersonHeader &header, Personal
     index_ranges(person);
     pers_matrix_from_elements(&person);
     upgrade_person(person);
-    if (person.options & HEAD_OPTIONS_DUP && reader.has(FV_KESTO_DMX_OFFSET))
+    if (person.options & HEAD_OPTIONS_DUP && reader.since(FV_KESTO_DMX_OFFSET))
         person.element_count = uint16_t(pers_max_element_number(&person));
     if (!person.channel_count && !person.multi_patch_count) {
         const QString message =
@@ -338,7 +338,7 @@ static bool read_body(RecordReader &reader, const PersonHeader &header, Personal
 
     pers_after_read(&person);
     pers_refresh_derived(&person);
-    if (!reader.has(FV_PERSON_PART_TYPES))
+    if (!reader.since(FV_PERSON_PART_TYPES))
         pers_assign_part_roles(&person);
     return true;
 }
@@ -357,7 +357,7 @@ static void replace_contents(Personality *target, Personality *source)
     free_person(source);
 }
 
-static Personality *read_into(RecordReader &reader, const PersonHeader &header, Personality *target)
+static Personality *read_into(PersonReader &reader, const PersonHeader &header, Personality *target)
 {
     const PersonKeeper keeper(target);
     Personality *fresh = new_person(header.channel_count);
@@ -375,7 +375,7 @@ static Personality *read_into(RecordReader &reader, const PersonHeader &header, 
     return target;
 }
 
-static Personality *read_added(RecordReader &reader, const PersonHeader &header, Personality *added)
+static Personality *read_added(PersonReader &reader, const PersonHeader &header, Personality *added)
 {
     {
         const PersonKeeper keeper(added);
@@ -388,7 +388,7 @@ static Personality *read_added(RecordReader &reader, const PersonHeader &header,
 
 Personality *pers_read(FILE *file, const PersonReadOptions &options)
 {
-    RecordReader reader(file, options);
+    PersonReader reader(file, options);
     PersonHeader header = {};
     read_header(reader, header, options.stem);
     if (options.file_id)
@@ -436,7 +436,7 @@ Personality *pers_read(FILE *file, const PersonReadOptions &options)
 Personality *pers_find_loaded_by_header(FILE *file, char *manufacturer, char *short_name, char *mode)
 {
     const PersonReadOptions options;
-    RecordReader reader(file, options);
+    PersonReader reader(file, options);
     PersonHeader header = {};
     read_header(reader, header, nullptr);
     memcpy(manufacturer, header.manufacturer, sizeof header.manufacturer);

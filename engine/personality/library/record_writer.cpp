@@ -3,18 +3,27 @@
 
 #include <QUuid>
 
-#include "engine/personality/library/record_fields.h"
+#include "engine/personality/library/person_fields.h"
 
 // A personality file is stored scrambled, which keeps only ASCII, so every text is escaped.
-void RecordWriter::text(const char *field)
+void PersonWriter::text(const char *field)
 {
     char escaped[rf_field_size * 4];
     utf8_escape(rf_quote_text(field), escaped, sizeof escaped);
-    rf_printf(file, "\"%s\",", escaped);
+    put("\"");
+    put(escaped);
+    put("\",");
+}
+
+void PersonWriter::padded(int32_t field)
+{
+    char digits[16];
+    snprintf(digits, sizeof digits, "%8x,", uint32_t(field));
+    put(digits);
 }
 
 // Only the values that are set.
-void RecordWriter::locate_values(const Personality &person)
+void PersonWriter::locate_values(const Personality &person)
 {
     const std::span channels(person.channels, person.channel_count);
     const auto is_set = [](const PersonChannel &channel) { return channel.locate_value & PERSON_VALUE_SET; };
@@ -22,40 +31,45 @@ void RecordWriter::locate_values(const Personality &person)
     for (const PersonChannel &channel : channels)
         if (is_set(channel)) {
             hex(uint16_t(&channel - person.channels));
-            short_hex(channel.locate_value & 0xff);
+            word_hex(channel.locate_value & 0xff);
         }
-    line();
+    line_end();
 }
 
-void RecordWriter::presets(const Personality &person)
+void PersonWriter::presets(const Personality &person)
 {
     for (const Preset *preset = person.presets; preset; preset = preset->next) {
         preset_fields(*this, *preset);
         for (int i = 0; i < preset->count; ++i)
             preset_entry_fields(*this, preset->entries[i]);
-        line();
+        line_end();
     }
 }
 
-void RecordWriter::macros(const Personality &person)
+void PersonWriter::macros(const Personality &person)
 {
     for (const PersonMacro *macro = person.macros; macro; macro = macro->next) {
         text(macro->name);
-        rf_printf(file, "%02x,\n%02x,", macro->step_count, macro->channel_count);
+        hex(macro->step_count, 2);
+        line_end();
+        hex(macro->channel_count, 2);
         const uint32_t row = macro->channel_count + 1u;
         const uint32_t size = pers_macro_size(macro->step_count, macro->channel_count);
-        for (uint32_t i = 0; i < size; ++i)
-            rf_printf(file, (i + 1) % row ? "%02x," : "\n%02x,", macro->data[i]);
+        for (uint32_t i = 0; i < size; ++i) {
+            if ((i + 1) % row == 0)
+                line_end();
+            hex(macro->data[i], 2);
+        }
     }
 }
 
-void RecordWriter::macro_icons(const Personality &person)
+void PersonWriter::macro_icons(const Personality &person)
 {
     for (const PersonMacro *macro = person.macros; macro; macro = macro->next)
         hex(macro->icon);
 }
 
-void RecordWriter::linked_ranges(const Personality &person)
+void PersonWriter::linked_ranges(const Personality &person)
 {
     const std::span ranges(person.ranges, person.range_count);
     const auto is_linked = [](const PersonRange &range) { return range.flags & PERSON_RANGE_LINKED; };
@@ -63,13 +77,13 @@ void RecordWriter::linked_ranges(const Personality &person)
     if (!count)
         return;
     hex(uint16_t(count));
-    line();
+    line_end();
     for (const PersonRange &range : ranges)
         if (is_linked(range)) {
             hex(uint16_t(&range - person.ranges));
             hex(range.linked_channel);
-            short_hex(range.linked_value);
-            line();
+            word_hex(range.linked_value);
+            line_end();
         }
 }
 
@@ -81,15 +95,15 @@ static bool writes_element_person(const Personality &person)
 }
 
 // The flag tells what this record holds, as it will when the record is read.
-uint32_t RecordWriter::stored_options2(const Personality &person)
+uint32_t PersonWriter::stored_options2(const Personality &person)
 {
     return writes_element_person(person) ? person.options2 | HEAD_OPTIONS2_HAD_EXTRA
                                          : person.options2 & ~HEAD_OPTIONS2_HAD_EXTRA;
 }
 
-void RecordWriter::element_person(const Personality &person)
+void PersonWriter::element_person(const Personality &person)
 {
-    line();
+    line_end();
     if (!writes_element_person(person)) {
         flag(false);
         return;
@@ -99,13 +113,13 @@ void RecordWriter::element_person(const Personality &person)
     element_person_fields(*this, *person.element_person);
 }
 
-void RecordWriter::part_table(const Personality &person)
+void PersonWriter::part_table(const Personality &person)
 {
     int used = PERSON_PARTS;
     while (used && !person.parts[used - 1].name[0] && !person.parts[used - 1].emitter_count)
         --used;
     hex(uint16_t(used));
-    line();
+    line_end();
     for (int i = 0; i < used; ++i) {
         const PersonPart &part = person.parts[i];
         part_fields(*this, part);
@@ -113,11 +127,11 @@ void RecordWriter::part_table(const Personality &person)
         decimal(uint16_t(count));
         for (int n = 0; n < count; ++n)
             hex(part.emitters[n]);
-        line();
+        line_end();
     }
 }
 
-void RecordWriter::uuid(const uint8_t (&uuid)[16])
+void PersonWriter::uuid(const uint8_t (&uuid)[16])
 {
     const QByteArray bytes(reinterpret_cast<const char *>(uuid), sizeof uuid);
     text(QUuid::fromRfc4122(bytes).toByteArray().constData());
@@ -127,12 +141,12 @@ int pers_write(FILE *file, const Personality *personality)
 {
     if (!personality)
         return 0;
-    RecordWriter writer(file);
-    rf_printf(file, "P,");
+    PersonWriter writer(file);
+    writer.put("P,");
     header_fields(writer, *personality);
     channel_list_fields(writer, *personality);
     other_fields(writer, *personality);
-    rf_printf(file, ";\n");
+    writer.put(";\n");
     return 1;
 }
 

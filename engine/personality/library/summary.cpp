@@ -5,17 +5,17 @@
 
 #include "engine/personality/library/open_file.h"
 #include "engine/personality/library/queries.h"
-#include "engine/personality/library/record_fields.h"
+#include "engine/personality/library/person_fields.h"
 
 namespace
 {
 
 // Passes over the rows that a summary doesn't need. The channels stand in a buffer that all files share, so
 // that nothing is allocated for each.
-class SummaryReader : public RecordReader
+class SummaryReader : public PersonReader
 {
 public:
-    SummaryReader(FILE *file, const PersonReadOptions &options) : RecordReader(file, options) {}
+    SummaryReader(FILE *file, const PersonReadOptions &options) : PersonReader(file, options) {}
 
     void make_channels(Personality &person)
     {
@@ -24,12 +24,11 @@ public:
         person.channels = channels.data();
     }
 
-    template <class Row, class Allocate, class Fields>
-    void rows(Row *&, uint16_t count, Allocate, Fields fields)
+    template <class Row, class Allocate, class Each> void rows(Row *&, uint16_t count, Allocate, Each each)
     {
         Row row = {};
-        for (int i = 0; i < count && !ended(); ++i) {
-            fields(row);
+        for (int i = 0; i < count && more(); ++i) {
+            each(row);
             note(row);
         }
     }
@@ -37,7 +36,7 @@ public:
     void presets(Personality &person)
     {
         Preset preset;
-        for (int i = 0; i < person.preset_count && !ended(); ++i) {
+        for (int i = 0; i < person.preset_count && more(); ++i) {
             preset_fields(*this, preset);
             skip(2 * preset.count);
         }
@@ -45,7 +44,7 @@ public:
 
     void macros(Personality &person)
     {
-        for (int i = 0; i < person.macro_count && !ended(); ++i) {
+        for (int i = 0; i < person.macro_count && more(); ++i) {
             skip(1);
             uint16_t steps, channels;
             hex(steps);
@@ -74,7 +73,7 @@ public:
 
     void further_element_persons(Personality &)
     {
-        for (int i = 1; i < element_persons && !ended(); ++i)
+        for (int i = 1; i < element_persons && more(); ++i)
             skip_element_person();
     }
 

@@ -7,7 +7,7 @@
 // A record that ends early leaves the rest as it is.
 #pragma once
 
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 constexpr uint32_t EVERY_GROUP = 0xFFFFFFFF;
 constexpr uint32_t NO_GROUP = 0;
@@ -50,7 +50,7 @@ public:
     {
         read(value, [this](T &stored) { FieldReader::hex(stored); });
     }
-    template <typename T> void short_hex(T &value) { hex(value); }
+    template <typename T> void shortest_hex(T &value) { hex(value); }
     template <typename T> void number(T &value)
     {
         read(value, [this](T &stored) { FieldReader::number(stored); });

@@ -81,12 +81,12 @@ template <typename Fields> void part_fields(Fields &fields, WavePart &part, cons
     if constexpr (!Fields::reading)
         timing = in_units(part.period, part.proportion, part.size, part.offset, wave);
     fields.line_end();
-    fields.short_hex(part.channel);
-    fields.short_hex(timing.period);
-    fields.short_hex(timing.proportion);
-    fields.short_hex(timing.size);
+    fields.shortest_hex(part.channel);
+    fields.shortest_hex(timing.period);
+    fields.shortest_hex(timing.proportion);
+    fields.shortest_hex(timing.size);
     offset_fields(fields, timing, 1);
-    fields.short_hex(part.flags);
+    fields.shortest_hex(part.flags);
     if constexpr (Fields::reading)
         take_units(timing, part, wave);
 }
@@ -97,9 +97,9 @@ template <typename Fields> void exact_instance_fields(Fields &fields, WaveInst &
     exact_timing_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count && fields.more(); ++i) {
         fields.line_end();
-        fields.short_hex(instance.parts[i].period);
-        fields.short_hex(instance.parts[i].proportion);
-        fields.short_hex(instance.parts[i].offset);
+        fields.shortest_hex(instance.parts[i].period);
+        fields.shortest_hex(instance.parts[i].proportion);
+        fields.shortest_hex(instance.parts[i].offset);
     }
 }
 
@@ -153,9 +153,9 @@ void closing_fields(Fields &fields, Scene &scene, ChannelTime *times, uint32_t h
             each_instance(scene, [&](WaveInst &instance) { list(fields, instance); });
     };
     channel_time_fields(fields, times, held, stored.times, 20, [&](ChannelTime &time) {
-        fields.short_hex(time.delay);
-        fields.short_hex(time.fade);
-        fields.short_hex(time.flags);
+        fields.shortest_hex(time.delay);
+        fields.shortest_hex(time.fade);
+        fields.shortest_hex(time.flags);
     });
     if (fields.since(FV_KESTO_ICONS))
         fields.hex(scene.icon);
@@ -185,8 +185,8 @@ void write_channels(FieldWriter &fields, const Scene &scene)
     constexpr uint32_t per_line = 21;
     for (uint32_t i = 0; i < scene.channel_count; ++i) {
         const ChannelEntry &entry = scene.channels[i];
-        fields.short_hex(entry.channel);
-        fields.short_hex(uint32_t(entry.palette) << 8 | entry.value);
+        fields.shortest_hex(entry.channel);
+        fields.shortest_hex(uint32_t(entry.palette) << 8 | entry.value);
         if (i % per_line == per_line - 1)
             fields.line_end();
     }
@@ -198,7 +198,7 @@ void write_instance(FieldWriter &fields, WaveInst &instance)
     constexpr uint32_t per_block = 20;
     instance.settings = settings_in_file(instance);
     fields.hex(instance.wave->id);
-    fields.short_hex(instance.part_count);
+    fields.shortest_hex(instance.part_count);
     instance_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count; ++i) {
         part_fields(fields, instance.parts[i], *instance.wave);
@@ -215,9 +215,9 @@ void write_scene(FieldWriter &fields, Scene &scene, int embedded)
         fields.hex(scene.id);
         fields.text(scene.name);
     }
-    fields.short_hex(scene.channel_count);
-    fields.short_hex(count_instances(scene));
-    fields.short_hex(scene.time_count);
+    fields.shortest_hex(scene.channel_count);
+    fields.shortest_hex(count_instances(scene));
+    fields.shortest_hex(scene.time_count);
     fields.line_end();
     for (TimeWord word : cue_time_fields)
         fields.hex(scene.time_words[word]);
@@ -385,7 +385,7 @@ Scene *show_read_cue(FILE *file, int embedded, const uint16_t *waves, int replac
     if (!fields.since(25))
         for (ChannelTime &time : draft.times)
             if (time.flags & CHANNEL_TIME_OWN)
-                time.flags |= 0x10000;
+                time.flags |= CHANNEL_TIME_FIRST_SPREAD;
     if (show_file_version == FV_KESTO_WAVE_INST_PARTS)
         log_parts(draft.scene);
     if (fields.since(FV_KESTO_GROUP_SCENES) && !read_group_elements(fields, draft.scene))

@@ -20,7 +20,7 @@ public:
         if (last && channel == last + 1)
             fields.put(",");
         else
-            fields.short_hex(channel);
+            fields.shortest_hex(channel);
         last = channel;
     }
 
@@ -96,11 +96,11 @@ template <typename Fields> void reduced_instance_fields(Fields &fields, WaveInst
 template <typename Fields> void part_fields(Fields &fields, WavePart &part)
 {
     fields.line_end();
-    fields.short_hex(part.flags);
-    fields.short_hex(part.size);
-    fields.short_hex(part.period);
-    fields.short_hex(part.proportion);
-    fields.short_hex(part.offset);
+    fields.shortest_hex(part.flags);
+    fields.shortest_hex(part.size);
+    fields.shortest_hex(part.period);
+    fields.shortest_hex(part.proportion);
+    fields.shortest_hex(part.offset);
 }
 
 bool same_head(uint32_t a, uint32_t b, bool groups)
@@ -149,16 +149,16 @@ void write_reduced_instance(FieldWriter &fields, WaveInst &instance)
     constexpr uint32_t per_line = 20;
     instance.settings = settings_in_file(instance);
     fields.hex(instance.wave->id);
-    fields.short_hex(instance.part_count);
+    fields.shortest_hex(instance.part_count);
     reduced_instance_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count; ++i) {
-        fields.short_hex(instance.parts[i].channel);
+        fields.shortest_hex(instance.parts[i].channel);
         if (i % per_line == per_line - 1)
             fields.line_end();
     }
     fields.line_end();
     const uint32_t count = parts_follow(instance) ? 0 : instance.part_count;
-    fields.short_hex(count);
+    fields.shortest_hex(count);
     for (uint32_t i = 0; i < count; ++i)
         part_fields(fields, instance.parts[i]);
     fields.line_end();
@@ -238,7 +238,7 @@ void write_time(FieldWriter &fields, ChannelTime time)
     }
     ms_field(fields, time.delay, 1);
     ms_field(fields, time.fade, 1);
-    fields.short_hex(time.flags);
+    fields.shortest_hex(time.flags);
 }
 
 void write_reduced_channels(FieldWriter &fields, const Scene &scene)
@@ -252,7 +252,7 @@ void write_reduced_channels(FieldWriter &fields, const Scene &scene)
     }
     const std::vector<uint32_t> marked = find_marked(scene);
     fields.line_end();
-    fields.short_hex(uint32_t(marked.size()));
+    fields.shortest_hex(uint32_t(marked.size()));
     fields.line_end();
 
     uint32_t written = 0;
@@ -261,11 +261,11 @@ void write_reduced_channels(FieldWriter &fields, const Scene &scene)
         const ChannelEntry &entry = scene.channels[place];
         marked_run.write(fields, entry.channel);
         if (entry.palette & PALETTE_REF) {
-            fields.short_hex(entry.palette);
+            fields.shortest_hex(entry.palette);
         } else {
             fields.put(",");
             if (entry.value)
-                fields.short_hex(entry.value);
+                fields.shortest_hex(entry.value);
             else
                 fields.put(",");
         }
@@ -397,9 +397,9 @@ int show_write_cue_reduced(FILE *file, Scene *scene)
     fields.put("s,");
     fields.hex(scene->id);
     fields.text(scene->name);
-    fields.short_hex(scene->channel_count);
-    fields.short_hex(scene->fx_count);
-    fields.short_hex(scene->time_count ? scene->channel_count : 0);
+    fields.shortest_hex(scene->channel_count);
+    fields.shortest_hex(scene->fx_count);
+    fields.shortest_hex(scene->time_count ? scene->channel_count : 0);
     fields.line_end();
     head_fields(fields, *scene);
     write_reduced_channels(fields, *scene);

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/patch/curves.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {

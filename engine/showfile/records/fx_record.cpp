@@ -5,7 +5,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/records/cue_record.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {
@@ -14,7 +14,7 @@ constexpr uint32_t largest_type_count = 201;
 
 template <typename Fields, typename Head> void head_fields(Fields &fields, Head &head)
 {
-    fields.short_hex(head.channel);
+    fields.shortest_hex(head.channel);
     fields.hex(head.type);
     fields.hex(head.attribute);
     fields.line_end();
@@ -92,7 +92,7 @@ int show_read_fx(FILE *file, const uint16_t *waves, int replace)
         uint16_t has_scene = 0;
         fields.hex(has_scene);
         if (has_scene) {
-            fx->scene = show_read_cue(file, 1, waves, 0);
+            fx->scene = show_read_cue(file, /*embedded=*/1, waves, /*replace=*/0);
             if (!fx->scene)
                 return 1; // and where it ends isn't known
             fx->scene->owner_fx = fx->id;
@@ -118,8 +118,8 @@ int show_write_fx(FILE *file, int id, int for_library)
     fields.hex(uint16_t(for_library ? 0 : fx->cue));
     fields.hex(fx->word);
     fields.hex(fx->icon);
-    fields.short_hex(heads);
-    fields.short_hex(types);
+    fields.shortest_hex(heads);
+    fields.shortest_hex(types);
     fields.line_end();
     for (uint32_t i = 0; i < heads; ++i)
         head_fields(fields, fx->heads[i]);

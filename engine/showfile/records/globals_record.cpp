@@ -6,7 +6,7 @@
 
 #include "engine/patch/heads.h"
 #include "engine/programmer/users.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 GroupScale group_scales[GROUP_MAX + 1];
 
@@ -84,8 +84,8 @@ std::vector<int> scaled(int kind)
 void write_scales(FieldWriter &fields, int kind, const std::vector<int> &indices)
 {
     for (int index : indices) {
-        fields.short_hex(index);
-        fields.short_hex(scale_of(kind, index));
+        fields.shortest_hex(index);
+        fields.shortest_hex(scale_of(kind, index));
         fields.line_end();
     }
 }
@@ -97,8 +97,8 @@ void read_scales(FieldReader &fields, int kind, uint32_t count, bool replace)
             set_scale(kind, i, unscaled);
     for (uint32_t i = 0; i < count && fields.more(); ++i) {
         uint32_t index = 0, value = 0;
-        fields.short_hex(index);
-        fields.short_hex(value);
+        fields.shortest_hex(index);
+        fields.shortest_hex(value);
         if (index >= 1 && index < uint32_t(end_of_kind(kind)))
             set_scale(kind, int(index), value);
     }
@@ -131,14 +131,14 @@ void write_name(FieldWriter &fields, const char *name)
 void write_speed_masters(FieldWriter &fields, const std::vector<int> &masters)
 {
     for (int i : masters) {
-        fields.short_hex(i);
-        fields.short_hex(speed_masters[i].flags);
-        fields.short_hex(speed_masters[i].tap_time);
+        fields.shortest_hex(i);
+        fields.shortest_hex(speed_masters[i].flags);
+        fields.shortest_hex(speed_masters[i].tap_time);
         fields.number(speed_masters[i].period);
         fields.line_end();
     }
     for (int i : masters) {
-        fields.short_hex(i);
+        fields.shortest_hex(i);
         write_name(fields, speed_masters[i].name);
         fields.line_end();
     }
@@ -148,9 +148,9 @@ void read_speed_master(FieldReader &fields)
 {
     uint32_t number = 0;
     SpeedMaster read = {};
-    fields.short_hex(number);
-    fields.short_hex(read.flags);
-    fields.short_hex(read.tap_time);
+    fields.shortest_hex(number);
+    fields.shortest_hex(read.flags);
+    fields.shortest_hex(read.tap_time);
     fields.number(read.period);
     if (number >= SPEED_MASTERS)
         return;
@@ -175,7 +175,7 @@ void read_speed_masters(FieldReader &fields, uint32_t count, bool replace, bool 
     for (uint32_t i = 0; i < count && fields.more(); ++i) {
         uint32_t number = 0;
         char name[16];
-        fields.short_hex(number);
+        fields.shortest_hex(number);
         fields.text(name);
         if (number < SPEED_MASTERS)
             memcpy(speed_masters[number].name, name, sizeof name);

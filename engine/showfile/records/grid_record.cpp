@@ -7,7 +7,7 @@
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/settings.h"
 #include "engine/showfile/show_file.h"
 
@@ -21,7 +21,7 @@ constexpr uint32_t has_media_file = 0x20000;      // in Grid::change_flags
 
 template <typename Fields, typename Channel> void channel_field(Fields &fields, Channel &channel)
 {
-    fields.short_hex(channel);
+    fields.shortest_hex(channel);
     if constexpr (Fields::reading)
         if (!chan_valid(channel))
             channel = 0;
@@ -37,12 +37,12 @@ template <typename Fields, typename Cell> void extra_colour_fields(Fields &field
 
 template <typename Fields, typename Cell> void cell_fields(Fields &fields, Cell &cell)
 {
-    fields.short_hex(cell.value);
+    fields.shortest_hex(cell.value);
     channel_field(fields, cell.red);
     channel_field(fields, cell.green);
     channel_field(fields, cell.blue);
     channel_field(fields, cell.intensity);
-    fields.short_hex(cell.flags);
+    fields.shortest_hex(cell.flags);
     if constexpr (Fields::reading)
         if (fields.since(FV_KESTO_EXTRA_GRID_COLOURS) && show_file_version <= extra_colours_in_cells_until)
             extra_colour_fields(fields, cell);
@@ -135,7 +135,7 @@ template <typename Fields, typename AnyGrid> void closing_fields(Fields &fields,
         fields.text(grid.media_file, rf_field_size - 1);
     uint32_t has_extra_colours = 1;
     if (fields.since(FV_KESTO_OUTPUT_GRID_DATA_FIX))
-        fields.short_hex(has_extra_colours);
+        fields.shortest_hex(has_extra_colours);
     else
         has_extra_colours = 0;
     if (has_extra_colours)

@@ -7,7 +7,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/selection.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {
@@ -155,11 +155,11 @@ int show_write_group(FILE *file, const Group *group)
     if (!group)
         return 0;
     FieldWriter fields(file);
-    const auto hex = [&](uint32_t value) { fields.short_hex(value); };
+    const auto hex = [&](uint32_t value) { fields.shortest_hex(value); };
     fields.put(group->id <= last_with_capital ? "G," : "g,");
     fields.hex(group->id);
     fields.text(group->name);
-    fields.short_hex(group->head_count);
+    fields.shortest_hex(group->head_count);
     std::for_each(group->heads, group->heads + group->head_count, hex);
     fields.hex(group->icon);
     fields.line_end();

@@ -9,7 +9,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/programmer.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/show_file.h"
 
 namespace
@@ -57,21 +57,21 @@ struct HeadExtras {
 
 template <typename Fields> void place_fields(Fields &fields, HeadPlace &place)
 {
-    fields.short_hex(place.index);
+    fields.shortest_hex(place.index);
     fields.text(place.name);
-    fields.short_hex(place.chan_type);
-    fields.short_hex(place.personality);
-    fields.short_hex(place.offset);
+    fields.shortest_hex(place.chan_type);
+    fields.shortest_hex(place.personality);
+    fields.shortest_hex(place.offset);
     fields.line_end();
 }
 
 template <typename Fields> void value_fields(Fields &fields, HeadValues &values)
 {
     if (fields.since(FV_KESTO)) {
-        fields.short_hex(values.saved_word_1);
-        fields.short_hex(values.saved_word_2);
-        fields.short_hex(values.mirror_of);
-        fields.short_hex(values.dimmer_curve);
+        fields.shortest_hex(values.saved_word_1);
+        fields.shortest_hex(values.saved_word_2);
+        fields.shortest_hex(values.mirror_of);
+        fields.shortest_hex(values.dimmer_curve);
     }
     if constexpr (Fields::reading) {
         constexpr int obsolete_fields = 24;
@@ -79,8 +79,8 @@ template <typename Fields> void value_fields(Fields &fields, HeadValues &values)
             fields.skip(obsolete_fields);
     }
     if (fields.since(FV_KESTO_SOFT)) {
-        fields.short_hex(values.head_number);
-        fields.short_hex(values.gel);
+        fields.shortest_hex(values.head_number);
+        fields.shortest_hex(values.gel);
     }
 }
 
@@ -90,22 +90,22 @@ template <typename Fields> void extra_fields(Fields &fields, HeadExtras &extras)
     if (fields.since(FV_KESTO_EXTRA_DMX)) {
         fields.text(extras.label);
         for (uint32_t &address : extras.addresses)
-            fields.short_hex(address);
+            fields.shortest_hex(address);
     }
     fields.line_end();
     if (fields.since(FV_KESTO_PARK)) {
-        fields.short_hex(extras.parked);
-        fields.short_hex(extras.saved_byte);
+        fields.shortest_hex(extras.parked);
+        fields.shortest_hex(extras.saved_byte);
     }
     if (fields.since(FV_KESTO_HOOKUP))
-        fields.short_hex(extras.external_id);
+        fields.shortest_hex(extras.external_id);
     if (fields.since(FV_KESTO_DMX_OFFSET)) {
-        fields.short_hex(extras.layout_word_1);
-        fields.short_hex(extras.layout_word_2);
-        fields.short_hex(extras.layout_long);
+        fields.shortest_hex(extras.layout_word_1);
+        fields.shortest_hex(extras.layout_word_2);
+        fields.shortest_hex(extras.layout_long);
     }
     if (fields.since(FV_KESTO_PATCH_COL_TAG))
-        fields.short_hex(extras.colour);
+        fields.shortest_hex(extras.colour);
 }
 
 // ---- Placing what was read ----

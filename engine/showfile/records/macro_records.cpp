@@ -5,7 +5,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/programmer/macros.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 // ---- Key macros ----
 

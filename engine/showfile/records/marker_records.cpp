@@ -2,7 +2,7 @@
 
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/services/audio.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {
@@ -25,7 +25,7 @@ void text_field(FieldReader &fields, QString &text)
 template <typename Fields, typename Colour> void colour_field(Fields &fields, Colour &colour)
 {
     QRgb rgb = Fields::reading ? 0 : colour.rgb();
-    fields.short_hex(rgb);
+    fields.shortest_hex(rgb);
     if constexpr (Fields::reading)
         colour = QColor(rgb);
 }
@@ -53,7 +53,7 @@ template <typename Fields, typename MarkerOrConst>
 void marker_fields(Fields &fields, MarkerOrConst &marker, FieldCount &count)
 {
     if (count.next())
-        fields.short_hex(marker.time);
+        fields.shortest_hex(marker.time);
     if (marker.type == 0)
         named_fields(fields, marker, count);
     if (marker.type == 2) {
@@ -66,7 +66,7 @@ void marker_fields(Fields &fields, MarkerOrConst &marker, FieldCount &count)
             fields.number(marker.value);
     }
     if (marker.type >= 3 && count.next())
-        fields.short_hex(marker.value2);
+        fields.shortest_hex(marker.value2);
     if (marker.type == 3)
         named_fields(fields, marker, count);
     if (marker.type == 4) {
@@ -75,7 +75,7 @@ void marker_fields(Fields &fields, MarkerOrConst &marker, FieldCount &count)
         if (count.next())
             colour_field(fields, marker.colour);
         if (count.next())
-            fields.short_hex(marker.index);
+            fields.shortest_hex(marker.index);
     }
 }
 
@@ -85,8 +85,8 @@ void write_markers(FieldWriter &fields, const QMap<uint16_t, Marker> &markers)
     fields.line_end();
     for (auto marker = markers.begin(); marker != markers.end(); ++marker) {
         FieldCount count(field_count(*marker));
-        fields.short_hex(marker.key());
-        fields.short_hex(marker->type);
+        fields.shortest_hex(marker.key());
+        fields.shortest_hex(marker->type);
         fields.number(field_count(*marker));
         marker_fields(fields, *marker, count);
         fields.line_end();
@@ -201,7 +201,7 @@ int show_write_marker_set(FILE *file, const MarkerSet *set)
         return 0;
     FieldWriter fields(file);
     fields.put("k,");
-    fields.short_hex(uint8_t(set->isCueStackSet() ? SET_OF_STACK : SET_OF_AUDIO));
+    fields.shortest_hex(uint8_t(set->isCueStackSet() ? SET_OF_STACK : SET_OF_AUDIO));
     if (set->isCueStackSet())
         fields.hex(uint16_t(set->cueStack()));
     else
@@ -249,7 +249,7 @@ int show_write_metadata(FILE *file, const AudioMetadata &item)
     text_field(fields, item.title());
     text_field(fields, item.artist());
     fields.hex(uint16_t(item.flags()));
-    fields.short_hex(item.beats().size());
+    fields.shortest_hex(item.beats().size());
     for (const QString &beat : item.beats())
         text_field(fields, beat);
     fields.hex(uint16_t(item.changeCount()));

@@ -3,7 +3,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/view_records.h"
 
 // ---- Pages ----
@@ -52,7 +52,8 @@ template <typename Fields> static void page_fields(Fields &fields, Page &page)
         fields.hex(page.change_count);
     fields.line_end();
     if (fields.since(57) && !(Fields::reading && levels_are_users()))
-        playback_fields(fields, page, playbacks, [&](PlaybackSlot &slot) { fields.short_hex(slot.level); });
+        playback_fields(fields, page, playbacks,
+                        [&](PlaybackSlot &slot) { fields.shortest_hex(slot.level); });
 }
 
 static void take_playbacks(int number, Page &read, bool notify)

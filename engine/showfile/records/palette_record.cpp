@@ -8,7 +8,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/reduce_templates.h"
 #include "engine/showfile/show_file.h"
 
@@ -35,12 +35,12 @@ template <typename Fields, typename Extra> void extra_fields(Fields &fields, Ext
     const bool kept = extra && attribute < int(std::size(extra->level));
     fields.line_end();
     if (kept) {
-        fields.short_hex(extra->level[attribute]);
-        fields.short_hex(extra->range_position[attribute]);
-        fields.short_hex(extra->flags[attribute]);
+        fields.shortest_hex(extra->level[attribute]);
+        fields.shortest_hex(extra->range_position[attribute]);
+        fields.shortest_hex(extra->flags[attribute]);
     } else {
         for (int i = 0; i < 3; ++i)
-            fields.short_hex(dropped);
+            fields.shortest_hex(dropped);
     }
 }
 
@@ -53,7 +53,7 @@ void write_extra(FieldWriter &fields, const PaletteExtra *extra)
     }
     constexpr uint32_t attributes = std::size(PaletteExtra{}.level);
     fields.put("1,");
-    fields.short_hex(attributes);
+    fields.shortest_hex(attributes);
     fields.put("0,");
     for (int attribute = 0; attribute < int(attributes); ++attribute)
         extra_fields(fields, extra, attribute);
@@ -300,7 +300,7 @@ void write_unless(FieldWriter &fields, uint32_t value, uint32_t expected)
     if (value == expected)
         fields.put(",");
     else
-        fields.short_hex(value);
+        fields.shortest_hex(value);
 }
 
 // In a record an id has no mark of a reference.
@@ -329,13 +329,13 @@ int show_write_palette_full(FILE *file, const Palette *palette)
     fields.put("F,");
     fields.hex(stored_id(*palette));
     fields.text(palette->name);
-    fields.short_hex(palette->count);
+    fields.shortest_hex(palette->count);
     fields.line_end();
     uint32_t written = 0;
     for (const ChannelEntry &entry : pal_entries(palette)) {
-        fields.short_hex(entry.channel);
-        fields.short_hex(entry.value);
-        fields.short_hex(entry.palette);
+        fields.shortest_hex(entry.channel);
+        fields.shortest_hex(entry.value);
+        fields.shortest_hex(entry.palette);
         end_line_after(fields, ++written);
     }
     fields.hex(palette->icon);
@@ -356,7 +356,7 @@ int show_write_palette_reduced(FILE *file, const Palette *palette)
     fields.put("f,");
     fields.hex(stored_id(*palette));
     fields.text(palette->name);
-    fields.short_hex(palette->count);
+    fields.shortest_hex(palette->count);
     fields.put("1,");
     fields.hex(palette->icon);
     fields.hex(palette->change_count);
@@ -374,7 +374,7 @@ int show_write_palette_reduced(FILE *file, const Palette *palette)
             marked.push_back(entry);
     }
     fields.line_end();
-    fields.short_hex(uint32_t(marked.size()));
+    fields.shortest_hex(uint32_t(marked.size()));
     fields.line_end();
     last = written = 0;
     for (const ChannelEntry &entry : marked) {

@@ -6,7 +6,7 @@
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/rdm/responder.h"
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {
@@ -115,7 +115,7 @@ void write_devices(FieldWriter &fields)
         fields.hex(device.order);
         fields.line_end();
     });
-    each([&](RdmDevice &device) { fields.short_hex(device.footprint); });
+    each([&](RdmDevice &device) { fields.shortest_hex(device.footprint); });
     fields.line_end();
 }
 
@@ -167,7 +167,7 @@ void read_responders(FieldReader &fields)
 void write_responders(FieldWriter &fields)
 {
     const int responders = rdmresp_device_count();
-    fields.short_hex(responders);
+    fields.shortest_hex(responders);
     if (!responders)
         return;
     fields.put("   e,"); // how many fields each has: 14

@@ -134,7 +134,8 @@ static void tidy_parts(WaveInst &instance, bool embedded)
         instance.part_count = 0;
 
     if (show_file_version < 147 && instance.segments == 0xffff) {
-        instance.segments = instance.part_setting | 0x8000;
+        constexpr uint16_t segments_are_parts = 0x8000;
+        instance.segments = instance.part_setting | segments_are_parts;
         instance.part_setting = 0;
     }
 }

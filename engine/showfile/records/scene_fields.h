@@ -6,7 +6,7 @@
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/programmer/cue_times.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 
 // The order of the times in the records of cues and cue stacks.
 constexpr TimeWord cue_time_fields[] = {
@@ -108,7 +108,7 @@ template <typename Fields> void instance_value_fields(Fields &fields, WaveInst &
 template <typename Fields> void instance_palette_fields(Fields &fields, WaveInst &instance)
 {
     fields.line_end();
-    counted_fields(fields, instance.palettes, 4, [&](auto &palette) { fields.short_hex(palette); });
+    counted_fields(fields, instance.palettes, 4, [&](auto &palette) { fields.shortest_hex(palette); });
 }
 
 uint32_t instance_type_from_file(const WaveInst &instance, uint32_t stored);
@@ -143,31 +143,31 @@ inline uint16_t settings_in_file(const WaveInst &instance)
 
 template <typename Fields> void group_entry_fields(Fields &fields, GroupEntry &entry)
 {
-    fields.short_hex(entry.attribute);
-    fields.short_hex(entry.flags);
+    fields.shortest_hex(entry.attribute);
+    fields.shortest_hex(entry.flags);
     fields.number(entry.value);
-    fields.short_hex(entry.palette);
+    fields.shortest_hex(entry.palette);
     if (entry.flags & GENTRY_TIMED) {
         CueTimes &times = entry.times;
-        fields.short_hex(times.delay);
-        fields.short_hex(times.fade);
-        fields.short_hex(times.delay_start);
-        fields.short_hex(times.fade_start);
-        fields.short_hex(times.fan_repeat);
-        fields.short_hex(times.fan_grouping);
+        fields.shortest_hex(times.delay);
+        fields.shortest_hex(times.fade);
+        fields.shortest_hex(times.delay_start);
+        fields.shortest_hex(times.fade_start);
+        fields.shortest_hex(times.fan_repeat);
+        fields.shortest_hex(times.fan_grouping);
         uint32_t flags = Fields::reading ? 0 : cue_times_pack_flags(&times);
-        fields.short_hex(flags);
+        fields.shortest_hex(flags);
         if constexpr (Fields::reading)
             cue_times_unpack_flags(&times, flags);
     }
     if (entry.flags & GENTRY_FAN) {
         fields.number(entry.value2);
-        fields.short_hex(entry.palette2);
-        fields.short_hex(entry.fan_repeat);
-        fields.short_hex(entry.fan_grouping);
+        fields.shortest_hex(entry.palette2);
+        fields.shortest_hex(entry.fan_repeat);
+        fields.shortest_hex(entry.fan_grouping);
     }
     if (entry.flags & GENTRY_RANGE_TYPE)
-        fields.short_hex(entry.range_position);
+        fields.shortest_hex(entry.range_position);
 }
 
 void write_group_elements(FieldWriter &fields, const Scene &scene);

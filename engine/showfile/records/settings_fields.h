@@ -62,11 +62,11 @@ template <typename Fields> void settings_step_fields(Fields &fields)
         single_step_defaults.options = multi_step_defaults.options;
     }
     if (!fields.since(FV_KESTO_HTP_FADER)) {
-        multi_step_defaults.options |= 0x10;
-        single_step_defaults.options |= 0x10;
+        multi_step_defaults.options |= STACK_HTP_FADER;
+        single_step_defaults.options |= STACK_HTP_FADER;
     }
     if (!fields.since(FV_KESTO_RELEASE))
-        single_step_defaults.options &= ~0x4000u;
+        single_step_defaults.options &= ~STACK_RELEASE_OPTION;
     fields.line_end();
     // The set-up holds these three.
     if (!fields.from(35))

@@ -49,10 +49,10 @@ inline void favourite_list_fields(SettingsWriter &fields)
     const auto used = [](const StackFavourite &favourite) { return favourite.flags & in_use; };
     uint16_t last_values = 1;
     const auto count = std::count_if(stack_favourites, std::end(stack_favourites), used);
-    fields.short_hex(uint16_t(count));
+    fields.shortest_hex(uint16_t(count));
     if (!count)
         return;
-    fields.short_hex(last_values);
+    fields.shortest_hex(last_values);
     fields.line_end();
     for (int i = 0; i < STACK_FAVOURITES; ++i) {
         if (!used(stack_favourites[i]))

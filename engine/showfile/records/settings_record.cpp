@@ -39,13 +39,13 @@ static void read_settings_record(FILE *file, const char *kind)
 {
     switch (kind[0]) {
     case 'Y':
-        show_read_settings(file, 0, 0, 0);
+        show_read_settings(file, /*keep=*/0, /*value=*/0, /*no_images=*/0);
         break;
     case 'Z':
-        show_read_view(file, 1);
+        show_read_view(file, /*replace=*/1);
         break;
     case 'K':
-        show_read_key_macro(file, 0, 0);
+        show_read_key_macro(file, /*replace=*/0, /*all=*/0);
         break;
     }
 }

@@ -25,7 +25,7 @@ template <typename Fields> void device_fields(Fields &fields, TolvNetDevice &dev
     fields.line_end();
     fields.words(device.ip, device.mask);
     for (uint8_t &byte : device.mac)
-        fields.short_hex(byte);
+        fields.shortest_hex(byte);
     fields.line_end();
 }
 

@@ -316,7 +316,7 @@ template <typename Fields> void dj_deck_field(Fields &fields)
     uint32_t word = 0;
     for (size_t i = 0; i < std::size(decks); ++i)
         word |= (*decks[i] & 0xFFu) << 8 * i;
-    fields.short_hex(word);
+    fields.shortest_hex(word);
     if (Fields::reading && fields.taking())
         for (size_t i = 0; i < std::size(decks); ++i)
             *decks[i] = word >> 8 * i & 0xFF;
@@ -341,11 +341,11 @@ template <typename Fields> void setup_audio_fields(Fields &fields)
     for (int i = 0; i < 4; ++i)
         fields.text(none);
     fields.in(SETUP_TIMECODE);
-    fields.short_hex(option_os2l);
-    fields.short_hex(option_stagelinq);
-    fields.short_hex(option_tcnet);
+    fields.shortest_hex(option_os2l);
+    fields.shortest_hex(option_stagelinq);
+    fields.shortest_hex(option_tcnet);
     dj_deck_field(fields);
-    fields.short_hex(option_crossfader_mode);
+    fields.shortest_hex(option_crossfader_mode);
     fields.line_end();
 }
 
@@ -363,7 +363,7 @@ template <typename Fields> void tracked_position_fields(Fields &fields, TrackedP
 template <typename Fields> void setup_object_fields(Fields &fields)
 {
     fields.in(SETUP_HARDWARE);
-    fields.short_hex(rdm_options);
+    fields.shortest_hex(rdm_options);
     fields.in(EVERY_GROUP);
     counted_fields(fields, tracked_positions, 1, [&](auto &position) {
         fields.in(SETUP_HARDWARE);

@@ -98,18 +98,20 @@ static void set_interfaces_by_options()
 {
     constexpr uint32_t all_services = 0x3FF000;
     constexpr uint32_t control_services = 0x10000;
+    constexpr uint32_t usual_services = 0x3BF000;
+    constexpr uint32_t control_net_on = 0x8000 | NIF_HAS_DMX;
     uint32_t &control = net_iface_table[NET_IFACE_CONTROL].flags;
     if (option_ip)
-        net_iface_table[NET_IFACE_PRIMARY].flags |= 0x3BF100;
+        net_iface_table[NET_IFACE_PRIMARY].flags |= usual_services | NIF_HAS_DMX;
     if (option_control_net_mode == 2)
-        control |= 0x8500;
+        control |= control_net_on | NIF_NET_MODE_2;
     else if (option_control_net_ip && option_control_net_mode != 1)
-        control |= option_control_net_mode == 4 ? 0x8900 : 0x8100;
+        control |= option_control_net_mode == 4 ? control_net_on | NIF_NET_MODE_4 : control_net_on;
     if (option_wireless_ip)
         net_iface_table[NET_IFACE_WIRELESS].flags |= NIF_HAS_DMX;
 
     if (option_control_net_firewall == 2)
-        control |= 0x3BF000;
+        control |= usual_services;
     else if (option_control_net_firewall == 0)
         control |= control_services;
     else if (option_control_net_firewall == 1)
@@ -162,7 +164,7 @@ static uint32_t control_net_mode()
     const uint32_t flags = net_iface_table[NET_IFACE_CONTROL].flags;
     if (!(flags & NIF_HAS_DMX))
         return 1; // disabled
-    return flags & 0x400 ? 2 : flags & 0x800 ? 4 : 0;
+    return flags & NIF_NET_MODE_2 ? 2 : flags & NIF_NET_MODE_4 ? 4 : 0;
 }
 
 int setup_write(FILE *file, const char *show_name)

@@ -224,20 +224,21 @@ int read_overrides(FieldReader &fields, CueStack &stack)
 void convert_options(CueStack &stack)
 {
     if (show_file_version < FV_KESTO_RELEASE)
-        stack.options &= ~0x4000u;
+        stack.options &= ~STACK_RELEASE_OPTION;
     if (show_file_version < FV_KESTO_HTP_FADER)
-        stack.options |= 0x10;
+        stack.options |= STACK_HTP_FADER;
     if (show_file_version < FV_KESTO_GROUP_MASTERS)
-        stack.options &= ~0x300u;
+        stack.options &= ~STACK_GROUP_MASTER_OPTIONS;
 }
 
 void convert_more_options(CueStack &stack)
 {
     constexpr uint32_t classes = 0xf00;
+    constexpr uint32_t split_option = 0x8000000, its_two_successors = 0xc000000;
     if (show_file_version < FV_KESTO_GROUP_MASTERS)
         stack.more_options = classes;
-    else if (show_file_version < FV_CURRENT && stack.options & 0x8000000)
-        stack.more_options |= 0xc000000;
+    else if (show_file_version < FV_CURRENT && stack.options & split_option)
+        stack.more_options |= its_two_successors;
     if (show_file_version < FV_KESTO_STACK_DEF_OPTIONS3 && !(stack.more_options & classes))
         stack.more_options |= classes;
 }
@@ -282,10 +283,10 @@ void write_overrides(FieldWriter &fields, const CueStack &stack)
         fields.put("0000"); // no field of its own: it leads the number that follows
         return;
     }
-    fields.short_hex(stack.override_count);
+    fields.shortest_hex(stack.override_count);
     for (uint32_t i = 0; i < stack.override_count; ++i) {
         const ChannelEntry &entry = stack.overrides[i];
-        fields.short_hex(entry.channel);
+        fields.shortest_hex(entry.channel);
         fields.hex(uint32_t(entry.palette) << 8 | entry.value, 6);
         if (i % per_line == per_line - 1)
             fields.line_end();

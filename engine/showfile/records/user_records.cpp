@@ -6,7 +6,7 @@
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/settings_record.h"
 
 // ---- Users -----------------------------------------------------------------------------------------------
@@ -122,7 +122,7 @@ int user_apply_settings(int user, int keep, int value)
     const uint16_t stored_version = rf_read_hex16(nullptr);
     rf_set_version(stored_version, rf_read_hex16(nullptr));
     rf_read_text(nullptr, nullptr, 0); // the kind
-    show_read_settings(nullptr, keep, value, 1);
+    show_read_settings(/*file=*/nullptr, keep, value, /*no_images=*/1);
     rf_set_version(version, minor);
     return 1;
 }

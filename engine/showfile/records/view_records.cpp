@@ -2,7 +2,7 @@
 #include "engine/showfile/records/view_records.h"
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/views.h"
 
 // ---- Views ----

@@ -54,7 +54,7 @@ Wave *show_read_wave_file(const char *path, int replace)
             show_file_version = rf_read_hex16(file);
         if (kind[0] != 'W')
             return true;
-        last = show_read_wave(file, 0, nullptr, replace, 1);
+        last = show_read_wave(file, /*keep_ids=*/0, /*stored_id=*/nullptr, replace, /*notify=*/1);
         return last != nullptr;
     });
     return last;
@@ -106,11 +106,11 @@ int fx_library_read(const char *path)
             show_file_minor = rf_read_hex16(file);
         } else if (kind[0] == 'W') {
             uint16_t id = 0;
-            const Wave *wave = show_read_wave(file, 0, &id, 1, 1);
+            const Wave *wave = show_read_wave(file, /*keep_ids=*/0, &id, /*replace=*/1, /*notify=*/1);
             if (wave && id < WAVE_IDS)
                 new_ids[id] = wave->id;
         } else if (kind[0] == 'X') {
-            show_read_fx(file, new_ids, 0);
+            show_read_fx(file, new_ids, /*replace=*/0);
         }
         return true;
     });

@@ -10,7 +10,7 @@
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/records/fx_record.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/show_file.h"
 
@@ -56,7 +56,7 @@ void closing_fields(Fields &fields, AnyWave &wave, int attributes)
     fields.line_end();
     if (fields.since(FV_KESTO_GROUP_OPTIONS))
         for (auto &word : wave.words)
-            fields.short_hex(word);
+            fields.shortest_hex(word);
 }
 
 // The order of the cells in a record; in memory the steps of an attribute follow one another.

@@ -1,7 +1,7 @@
 // Scene zones.
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/record_fields.h"
+#include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/view_records.h"
 #include "engine/showfile/views.h"
 

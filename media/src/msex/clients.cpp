@@ -22,10 +22,7 @@ int port = FIRST_PORT;
 bool bind_listener()
 {
     for (port = FIRST_PORT; port <= LAST_PORT; ++port) {
-        sockaddr_in address = {};
-        address.sin_family = AF_INET;
-        address.sin_port = htons(uint16_t(port));
-        if (!bind(listener, reinterpret_cast<const sockaddr *>(&address), sizeof address))
+        if (sock_bind(listener, INADDR_ANY, port))
             return true;
         host_log_debug("CITP server: cannot bind to port %d, trying %d...", port, port + 1);
     }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "sceniva/render/batch/batch_factory.h"
+#include "sceniva/render/batch/fixture_render_batch.h"
 
 class CurvedTrussObject;
 class DrapeObject;

@@ -1,6 +1,7 @@
 // Solids that can show a picture, and models.
 #include "sceniva/render/batch/batch_builders.h"
 
+#include "sceniva/render/batch/image_render_batch.h"
 #include "sceniva/render/mesh/primitives.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/models/model_data.h"

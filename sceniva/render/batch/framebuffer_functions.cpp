@@ -16,7 +16,7 @@ bool lookUp(const QOpenGLContext &context, const QByteArray &name, Function &fun
         function = reinterpret_cast<Function>(context.getProcAddress("gl" + name));
     }
     if (!function) {
-        host_log_error(35, 0, 0, "Couldn't get address of %s.", name.constData());
+        host_log_file_error("Couldn't get address of %s.", name.constData());
     }
     return function;
 }

@@ -1,6 +1,8 @@
 // Heads of fixtures: a housing, and lenses where the beams start.
 #include "sceniva/render/batch/batch_builders.h"
 
+#include "sceniva/render/batch/emitter_render_batch.h"
+#include "sceniva/render/batch/fixture_render_batch.h"
 #include "sceniva/render/mesh/primitives.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/fixture/emitter_fixture_render_object.h"

@@ -1,4 +1,4 @@
-#include "sceniva/render/batch/render_batch.h"
+#include "sceniva/render/batch/image_render_batch.h"
 
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/render/textures/texture_store.h"

@@ -37,7 +37,7 @@ MediaServerPreviews::~MediaServerPreviews()
 {
     const QMutexLocker lock(&entryMutex);
     if (!entries.empty()) {
-        host_log_error(35, 0, 0, "Media Server was not shut down properly");
+        host_log_file_error("Media Server was not shut down properly");
     }
 }
 
@@ -96,7 +96,7 @@ void MediaServerPreviews::updateEntry(Gl *gl, uint32_t server, const QImage &pic
     const QMutexLocker lock(&entryMutex);
     const auto found = entries.find(server);
     if (found == entries.end()) {
-        host_log_error(35, 0, 0, "Media Preview -  Media Server data not found:%i", int(server));
+        host_log_file_error("Media Preview -  Media Server data not found:%i", int(server));
     } else if (picture.isNull()) {
         showPlaceholder(gl, server, found->second);
     } else {

@@ -1,6 +1,10 @@
 // What carries heads that move: a base with a yoke, or the housing of a scanner.
 #include "sceniva/render/batch/batch_builders.h"
 
+#include "sceniva/render/batch/composite_render_batch.h"
+#include "sceniva/render/batch/fixture_render_batch.h"
+#include "sceniva/render/batch/multi_head_render_batch.h"
+#include "sceniva/render/batch/yoke_render_batch.h"
 #include "sceniva/render/mesh/primitives.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/fixture/multi_tilt_render_object.h"

@@ -8,7 +8,7 @@
 BlurData::~BlurData()
 {
     if (framebuffers[0] || framebuffers[1] || textures[0] || textures[1]) {
-        host_log_error(35, 0, 0, "Failed to delete BlurData resources before destruction");
+        host_log_file_error("Failed to delete BlurData resources before destruction");
     }
 }
 

@@ -18,7 +18,7 @@ void RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
     if (!alternativeTarget) {
         waitForView(frame);
         if (!takeOutput(frame)) {
-            host_log_error(35, 0, 0, "Renderer target sync not set");
+            host_log_file_error("Renderer target sync not set");
             releaseOutput(frame); // the next frame has one
             return;
         }

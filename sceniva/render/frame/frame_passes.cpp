@@ -217,7 +217,7 @@ void RoomRenderer::waitForView(const Frame &frame)
         QThread::msleep(1);
     }
     if (timer.elapsed() > 399) {
-        host_log_error(35, 0, 0, "waitForGUI() has waited for >400ms");
+        host_log_file_error("waitForGUI() has waited for >400ms");
     }
 }
 

@@ -46,7 +46,7 @@ void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
 {
     const Frame frame{gl, shared};
     if (vertexArray && crossSections->count() == 0) {
-        host_log_error(35, 0, 0, "Open beam image not set");
+        host_log_file_error("Open beam image not set");
     }
     if (!beginFrame(frame)) {
         return;

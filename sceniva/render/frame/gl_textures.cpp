@@ -7,7 +7,7 @@
 void setTextureParameters(QOpenGLFunctions_3_3_Core *gl, uint32_t texture, int filter)
 {
     if (texture == 0) {
-        host_log_error(35, 0, 0, "Can't initialise texture 0");
+        host_log_file_error("Can't initialise texture 0");
     }
     gl->glBindTexture(GL_TEXTURE_2D, texture);
     gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);

@@ -20,11 +20,11 @@ RoomRenderer::RoomRenderer() : staticBeam{}, staticObject{{0, 0, 1, 0}, {0, 1, 0
 RoomRenderer::~RoomRenderer()
 {
     if (meshStore.vertexBuffer) {
-        host_log_error(35, 0, 0, "Room Renderer was not shut down properly (VBO)");
+        host_log_file_error("Room Renderer was not shut down properly (VBO)");
     }
     if (std::any_of(std::begin(framebuffers), std::end(framebuffers),
                     [](uint32_t name) { return name != 0; })) {
-        host_log_error(35, 0, 0, "Room Renderer was not shut down properly (FBOs)");
+        host_log_file_error("Room Renderer was not shut down properly (FBOs)");
     }
 }
 
@@ -107,8 +107,7 @@ void RoomRenderer::attach(const Frame &frame, Framebuffer which, const std::vect
     gl->glReadBuffer(GL_NONE);
     if (const GLenum status = gl->glCheckFramebufferStatus(GL_FRAMEBUFFER);
         status != GL_FRAMEBUFFER_COMPLETE) {
-        host_log_error(35, 0, 0, "Room Renderer framebuffer %i is not complete: 0x%x", int(which),
-                       int(status));
+        host_log_file_error("Room Renderer framebuffer %i is not complete: 0x%x", int(which), int(status));
     }
 }
 
@@ -142,10 +141,10 @@ void RoomRenderer::loadMeshes(const Frame &frame)
         const bool vertices = meshStore.vertexBuffer && meshStore.vertexBuffer->bind();
         const bool indices = meshStore.indexBuffer && meshStore.indexBuffer->bind();
         if (!vertices) {
-            host_log_error(35, 0, 0, "Failed to bind Vertex Buffer Object");
+            host_log_file_error("Failed to bind Vertex Buffer Object");
         }
         if (!indices) {
-            host_log_error(35, 0, 0, "Failed to bind Vertex Index Buffer Object");
+            host_log_file_error("Failed to bind Vertex Index Buffer Object");
         }
         if (vertices && indices) {
             setVertexLayout(frame);

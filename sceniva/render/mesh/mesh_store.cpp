@@ -48,9 +48,9 @@ void upload_array(QOpenGLBuffer *buffer, const std::vector<Element> &array, cons
 {
     const size_t size = array.size() * sizeof(Element);
     if (!buffer || !buffer->bind())
-        host_log_error(35, 0, 0, "%s not bound.", name);
+        host_log_file_error("%s not bound.", name);
     else if (size > INT_MAX)
-        host_log_error(35, 0, 0, "The room has too many meshes for the %s: %zu bytes", name, size);
+        host_log_file_error("The room has too many meshes for the %s: %zu bytes", name, size);
     else
         buffer->allocate(array.data(), int(size));
 }

@@ -2,7 +2,8 @@
 // Render batches call it on the prepare thread, under the room's mutex.
 #pragma once
 
-#include "sceniva/render/batch/render_batch.h"
+#include "sceniva/render/batch/emitter_render_batch.h"
+#include "sceniva/render/batch/fixture_render_batch.h"
 
 class FixtureRenderObject;
 class MultiTiltRenderObject;

@@ -48,12 +48,12 @@ void PrepareWorker::readMaxBeamArea()
     bool ok = false;
     const int area = file.readAll().trimmed().toInt(&ok);
     if (!ok || area == INT32_MIN) {
-        host_log_error(35, 0, 0, "Failed to parse visarea file");
+        host_log_file_error("Failed to parse visarea file");
         return;
     }
     timeBudgetCheck = area < 0;
     maxBeamArea = std::abs(area);
-    host_log_error(35, 0, 0, "Set maximum beam area to %i", maxBeamArea);
+    host_log_file_error("Set maximum beam area to %i", maxBeamArea);
 }
 
 void PrepareWorker::mainThreadTick()
@@ -125,7 +125,7 @@ bool PrepareWorker::updateSceneBounds(Room &shown)
 bool PrepareWorker::copyRenderData(RoomRenderer &renderer, RenderData &renderData, bool roomChanged) const
 {
     if (!renderData.mutex) {
-        host_log_error(35, 0, 0, "withMutex() called with null mutex");
+        host_log_file_error("withMutex() called with null mutex");
         return false;
     }
     QMutexLocker lock(renderData.mutex);

@@ -69,13 +69,13 @@ void ShaderPrograms::compileShaders(Gl *gl)
     for (int slot = 0; slot < VERTEX_SHADERS; slot++) {
         compileVertexShader(gl, slot, VERTEX_SOURCES[slot], NO_SHADOWS);
         if (vertexShaders[slot] == 0) {
-            host_log_error(35, 0, 0, "Vertex shader undefined: %i", slot);
+            host_log_file_error("Vertex shader undefined: %i", slot);
         }
     }
     for (int slot = 0; slot < FRAGMENT_SHADERS; slot++) {
         compileFragmentShader(gl, slot, FRAGMENT_SOURCES[slot].path, FRAGMENT_SOURCES[slot].variant);
         if (fragmentShaders[slot] == 0) {
-            host_log_error(35, 0, 0, "Fragment shader undefined: %i", slot);
+            host_log_file_error("Fragment shader undefined: %i", slot);
         }
     }
 }
@@ -117,7 +117,7 @@ void ShaderPrograms::compileShader(Gl *gl, uint32_t &slot, uint32_t type, const 
         gl->glGetShaderiv(slot, GL_INFO_LOG_LENGTH, &length);
         QByteArray log(length + 1, '\0');
         gl->glGetShaderInfoLog(slot, length, nullptr, log.data());
-        host_log_error(35, 0, 0, "Compile Shader: %s - %s", path.toLocal8Bit().constData(), log.constData());
+        host_log_file_error("Compile Shader: %s - %s", path.toLocal8Bit().constData(), log.constData());
         qDebug() << "Compile Shader:" << path;
         qDebug() << log.constData();
     }
@@ -150,7 +150,7 @@ void ShaderPrograms::linkProgram(Gl *gl, int index, int vertexSlot, int fragment
     gl->glGetProgramiv(name, GL_INFO_LOG_LENGTH, &length);
     QByteArray log(length + 1, '\0');
     gl->glGetProgramInfoLog(name, length, nullptr, log.data());
-    host_log_error(35, 0, 0, "Link Program: %i - %s", index, log.constData());
+    host_log_file_error("Link Program: %i - %s", index, log.constData());
     qDebug() << "Link Program:" << index;
     qDebug() << log.constData();
 }
@@ -175,7 +175,7 @@ void ShaderPrograms::setUpProgram(Gl *gl, int index)
         if (UNIFORM_SLOTS[slot].program == index) {
             uniforms[slot] = gl->glGetUniformLocation(name, UNIFORM_SLOTS[slot].name);
             if (uniforms[slot] == -1) {
-                host_log_error(35, 0, 0, "Uniform location not found %i-%s", slot, UNIFORM_SLOTS[slot].name);
+                host_log_file_error("Uniform location not found %i-%s", slot, UNIFORM_SLOTS[slot].name);
             }
         }
     }

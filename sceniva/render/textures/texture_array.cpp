@@ -8,7 +8,7 @@
 TextureArray::~TextureArray()
 {
     if (name) {
-        host_log_error(35, 0, 0, "TextureArray destructor called before destroy().");
+        host_log_file_error("TextureArray destructor called before destroy().");
     }
 }
 
@@ -31,12 +31,12 @@ void TextureArray::loadLayer(QOpenGLFunctions_3_3_Core *gl, int layer, const QSt
     // is transparent must be black, or each ring of a lens lights all of it.
     const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888_Premultiplied).mirrored();
     if (image.isNull()) {
-        host_log_error(35, 0, 0, "Could not load %s for level %i.", path.toLocal8Bit().constData(), layer);
+        host_log_file_error("Could not load %s for level %i.", path.toLocal8Bit().constData(), layer);
         return;
     }
     if (image.size() != size) {
-        host_log_error(35, 0, 0, "Image %s is wrong size for texture array, should be %ix%i",
-                       path.toLocal8Bit().constData(), size.width(), size.height());
+        host_log_file_error("Image %s is wrong size for texture array, should be %ix%i",
+                            path.toLocal8Bit().constData(), size.width(), size.height());
         return;
     }
     gl->glTexSubImage3D(GL_TEXTURE_2D_ARRAY, 0, 0, 0, layer, size.width(), size.height(), 1, GL_RGBA,

@@ -62,7 +62,7 @@ uint32_t makeIconTexture(QOpenGLFunctions_3_3_Core *gl, uint32_t icon, uint32_t 
 {
     const QImage image = iconTextureImage(vis_icon_image(int(icon)));
     if (image.isNull()) {
-        host_log_error(35, 0, 0, "Vis: Can not create texture for icon %i", int(icon));
+        host_log_file_error("Vis: Can not create texture for icon %i", int(icon));
         return 0;
     }
     return uploadImage(gl, image, format);
@@ -75,7 +75,7 @@ TextureStore::TextureStore() : format(GL_RGBA) {}
 TextureStore::~TextureStore()
 {
     if (!textures.empty()) {
-        host_log_error(35, 0, 0, "Texture Store deleted before textures were destroyed");
+        host_log_file_error("Texture Store deleted before textures were destroyed");
     }
 }
 
@@ -115,8 +115,8 @@ void TextureStore::loadTextureFile(QOpenGLFunctions_3_3_Core *gl, const File &fi
     // OpenGL's first row is the bottom one.
     const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888).mirrored();
     if (image.isNull()) {
-        host_log_error(35, 0, 0, "Failed to load texture file : %s, icon number: %i",
-                       path.toUtf8().constData(), int(number));
+        host_log_file_error("Failed to load texture file : %s, icon number: %i", path.toUtf8().constData(),
+                            int(number));
         return;
     }
     uint32_t &name = textures[number];

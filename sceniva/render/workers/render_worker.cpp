@@ -32,10 +32,10 @@ RenderWorker::RenderWorker(QObject *parent) : QObject(parent), sharedData(&media
 RenderWorker::~RenderWorker()
 {
     if (context) {
-        host_log_error(35, 0, 0, "Render context has not been destroyed before deleting Render Worker.");
+        host_log_file_error("Render context has not been destroyed before deleting Render Worker.");
     }
     if (surface) {
-        host_log_error(35, 0, 0, "Render surface has not been deleted before deleteing Render Worker.");
+        host_log_file_error("Render surface has not been deleted before deleteing Render Worker.");
     }
 }
 
@@ -47,16 +47,16 @@ void RenderWorker::initialiseSurface()
         surface = std::make_unique<QOffscreenSurface>();
     }
     if (surface->isValid()) {
-        host_log_error(35, 0, 0, "Render surface already initialised.");
+        host_log_file_error("Render surface already initialised.");
     }
     if (context) {
         surface->setFormat(context->format());
     } else {
-        host_log_error(35, 0, 0, "Could not set Render surface format without context.");
+        host_log_file_error("Could not set Render surface format without context.");
     }
     surface->create();
     if (!surface->isValid()) {
-        host_log_error(35, 0, 0, "Render surface is not valid.");
+        host_log_file_error("Render surface is not valid.");
     }
     surface->moveToThread(thread());
 }
@@ -100,9 +100,9 @@ void RenderWorker::deleteContext(QThread *guiThread)
 void RenderWorker::initialiseLogger()
 {
     if (!context) {
-        host_log_error(35, 0, 0, "Can not initialise OpenGL logger with no render context");
+        host_log_file_error("Can not initialise OpenGL logger with no render context");
     } else if (!surface || !surface->isValid()) {
-        host_log_error(35, 0, 0, "Can not initialise OpenGL logger with no render surface");
+        host_log_file_error("Can not initialise OpenGL logger with no render surface");
     } else {
         makeCurrent();
         context->doneCurrent();
@@ -132,14 +132,14 @@ uint32_t RenderWorker::chooseTextureFormat() const
         name = "S3TC/DXT5";
         format = S3TC_DXT5;
     }
-    host_log_error(35, 0, 0, "Using %s texture format", name);
+    host_log_file_error("Using %s texture format", name);
     return format;
 }
 
 void RenderWorker::initialiseSharedDataGL3()
 {
     if (!context) {
-        host_log_error(35, 0, 0, "Can not initialise shared data without context.");
+        host_log_file_error("Can not initialise shared data without context.");
         return;
     }
     contextFunctions = nullptr; // it may be another context than before
@@ -152,7 +152,7 @@ void RenderWorker::initialiseSharedDataGL3()
             sharedData.initialise(gl, format);
             sharedData.buildPrograms(gl);
         } else {
-            host_log_error(35, 0, 0, "Failed to initialise context version functions.");
+            host_log_file_error("Failed to initialise context version functions.");
         }
         context->doneCurrent();
     }
@@ -310,7 +310,7 @@ void RenderWorker::saveSnapshot(Gl *gl, RoomRenderer &room, uint32_t iconId)
     constexpr int ICON_SIDE = 64;
     QOpenGLFramebufferObject picture(room.renderData.viewSize);
     if (!picture.isValid() || !picture.bind()) {
-        host_log_error(35, 0, 0, "Could not bind FrameBuffer for snapshot %i", int(iconId));
+        host_log_file_error("Could not bind FrameBuffer for snapshot %i", int(iconId));
         return;
     }
     room.renderFrame(gl, sharedData, picture.handle());

@@ -14,10 +14,10 @@ namespace Vis
 SelectWorker::~SelectWorker()
 {
     if (surface) {
-        host_log_error(35, 0, 0, "Select surface has not been deleted.");
+        host_log_file_error("Select surface has not been deleted.");
     }
     if (framebuffer) {
-        host_log_error(35, 0, 0, "Selection object was not shut down properly");
+        host_log_file_error("Selection object was not shut down properly");
     }
 }
 
@@ -27,16 +27,16 @@ void SelectWorker::initialiseSurface()
         surface = std::make_unique<QOffscreenSurface>();
     }
     if (surface->isValid()) {
-        host_log_error(35, 0, 0, "Select surface already initialised.");
+        host_log_file_error("Select surface already initialised.");
     }
     if (context) {
         surface->setFormat(context->format());
     } else {
-        host_log_error(35, 0, 0, "Could not set Select surface format without context.");
+        host_log_file_error("Could not set Select surface format without context.");
     }
     surface->create();
     if (!surface->isValid()) {
-        host_log_error(35, 0, 0, "Select surface is not valid.");
+        host_log_file_error("Select surface is not valid.");
     }
     surface->moveToThread(thread());
 }
@@ -55,7 +55,7 @@ Gl *SelectWorker::functions()
 void SelectWorker::initialiseGL()
 {
     if (!context || !context->makeCurrent(surface.get())) {
-        host_log_error(35, 0, 0, "Failed to initialise Select Worker.");
+        host_log_file_error("Failed to initialise Select Worker.");
         context.reset();
         return;
     }
@@ -64,7 +64,7 @@ void SelectWorker::initialiseGL()
         gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
         gl->glReadBuffer(GL_COLOR_ATTACHMENT0);
     } else {
-        host_log_error(35, 0, 0, "Could not initialise Select Worker GL functions.");
+        host_log_file_error("Could not initialise Select Worker GL functions.");
     }
     context->doneCurrent();
 }

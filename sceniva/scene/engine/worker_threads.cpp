@@ -29,8 +29,7 @@ void stop(std::initializer_list<QThread *> threads)
     for (QThread *thread : threads) {
         if (thread->wait(STOP_MS))
             continue;
-        host_log_error(35, 0, 0, "%s timed out",
-                       qPrintable(thread->objectName().replace("Thread", " thread")));
+        host_log_file_error("%s timed out", qPrintable(thread->objectName().replace("Thread", " thread")));
         thread->wait();
     }
 }
@@ -55,7 +54,7 @@ void vis_view_opened()
 void vis_view_closed()
 {
     if (open_views == 0)
-        host_log_error(35, 0, 0, "View count is already 0.");
+        host_log_file_error("View count is already 0.");
     else
         --open_views;
     if (!open_views)

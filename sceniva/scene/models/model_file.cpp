@@ -274,7 +274,7 @@ void write_model(QDataStream &stream, const ModelData &model, const QByteArray &
 int ModelFile::read(ModelData &model, const QString &path, bool headerOnly)
 {
     if (!QFile::exists(path)) {
-        host_log_error(35, 0, 0, "File not found: %s", qPrintable(path));
+        host_log_file_error("File not found: %s", qPrintable(path));
         return CORRUPTED;
     }
     QFile file(path);
@@ -287,16 +287,15 @@ void ModelFile::write(const ModelData &model, const QString &path, const QByteAr
 {
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly)) {
-        host_log_error(35, 0, 0, "Failed to save Vis Model %s: Failed to open file %s",
-                       qPrintable(model.name), qPrintable(path));
+        host_log_file_error("Failed to save Vis Model %s: Failed to open file %s", qPrintable(model.name),
+                            qPrintable(path));
         return;
     }
     QDataStream stream(&file);
     prepare(stream);
     write_model(stream, model, salt);
     if (stream.status() != QDataStream::Ok || !file.commit())
-        host_log_error(35, 0, 0, "Failed to save Vis Model %s to %s", qPrintable(model.name),
-                       qPrintable(path));
+        host_log_file_error("Failed to save Vis Model %s to %s", qPrintable(model.name), qPrintable(path));
 }
 
 ModelDataPtr loadModel(const QString &path)
@@ -305,8 +304,8 @@ ModelDataPtr loadModel(const QString &path)
     const int status = ModelFile::read(*model, path, false);
     if (status == ModelFile::READ)
         return model;
-    host_log_error(35, 0, 0, "Error loading Vis Model: File %s %s",
-                   status == ModelFile::TRUNCATED ? "truncated" : "corrupted", qPrintable(path));
+    host_log_file_error("Error loading Vis Model: File %s %s",
+                        status == ModelFile::TRUNCATED ? "truncated" : "corrupted", qPrintable(path));
     return nullptr;
 }
 

@@ -88,7 +88,7 @@ ModelDataPtr Vis::ModelLoader::load(const QString &requestedPath)
             return cache[requestedPath];
     }
     if (!vis_fetch_file(path))
-        host_log_error(35, 0, 0, "Failed to load file: %s", qPrintable(path));
+        host_log_file_error("Failed to load file: %s", qPrintable(path));
     const ModelDataPtr model = loadModel(path);
     if (model) {
         cache[requestedPath] = model;

@@ -190,7 +190,7 @@ static QString picture_path(const QString &name)
     const QString folder = QDir::cleanPath(datadir_file_path("show/bitmaps")) + '/';
     const QString path = QDir::cleanPath(folder + name);
     if (!path.startsWith(folder)) {
-        host_log_error(35, 0, 0, "Not a picture of the show: %s", qPrintable(name));
+        host_log_file_error("Not a picture of the show: %s", qPrintable(name));
         return {};
     }
     return vis_request_file(path) ? path : QString();

@@ -43,8 +43,8 @@ void Room::addFixture(uint32_t personalityId, const HeadItemSpec &spec)
 {
     const auto found = templates.find(personalityId);
     if (found == templates.end()) {
-        host_log_error(35, 0, 0, "Could not find template for personality %i. Item:%i.", int(personalityId),
-                       int(spec.id));
+        host_log_file_error("Could not find template for personality %i. Item:%i.", int(personalityId),
+                            int(spec.id));
         return;
     }
     std::unique_ptr<RenderObject> fixture = found->second->clone();

@@ -51,13 +51,13 @@ void tell_of_wild_ids()
 {
     for (const StageItem *item = stage_items; item; item = item->next)
         if (!has_place(*item) && items_told.insert(item->id).second)
-            host_log_error(35, 0, 0, "Item %u isn't shown: ids are 1 to %u.", item->id, ITEM_MAX_ID);
+            host_log_file_error("Item %u isn't shown: ids are 1 to %u.", item->id, ITEM_MAX_ID);
 }
 
 void tell_of_missing_channels(const StageItem &item)
 {
     if (items_told.insert(item.id).second)
-        host_log_error(35, 0, 0, "Item %u isn't shown: its head has channels beyond the last one.", item.id);
+        host_log_file_error("Item %u isn't shown: its head has channels beyond the last one.", item.id);
 }
 
 void tell_of_missing_picture(const RenderObject *object, uint32_t id, const QString &name)
@@ -65,7 +65,7 @@ void tell_of_missing_picture(const RenderObject *object, uint32_t id, const QStr
     const auto *form = dynamic_cast<const FormObject *>(object);
     if (form && !name.isEmpty() && !form->mediaOutput && form->picturePath.isEmpty() &&
         items_told.insert(id).second)
-        host_log_error(35, 0, 0, "Item %u is blank: its picture %s isn't there.", id, qPrintable(name));
+        host_log_file_error("Item %u is blank: its picture %s isn't there.", id, qPrintable(name));
 }
 
 void tell_of_missing_sizes(const Personality &person)
@@ -73,7 +73,7 @@ void tell_of_missing_sizes(const Personality &person)
     const PersonBody &body = person.body;
     const bool given = body.overall_height || body.head_height || body.base_width || body.lens_size;
     if (!given && personalities_told.insert(person.id).second)
-        host_log_error(35, 0, 0, "%s gives no sizes: it is drawn with usual ones.", person.short_name);
+        host_log_file_error("%s gives no sizes: it is drawn with usual ones.", person.short_name);
 }
 
 // ---- Building a room -------------------------------------------------------------------------------------
@@ -242,7 +242,7 @@ void rebuild(Room &room)
             room.attach(uint32_t(item.parent_id), item.id);
     });
     if (newShow && room.items.empty())
-        host_log_error(35, 0, 0, "The show has no items: the room is empty.");
+        host_log_file_error("The show has no items: the room is empty.");
     room.finishBuild(newShow);
     vis_focus_line_data()->announce();
 }

@@ -28,7 +28,7 @@ View::View(std::shared_ptr<Room> shownRoom, QWidget *parent)
     if (room) {
         connectRoom();
     } else {
-        host_log_error(35, 0, 0, "Creating Visualiser Widget with no Visualiser Room");
+        host_log_file_error("Creating Visualiser Widget with no Visualiser Room");
     }
     connectWorkers();
     loadDimensions();
@@ -60,7 +60,7 @@ void View::setFormatAndAttributes()
     format.setSamples(0);
     setFormat(format);
     reportText = requestedFormatReport(this->format());
-    host_log_error(35, 0, 0, "Visualiser View created: %s", qPrintable(QString(reportText).remove('\n')));
+    host_log_file_error("Visualiser View created: %s", qPrintable(QString(reportText).remove('\n')));
 }
 
 // ---- Connections -----------------------------------------------------------------------------------------
@@ -166,7 +166,7 @@ bool View::startWorkers()
 {
     report(surfaceReport(context()->format()));
     if (context()->format().version() < qMakePair(3, 3)) {
-        host_log_error(35, 0, 0, "OpenGL version is not sufficient.");
+        host_log_file_error("OpenGL version is not sufficient.");
         return false;
     }
     if (!workers.createContexts(context())) {
@@ -177,17 +177,17 @@ bool View::startWorkers()
 
     auto *gl = context()->versionFunctions<QOpenGLFunctions_3_3_Core>();
     if (!gl || !gl->initializeOpenGLFunctions()) {
-        host_log_error(35, 0, 0, "%s",
-                       gl ? "Failed to initialise OpenGL functions.  Possible graphics driver issue, try "
-                            "updating drivers."
-                          : "Could not create OpenGL functions.");
-        host_log_error(35, 0, 0, "Could not create OpenGL function pointers.  Probable driver issue.");
+        host_log_file_error(
+            "%s", gl ? "Failed to initialise OpenGL functions.  Possible graphics driver issue, try "
+                       "updating drivers."
+                     : "Could not create OpenGL functions.");
+        host_log_file_error("Could not create OpenGL function pointers.  Probable driver issue.");
         return false;
     }
     report(contextReport(gl));
     report(limitsReport(gl));
     reportText += waitTimeoutReport(gl);
-    host_log_error(35, 0, 0, "Visualiser View init GL3:%s", qPrintable(waitTimeoutReport(gl).remove('\n')));
+    host_log_file_error("Visualiser View init GL3:%s", qPrintable(waitTimeoutReport(gl).remove('\n')));
     QMetaObject::invokeMethod(workers.render, &RenderWorker::initialiseLogger);
     QMetaObject::invokeMethod(workers.render, &RenderWorker::initialiseSharedDataGL3);
     return true;
@@ -196,7 +196,7 @@ bool View::startWorkers()
 void View::report(const QString &text)
 {
     reportText += text;
-    host_log_error(35, 0, 0, "Visualiser View init:%s", qPrintable(QString(text).remove('\n')));
+    host_log_file_error("Visualiser View init:%s", qPrintable(QString(text).remove('\n')));
 }
 
 void View::finishGLInitialisation()

@@ -197,8 +197,8 @@ bool View::attachForCopy(QOpenGLFunctions_3_3_Core *gl, const RoomRenderer &show
         gl->glGenFramebuffers(1, &blitFramebuffer);
         if (!blitFramebuffer) {
             if (framebufferAttempts < FRAMEBUFFER_ATTEMPTS) {
-                host_log_error(35, 0, 0, "Failed to create Framebuffer, attempt %u error %u.",
-                               unsigned(++framebufferAttempts), unsigned(gl->glGetError()));
+                host_log_file_error("Failed to create Framebuffer, attempt %u error %u.",
+                                    unsigned(++framebufferAttempts), unsigned(gl->glGetError()));
             }
             return false;
         }

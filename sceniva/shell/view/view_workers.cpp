@@ -43,7 +43,7 @@ bool ViewWorkers::createContexts(QOpenGLContext *shown)
 {
     auto context = createContext(shown);
     if (!context) {
-        host_log_error(35, 0, 0, "Visualiser render GL context is not valid.");
+        host_log_file_error("Visualiser render GL context is not valid.");
         return false;
     }
     context->moveToThread(render->thread());
@@ -52,7 +52,7 @@ bool ViewWorkers::createContexts(QOpenGLContext *shown)
 
     context = createContext(shown);
     if (!context) {
-        host_log_error(35, 0, 0, "Select context was not created.");
+        host_log_file_error("Select context was not created.");
         return true;
     }
     context->moveToThread(select->thread());

@@ -261,7 +261,7 @@ void MediaLayer::reportAudioStatus(float seconds)
 }
 
 // ---- Settings --------------------------------------------------------------------------------------------
-// What is set while a file opens, or waits for that, counts for it.
+// Settings that change while a file is being opened, or is queued to be, apply to that file too.
 
 void MediaLayer::changeRequest(const std::function<void(MediaRequest &)> &change)
 {

@@ -1,5 +1,9 @@
 #include "sceniva/render/batch/batch_factory.h"
 
+#include "sceniva/render/batch/composite_render_batch.h"
+#include "sceniva/render/batch/fixture_render_batch.h"
+#include "sceniva/render/batch/image_render_batch.h"
+#include "sceniva/render/batch/multi_head_render_batch.h"
 #include "sceniva/scene/models/model_data.h"
 #include "tests/sceniva/render/batch/stage_items.h"
 

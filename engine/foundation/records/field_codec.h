@@ -43,7 +43,9 @@ public:
     {
         put_hex(std::make_unsigned_t<T>(value), digits, 'a');
     }
-    template <typename T> void short_hex(T value) { hex(value, 1); }
+    template <typename T> void shortest_hex(T value) { hex(value, 1); }
+    void word_hex(uint32_t value) { hex(value, 4); }
+    void flag(bool value) { put_number(int(value)); }
     void id(uint64_t value) { put_hex(value, 16, 'A'); }
     void number(int32_t value) { put_number(value); }
     void number(float value) { put_number(double(value), std::chars_format::fixed, 6); }
@@ -60,6 +62,7 @@ public:
         put("\",", 2);
     }
 
+    void skip(int) {}
     void line_end() { put("\n", 1); }
     void put(const char *text) { put(text, strlen(text)); }
     void end_record() { put(";\n\n", 3); }
@@ -141,7 +144,9 @@ public:
         else
             value = T(rf_read_hex64(file));
     }
-    template <typename T> void short_hex(T &value) { hex(value); }
+    template <typename T> void shortest_hex(T &value) { hex(value); }
+    template <typename T> void word_hex(T &value) { hex(value); }
+    void flag(bool &value) { value = rf_read_int(file) != 0; }
     void id(uint64_t &value) { value = rf_read_hex64(file); }
     void number(int32_t &value) { value = rf_read_int(file); }
     void number(float &value) { value = rf_read_float(file); }
@@ -155,7 +160,7 @@ public:
         free_text(text);
         text = read[0] ? alloc_text(read) : nullptr;
     }
-    void skip(int count = 1)
+    void skip(int64_t count = 1)
     {
         for (; count > 0 && more(); --count)
             rf_read_text(file, nullptr, 0);
@@ -163,7 +168,7 @@ public:
 
     void line_end() {}
 
-private:
+protected:
     FILE *file;
 };
 
