@@ -3,7 +3,9 @@
 
 #include <QImage>
 #include <cstdint>
+#include <mutex>
 
+struct Bitmap;
 struct PersonRange;
 
 constexpr int MEDIA_SERVERS = 50;
@@ -16,6 +18,7 @@ enum MediaServerFlag : uint32_t {
     MEDIA_HAS_PREVIEW = 0x10,
     MEDIA_MAY_REFRESH = 0x20,
     MEDIA_STATUS_RECEIVED = 0x100,
+    MEDIA_NO_POSITIONS = 0x400, // an LED processor whose receivers stay where they are
 };
 
 struct MediaServerEntry {
@@ -28,8 +31,12 @@ struct MediaServerEntry {
     uint16_t layer_count;
     char texts[2][160];
     char short_texts[2][16];
+    // Not stored
+    uint32_t new_preview = 0;
+    Bitmap *preview = nullptr; // its own, under media_preview_lock
 };
 extern MediaServerEntry media_servers[MEDIA_SERVERS];
+extern std::mutex media_preview_lock;
 
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
 // of a media server. With `request` the server is asked for their pictures.

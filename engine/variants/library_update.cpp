@@ -1,8 +1,8 @@
 // Fetching a newer fixture library. Sceniva's build leaves this to the console.
 
 #include "engine/personality/index/index.h"
-#include "engine/services/reporting_api.h"
-#include "engine/services/update_heads.h"
+#include "engine/services/online/reporting_api.h"
+#include "engine/services/online/update_heads.h"
 
 template <typename Client> static void install_when_done(Client *client)
 {

@@ -86,6 +86,16 @@ int TwoHosts::socketThere(const char *ip, int port) const
     return fd;
 }
 
+int TwoHosts::listenerThere(const char *ip, int port) const
+{
+    const Visit visit(there, here);
+    const int fd = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const sockaddr_in own = socketAddress(ip, port);
+    if (bind(fd, reinterpret_cast<const sockaddr *>(&own), sizeof own) || listen(fd, SOMAXCONN))
+        qFatal("Nothing can listen at %s:%d on the other host", ip, port);
+    return fd;
+}
+
 int TwoHosts::rawSocketThere(int protocol) const
 {
     const Visit visit(there, here);

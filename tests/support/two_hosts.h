@@ -16,6 +16,8 @@ public:
 
     // A UDP socket of the other host.
     int socketThere(const char *ip, int port) const;
+    // A TCP socket that listens there.
+    int listenerThere(const char *ip, int port) const;
     // One that sends and gets whole packets of an IP protocol.
     int rawSocketThere(int protocol) const;
     // Sends from it to `port` of `ip`.

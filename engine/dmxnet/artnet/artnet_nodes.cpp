@@ -9,7 +9,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/chauvet.h"
+#include "engine/services/devices/chauvet_nodes.h"
 
 ArtNode artnet_node_table[ARTNET_NODES];
 ArtNodeProg artnet_node_prog[ARTNET_NODES];

@@ -1,7 +1,7 @@
 #include "engine/showfile/records/marker_records.h"
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/services/audio.h"
+#include "engine/services/audio/audio_manager.h"
 #include "engine/foundation/records/field_codec.h"
 
 namespace

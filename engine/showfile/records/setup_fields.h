@@ -3,7 +3,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/interfaces.h"
-#include "engine/services/lyntec.h"
+#include "engine/services/devices/lyntec_panels.h"
 #include "engine/showfile/records/setup_devices.h"
 #include "engine/showfile/records/setup_first_fields.h"
 

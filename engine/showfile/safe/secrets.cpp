@@ -9,7 +9,8 @@
 
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
-#include "engine/services/lyntec.h"
+#include "engine/services/devices/chauvet_nodes.h"
+#include "engine/services/devices/lyntec_panels.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
@@ -51,6 +52,8 @@ QVector<Secret> all_secrets()
         {"wireless_key", option_wireless_key, sizeof option_wireless_key},
         {"session_login_key", reinterpret_cast<char *>(console_setup.session_login_key),
          sizeof console_setup.session_login_key, false},
+        {"node_user", chauvet_user, sizeof chauvet_user},
+        {"node_password", chauvet_password, sizeof chauvet_password},
     };
     // They belong to the panel at an address, wherever it stands in the table.
     for (LyntecPanel &panel : lyntec_panels) {

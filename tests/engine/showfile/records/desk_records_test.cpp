@@ -8,7 +8,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/programmer/macros.h"
-#include "engine/services/audio.h"
+#include "engine/services/audio/audio_manager.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/macro_records.h"
 #include "engine/showfile/records/marker_records.h"

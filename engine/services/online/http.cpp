@@ -1,0 +1,38 @@
+#include "engine/services/online/http.h"
+
+#include <QNetworkReply>
+#include <QTimer>
+
+int http_stall_timeout_ms = 30000;
+
+bool http_is_web_address(const QUrl &url)
+{
+    return url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https");
+}
+
+QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
+{
+    QNetworkRequest request(url);
+    request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
+    request.setHeader(QNetworkRequest::ContentLengthHeader, body.size());
+    request.setAttribute(QNetworkRequest::User, body);
+    return request;
+}
+
+QByteArray http_request_body(const QNetworkReply *reply)
+{
+    return reply->request().attribute(QNetworkRequest::User).toByteArray();
+}
+
+void http_limit_answer(QNetworkReply *reply)
+{
+    constexpr qint64 LARGEST_ANSWER = 16 * 1024 * 1024;
+    auto *silence = new QTimer(reply);
+    silence->start(http_stall_timeout_ms);
+    QObject::connect(silence, &QTimer::timeout, reply, &QNetworkReply::abort);
+    QObject::connect(reply, &QNetworkReply::uploadProgress, silence, qOverload<>(&QTimer::start));
+    QObject::connect(reply, &QNetworkReply::readyRead, silence, [reply, silence] {
+        silence->start(reply->bytesAvailable() > LARGEST_ANSWER ? 0 : http_stall_timeout_ms);
+    });
+    reply->setReadBufferSize(2 * LARGEST_ANSWER);
+}

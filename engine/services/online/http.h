@@ -1,0 +1,19 @@
+// What the clients of servers and of devices have in common.
+#pragma once
+
+#include <QNetworkRequest>
+
+class QNetworkReply;
+
+// How long a server may stay silent before its request fails.
+extern int http_stall_timeout_ms;
+
+// Not "file:" or the like, which Qt would fetch as well.
+bool http_is_web_address(const QUrl &url);
+
+// The body also stays with the request, for whoever has to tell of a failure or try again.
+QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body);
+QByteArray http_request_body(const QNetworkReply *reply);
+
+// For an answer that is read whole: it fails when it stalls or grows beyond any that makes sense.
+void http_limit_answer(QNetworkReply *reply);

@@ -1,0 +1,65 @@
+#include "engine/services/online/remote_assistance.h"
+
+#include <QProcess>
+
+#include "engine/services/online/reporting_api.h"
+#include "engine/services/online/service_settings.h"
+#include "engine/showfile/data_dir.h"
+
+uint32_t RemoteAssistance::start(uint32_t number)
+{
+    auto *client = new ReportingAPI(this);
+    client->initNetwork();
+    connect(client, &ReportingAPI::keyReceived, this, &RemoteAssistance::openTunnel);
+    connect(client, &ReportingAPI::finished, client, &QObject::deleteLater);
+    client->requestRemoteAssistance(int(number));
+    return number;
+}
+
+bool RemoteAssistance::writeKey(const QString &key)
+{
+    const QByteArray bytes = key.toUtf8();
+    const bool written =
+        keyFile.open() && keyFile.resize(0) && keyFile.write(bytes) == bytes.size() && keyFile.flush();
+    keyFile.close();
+    return written;
+}
+
+void RemoteAssistance::openTunnel(const QString &key, const QString &userName, const QString &hostName)
+{
+    const QString knownHosts = service_setting(SETTING_SUPPORT_KNOWN_HOSTS);
+    // ssh would take a user name with a dash in front for an option.
+    if (key.isEmpty() || userName.isEmpty() || userName.startsWith('-') || hostName.isEmpty() ||
+        knownHosts.isEmpty() || !writeKey(key))
+        return;
+    stop();
+    process = new QProcess(this);
+    connect(process, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), this,
+            &RemoteAssistance::release);
+    connect(process, &QProcess::errorOccurred, this, &RemoteAssistance::release);
+    QStringList arguments = {"-i", keyFile.fileName(), "-N", "-q", "-R", "12345:localhost:22"};
+    arguments += {"-o", "StrictHostKeyChecking=yes", "-o", "GlobalKnownHostsFile=/dev/null"};
+    arguments += {"-o", "UserKnownHostsFile=\"" + datadir_file_path(knownHosts) + '"'};
+    arguments += userName + '@' + hostName;
+    process->start("ssh", arguments);
+}
+
+void RemoteAssistance::stop()
+{
+    constexpr int TIME_TO_END_MS = 1000;
+    QProcess *client = process;
+    if (!client)
+        return;
+    release();
+    client->terminate();
+    // The next tunnel needs the same port.
+    if (!client->waitForFinished(TIME_TO_END_MS))
+        client->kill();
+}
+
+void RemoteAssistance::release()
+{
+    process->disconnect(this);
+    process->deleteLater();
+    process = nullptr;
+}
