@@ -110,6 +110,19 @@ QList<QFileInfo> libraryFolders(const QString &mediaFolder)
     return list;
 }
 
+QString libraryFolderPath(uint32_t library)
+{
+    for (const QFileInfo &folder : libraryFolders(mediaFilePath({})))
+        if (folderNumber(folder.filePath()) == library)
+            return folder.filePath();
+    return mediaFilePath(threeDigitNumber(library));
+}
+
+QString testPicturePath()
+{
+    return fs_join2(libraryFolderPath(1), TEST_PICTURE);
+}
+
 QList<QFileInfo> mediaFiles()
 {
     return fs_list_files_in_dirs(libraryFolders(mediaFilePath({})));
@@ -118,10 +131,7 @@ QList<QFileInfo> mediaFiles()
 QList<QFileInfo> basicMediaFiles()
 {
     QList<QFileInfo> files =
-        fs_list_files_in_dirs({QFileInfo(mediaFilePath("001")), QFileInfo(mediaFilePath("002"))});
-    const auto isTestPicture = [](const QFileInfo &file) {
-        return file.fileName() == TEST_PICTURE && file.dir().dirName() == "001";
-    };
-    files.erase(std::remove_if(files.begin(), files.end(), isTestPicture), files.end());
+        fs_list_files_in_dirs({QFileInfo(libraryFolderPath(1)), QFileInfo(libraryFolderPath(2))});
+    files.removeOne(QFileInfo(testPicturePath()));
     return files;
 }

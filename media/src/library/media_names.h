@@ -40,5 +40,7 @@ QString mediaFilePath(const QString &name);
 
 // By number from 1 to 255. Of two folders with one number, the younger; but one that can be a library wins.
 QList<QFileInfo> libraryFolders(const QString &mediaFolder);
+QString libraryFolderPath(uint32_t library); // the one it has, else the one it would get
+QString testPicturePath();
 QList<QFileInfo> mediaFiles();
 QList<QFileInfo> basicMediaFiles(); // without the test picture

@@ -104,12 +104,7 @@ void MediaManager::fileRecording(uint32_t libraryNumber, uint32_t element)
 QString MediaManager::folderForRecording(uint32_t libraryNumber) const
 {
     const QString known = library.libraryName(libraryNumber);
-    if (!known.isEmpty())
-        return mediaFilePath(known);
-    for (const QFileInfo &folder : libraryFolders(mediaFilePath({})))
-        if (folderNumber(folder.filePath()) == libraryNumber)
-            return folder.filePath();
-    return mediaFilePath(threeDigitNumber(libraryNumber));
+    return known.isEmpty() ? libraryFolderPath(libraryNumber) : mediaFilePath(known);
 }
 
 bool MediaManager::fileSnapshot(uint32_t libraryNumber, uint32_t element)

@@ -14,6 +14,7 @@
 #include "media/src/render/shared_keystone_mesh.h"
 #include "media/src/render/video_window.h"
 #include "media/src/base/engine_setup.h"
+#include "media/src/shell/basic_media_offer.h"
 #include "media/src/shell/windows/vendrel_window.h"
 
 #include <QCoreApplication>
@@ -171,6 +172,7 @@ void Player::init()
     secondTimer.start(1000, Qt::CoarseTimer, this);
     if (!quickMode())
         statusTimer.start(100, Qt::CoarseTimer, this);
+    offerBasicMediaAtStart(this, &mediaManager);
     configuration.geometryTracking = true;
     initialised = true;
     if (Logger::isEnabled(LEVEL_DEBUG))
