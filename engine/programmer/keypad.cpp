@@ -7,7 +7,7 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/text/values.h"
+#include "engine/display/typed_levels.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "engine/programmer/command_line.h"
+#include "engine/foundation/time/time_of_day.h"
 
 namespace
 {
@@ -36,16 +37,6 @@ int read_fraction(const char *at, bool decimal)
         return first * 10 + (at[1] - '0');
     return decimal ? first * 10 : first;
 }
-
-// The words of a time of day, as scheduled_time_text shows them.
-enum TriggerTime : uint32_t {
-    TRIGGER_AFTER_SUN = 0x4000000,
-    TRIGGER_SUNSET = 0x8000000,
-    TRIGGER_BY_SUN = 0x10000000,
-    TRIGGER_ANY_SECOND = 0x20000000,
-    TRIGGER_ANY_MINUTE = 0x40000000,
-    TRIGGER_ANY_HOUR = 0x80000000,
-};
 
 } // namespace
 

@@ -73,6 +73,7 @@ constexpr AttribMask class_mask(uint32_t wanted)
 
 } // namespace
 
+constinit const AttribMask attrib_mask_intensity = class_mask(CHAN_DIM);
 constinit const AttribMask attrib_mask_beam = class_mask(CHAN_BEAM);
 constinit const AttribMask attrib_mask_colour = class_mask(CHAN_COL);
 constinit const AttribMask attrib_mask_position = class_mask(CHAN_POS);

@@ -74,7 +74,8 @@ struct AttribMask;
 // clang-format on
 enum ATTRIBUTE : int32_t { ATTRIBUTE_LIST(VOCABULARY_CONSTANT) ATTRIB_NONE = 255 };
 
-// The attributes of each class. Those in none of the three are intensities.
+// The attributes of each class.
+extern const AttribMask attrib_mask_intensity;
 extern const AttribMask attrib_mask_beam;
 extern const AttribMask attrib_mask_colour;
 extern const AttribMask attrib_mask_position;

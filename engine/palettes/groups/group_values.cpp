@@ -4,7 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/foundation/text/values.h"
+#include "engine/display/typed_levels.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"

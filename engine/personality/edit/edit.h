@@ -29,6 +29,7 @@ int pers_copy_range(Personality *personality, int from, int to);
 
 Preset *pers_preset_at(const Personality *personality, int n);
 Preset *pers_add_preset(Personality *personality, Preset *after, int entry_count);
+Preset *pers_append_preset(Personality *personality, const Preset *source); // a copy
 Preset *pers_new_preset(Personality *personality, int n);
 Preset *pers_preset_resize(Personality *personality, Preset *preset, int entry_count);
 Preset *pers_preset_set_size(Personality *personality, Preset *preset, int entry_count);

@@ -75,17 +75,9 @@ static bool copy_array(const Record *from, Count from_count, Record *&to, uint16
 
 static bool copy_presets(const Personality *from, Personality *to)
 {
-    Preset *last = nullptr;
-    for (const Preset *preset = from->presets; preset; preset = preset->next) {
-        Preset *copy = pers_add_preset(to, last, preset->count);
-        if (!copy)
+    for (const Preset *preset = from->presets; preset; preset = preset->next)
+        if (!pers_append_preset(to, preset))
             return false;
-        std::copy_n(preset->entries, preset->count, copy->entries);
-        copy->options = preset->options;
-        copy->icon = preset->icon;
-        memcpy(copy->name, preset->name, sizeof copy->name);
-        last = copy;
-    }
     return true;
 }
 

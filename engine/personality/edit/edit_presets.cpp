@@ -42,6 +42,17 @@ static void copy_header(const Preset *from, Preset *to)
     memcpy(to->name, from->name, sizeof to->name);
 }
 
+Preset *pers_append_preset(Personality *personality, const Preset *source)
+{
+    Preset *last = pers_preset_at(personality, personality->preset_count - 1);
+    Preset *preset = pers_add_preset(personality, last, source->count);
+    if (preset) {
+        copy_header(source, preset);
+        copy_entries(source, preset);
+    }
+    return preset;
+}
+
 Preset *pers_new_preset(Personality *personality, int n)
 {
     if (n == 0) {

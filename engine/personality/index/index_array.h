@@ -1,10 +1,16 @@
-// The array behind the head index, for the code of this folder.
+// The array behind the head index, for the code of the fixture library.
 #pragma once
 
 #include "engine/personality/index/index.h"
 
 #include <cstring>
 #include <memory>
+#include <span>
+
+inline std::span<HeadIndexEntry> headidx_entries()
+{
+    return {head_index, size_t(head_index_count)};
+}
 
 using HeadIndexBlock = std::unique_ptr<HeadIndexEntry[]>;
 

@@ -24,6 +24,15 @@ static bool is_file(const char *path)
     return path[0] && QFileInfo(QString::fromUtf8(path)).isFile();
 }
 
+Personality *head_editor_load(const char *path)
+{
+    const QString copy = QString::fromUtf8(path); // it may be head_editor_path itself
+    pers_unload(head_editor_person, true);
+    head_editor_person = pers_load_file(path);
+    qstr_to_cbuf(head_editor_person ? copy : QString(), head_editor_path, sizeof head_editor_path);
+    return head_editor_person;
+}
+
 // ---- A new personality -----------------------------------------------------------------------------------
 
 static Personality *save_new(Personality *personality, const char *name)

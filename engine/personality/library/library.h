@@ -153,6 +153,7 @@ extern Personality *head_editor_person;
 extern char head_editor_path[160];
 extern uint32_t head_editor_flags;
 
+Personality *head_editor_load(const char *path); // in place of its last one, which goes unless it is in use
 Personality *pers_save_as_new(const char *name, int channel_count);
 int pers_replace_from_library(Personality *personality);
 int pers_library_path(const HeadIndexEntry *entry, uint32_t *word_1, uint32_t *word_2);

@@ -23,28 +23,12 @@
 #include "engine/personality/library/queries.h"
 #include "engine/showfile/data_dir.h"
 #include "tests/support/log_capture.h"
-#include "tests/support/patch.h"
+#include "tests/support/shipped_library.h"
 #include "tests/support/source_tree.h"
 
-class ShippedFixtures : public testing::Test
+class ShippedFixtures : public ShippedLibrary
 {
 protected:
-    ShippedFixtures()
-    {
-        // As the first start of a program does it.
-        datadir_copy_tree(data().path("show/heads"), source_path("data/user/show/heads"), false, false);
-        headidx_generate(0);
-    }
-
-    const DataDirectory &data() const { return patch.data; }
-    QStringList files() const { return QDir(data().path("show/heads")).entryList({"*.hed"}); }
-
-    static Personality *load(const char *stem)
-    {
-        char path[160];
-        return pers_locate_hed_file(stem, path, sizeof path) ? pers_load_file(path) : nullptr;
-    }
-
     // Each fixture once, and each can be used.
     void expect_whole_library(int count)
     {
@@ -68,8 +52,6 @@ protected:
         }
         EXPECT_EQ(names.size(), count);
     }
-
-    EmptyPatch patch{3};
 };
 
 TEST_F(ShippedFixtures, ANewDataDirectoryListsEachOnceAndCanUseIt)

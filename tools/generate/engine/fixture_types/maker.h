@@ -203,6 +203,15 @@ public:
         return *this;
     }
 
+    // The manufacturer id is one of those that ESTA leaves free for prototypes.
+    FixtureMaker &rdm(int model, int mode_number)
+    {
+        person->esta_id = 0x7FF0;
+        person->rdm_model = uint16_t(model);
+        person->rdm_personality = uint16_t(mode_number);
+        return *this;
+    }
+
     FixtureMaker &uuid(const char *text)
     {
         memcpy(person->uuid, QUuid(text).toRfc4122().constData(), sizeof person->uuid);

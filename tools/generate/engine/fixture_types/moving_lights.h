@@ -8,6 +8,7 @@
 inline FixtureMaker moving_led_wash()
 {
     FixtureMaker f("Generic", "Moving LED Wash", "RGBW 14ch", "Moving LED wash");
+    f.rdm(0x101, 1);
     pan_tilt(f, 540, 220);
     pan_tilt_speed(f);
     dimmer(f, true);
@@ -25,6 +26,7 @@ inline FixtureMaker moving_led_wash()
 inline FixtureMaker moving_cmy_wash()
 {
     FixtureMaker f("Generic", "Moving Wash", "CMY 17ch", "Moving wash 1200 W");
+    f.rdm(0x102, 1);
     pan_tilt(f, 530, 280);
     pan_tilt_speed(f);
     shutter(f);
@@ -73,6 +75,7 @@ inline FixtureMaker ring_wash()
 inline FixtureMaker moving_spot()
 {
     FixtureMaker f("Generic", "Moving Spot", "31ch", "Moving spot 700 W");
+    f.rdm(0x103, 1);
     pan_tilt(f, 540, 265);
     pan_tilt_speed(f);
     shutter(f);
@@ -127,6 +130,7 @@ inline FixtureMaker moving_spot()
 inline FixtureMaker moving_profile()
 {
     FixtureMaker f("Generic", "Moving Profile", "CMY 29ch", "Moving profile 1200 W");
+    f.rdm(0x104, 1);
     pan_tilt(f, 540, 270);
     shutter(f);
     dimmer(f, true);
@@ -164,6 +168,7 @@ inline FixtureMaker moving_profile()
 inline FixtureMaker moving_beam()
 {
     FixtureMaker f("Generic", "Moving Beam", "15ch", "Moving beam 230 W");
+    f.rdm(0x105, 1);
     pan_tilt(f, 540, 270);
     pan_tilt_speed(f);
     shutter(f);

@@ -115,8 +115,9 @@ inline FixtureMaker led_fresnel()
 inline FixtureList static_lights()
 {
     FixtureList list = lanterns();
+    int mode_number = 0;
     for (FixtureMaker &f : led_pars())
-        list.push_back(std::move(f));
+        list.push_back(std::move(f.rdm(0x201, ++mode_number)));
     list.push_back(led_fresnel());
     return list;
 }

@@ -1,0 +1,15 @@
+// The heads of a multi-element personality, while it is turned into the DUP form.
+#pragma once
+
+#include <vector>
+
+struct Personality;
+
+struct MultiHead {
+    int start; // the first channel of the whole head
+    int main;  // ... and of its main part
+};
+
+// Only the old form tells where its heads begin, so ask before the change.
+std::vector<MultiHead> multi_heads_of(const Personality *personality);
+void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead> &heads);
