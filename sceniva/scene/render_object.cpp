@@ -160,7 +160,7 @@ const ReferenceAxes &reference_axes(int projection)
 }
 
 // The view's depth is the third row: how far the object's axes point at the viewer.
-PlotProjection projection_of_single_fixture(const QMatrix4x4 &inView)
+PlotFace projection_of_single_fixture(const QMatrix4x4 &inView)
 {
     if (std::fabs(inView(2, 1)) > COS_2)
         return PLOT_PLAN;
@@ -184,7 +184,7 @@ QVector3D RenderObject::viewAxisDepths(const QMatrix4x4 &view) const
     return (view.inverted() * orientation).row(2).toVector3D();
 }
 
-PlotProjection RenderObject::plotProjectionFor(const QMatrix4x4 &view) const
+PlotFace RenderObject::plotProjectionFor(const QMatrix4x4 &view) const
 {
     const QVector4D depths = (view.inverted() * rotation).row(2);
     const float x = std::fabs(depths.x()), y = std::fabs(depths.y()), z = std::fabs(depths.z());

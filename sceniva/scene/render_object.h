@@ -54,7 +54,7 @@ enum RenderKind : int32_t {
 };
 
 // Which side of an object a plot shows.
-enum PlotProjection : int { PLOT_PLAN = 0, PLOT_SIDE = 1, PLOT_FRONT = 2 };
+enum PlotFace : int { PLOT_PLAN = 0, PLOT_SIDE = 1, PLOT_FRONT = 2 };
 
 // How a symbol lies in the plot.
 struct PlotPlacement {
@@ -129,7 +129,7 @@ public:
     virtual QPointF plotPosition(const QMatrix4x4 &toPlot) const;
     virtual PlotPlacement plotOrientation(const QMatrix4x4 &view) const;
     virtual QString labelText(uint8_t mode, uint32_t flags, bool itemFlag, bool selected) const = 0;
-    PlotProjection plotProjectionFor(const QMatrix4x4 &view) const;
+    PlotFace plotProjectionFor(const QMatrix4x4 &view) const;
     QSizeF plotSize(int projection) const;
     QVector3D viewAxisDepths(const QMatrix4x4 &view) const;
     QVector3D positionInView(const QMatrix4x4 &view) const;

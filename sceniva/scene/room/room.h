@@ -121,6 +121,7 @@ public:
     void showDmx(RenderObject &item, uint32_t personalityId, std::span<const uint8_t> dmx);
 
     // ---- Questions. Null, empty or the default for what isn't there ----
+    bool isBuilt() const { return built; }
     RenderObject *findItem(uint32_t id) const;
     const TrackerZoneShape *findTrackerZone(uint32_t id) const;
     DmxCameraState *findDmxCamera(uint32_t id);

@@ -37,13 +37,9 @@ void highlight(QLabel *label)
 
 // ---- Tools -----------------------------------------------------------------------------------------------
 
-// Tool buttons have room for two lines, menus for one.
 QAction *Widget::makeAction(const Tool &tool, QActionGroup *group)
 {
-    const QString text = tr(tool.text);
-    auto *action = new QAction(makeToolIcon(tool.icon), QString(text).replace("\r\n", " "), this);
-    action->setIconText(QString(text).remove('&').remove('\r'));
-    action->setToolTip(tr(tool.tip));
+    QAction *action = makeToolAction(tool.icon, tr(tool.text), tr(tool.tip), this);
     action->setCheckable(group);
     action->setActionGroup(group);
     return action;

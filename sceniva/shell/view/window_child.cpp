@@ -13,6 +13,14 @@ QIcon makeToolIcon(const QString &name)
     return icon;
 }
 
+QAction *makeToolAction(const QString &icon, const QString &text, const QString &tip, QObject *parent)
+{
+    auto *action = new QAction(makeToolIcon(icon), QString(text).replace("\r\n", " "), parent);
+    action->setIconText(QString(text).remove('&').remove('\r'));
+    action->setToolTip(tip);
+    return action;
+}
+
 namespace Vis
 {
 

@@ -14,6 +14,9 @@ class QAction;
 // Of the resources :/icons/NAME32.png, 64 and 128.
 QIcon makeToolIcon(const QString &name);
 
+// For a tool bar and a menu. A "\r\n" in the text is where the tool button breaks its line.
+QAction *makeToolAction(const QString &icon, const QString &text, const QString &tip, QObject *parent);
+
 namespace Vis
 {
 
@@ -51,4 +54,7 @@ private:
     QPointer<QAction> hideToolbarAction;
 };
 
-} // namespace Vis
+} // // For a tool bar and a menu. A "\r\n" in the text is where the tool button breaks its line.
+QAction *makeToolAction(const QString &icon, const QString &text, const QString &tip, QObject *parent);
+
+namespace Vis

@@ -57,9 +57,6 @@ int VisWindowPrivate::possibleMode(int requested) const
         return settings->isConnected() ? MODE_LIVE_PREVIEW : MODE_3D;
     case MODE_LIVE:
         return isMainWindow ? MODE_3D : MODE_LIVE;
-    case MODE_3D_PLOT:
-    case MODE_PLOT:
-        return MODE_3D;
     default:
         return requested;
     }
@@ -212,8 +209,15 @@ void VisWindowPrivate::stopSync()
 // The new window shows what this one doesn't.
 void VisWindowPrivate::openNewWindow()
 {
-    int next = MODE_3D;
+    int next = MODE_PLOT;
     switch (mode) {
+    case MODE_3D_PLOT:
+        setMode(MODE_3D);
+        break;
+    case MODE_PLOT:
+    case MODE_LIVE:
+        next = MODE_3D;
+        break;
     case MODE_LIVE_PREVIEW:
         setMode(MODE_3D);
         next = MODE_LIVE;

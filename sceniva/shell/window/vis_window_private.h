@@ -6,6 +6,8 @@
 #pragma once
 
 #include "sceniva/scene/engine/view_options.h"
+#include "sceniva/shell/plot/param_store.h"
+#include "sceniva/shell/plot/widget.h"
 #include "sceniva/shell/view/widget.h"
 #include "sceniva/shell/view/widget_param_store.h"
 #include "sceniva/shell/window/window_mode.h"
@@ -34,7 +36,8 @@ public:
     QVBoxLayout *windowLayout() const { return layout; }
     int windowMode() const { return mode; }
     Widget *view(int slot) const { return views[size_t(slot)]; }
-    void deleteViews(); // their cameras are kept
+    Plot::Widget *plot() const { return plotWidget; }
+    void deleteViews(); // and the plot. Their cameras and settings are kept
 
     const bool isMainWindow;
     const int consoleNumber; // 1 to 3 in training windows
@@ -73,6 +76,8 @@ private:
     void buildSplitter(std::initializer_list<int> viewSlots);
     void buildGrid();
     Widget *createView(int slot, bool only = false);
+    Plot::Widget *createPlot(bool only);
+    void adoptPane(WindowChild *pane, bool only);
 
     // Menus
     void buildMenus();
@@ -87,6 +92,8 @@ private:
     int mode;
     std::array<QPointer<Widget>, 5> views; // 0 to 3 one for each console, 4 what all of them put out
     std::array<WidgetParamStore, 5> viewParams;
+    QPointer<Plot::Widget> plotWidget;
+    Plot::ParamStore plotParams;
 
     QVBoxLayout *layout;
     QPointer<QFrame> container; // of the grid

@@ -25,6 +25,8 @@ void VisWindowPrivate::deleteViews()
             delete views[slot];
         }
     }
+    plotParams.disconnectPlot();
+    delete plotWidget;
     malloc_trim(0); // a view takes hundreds of megabytes, which the C library would keep for later
 }
 
@@ -37,6 +39,14 @@ void VisWindowPrivate::rebuildLayout()
     switch (mode) {
     case MODE_LIVE_PREVIEW:
         buildSplitter({OUTPUT_SLOT, 0});
+        break;
+    case MODE_3D_PLOT:
+        buildSplitter({0});
+        splitter->addWidget(createPlot(false));
+        splitter->setSizes({window->width(), window->width()}); // equal shares
+        break;
+    case MODE_PLOT:
+        layout->addWidget(createPlot(true));
         break;
     case MODE_SPLIT_CONSOLES:
         buildSplitter({0, 1});
@@ -58,6 +68,8 @@ void VisWindowPrivate::rebuildLayout()
     }
     if (Widget *own = view(consoleNumber)) {
         own->raise();
+    } else if (plotWidget) {
+        plotWidget->setFocus();
     }
 }
 
@@ -102,21 +114,35 @@ Widget *VisWindowPrivate::createView(int slot, bool only)
     auto *widget =
         new Widget(slot, settings, own && isMainWindow, own && !shows_several_consoles(mode), window);
     views[size_t(slot)] = widget;
-    widget->setOnlyWindow(only);
 
     View *shown = widget->view();
     WidgetParamStore *params = &viewParams[size_t(slot)];
     connect(
         shown, &View::finishedInitialising, params, [=] { params->connectWidget(shown); },
         Qt::DirectConnection);
-    connect(widget, &WindowChild::requestMakeActive, this, &VisWindowPrivate::setActiveWidget);
-    connect(this, &VisWindowPrivate::showToolbars, widget, &WindowChild::showToolbar);
-    connect(this, &VisWindowPrivate::hideToolbars, widget, &WindowChild::hideToolbar);
-    if (toolbarsHidden) {
-        widget->hideToolbar();
-    }
-    setActiveWidget(widget);
+    adoptPane(widget, only);
     return widget;
+}
+
+Plot::Widget *VisWindowPrivate::createPlot(bool only)
+{
+    plotWidget = new Plot::Widget(&plotParams, window);
+    connect(settings.get(), &Settings::isBriskoChanged, plotWidget, &Plot::Widget::updateIsBrisko);
+    plotWidget->updateIsBrisko(settings->isBrisko());
+    adoptPane(plotWidget, only);
+    return plotWidget;
+}
+
+void VisWindowPrivate::adoptPane(WindowChild *pane, bool only)
+{
+    pane->setOnlyWindow(only);
+    connect(pane, &WindowChild::requestMakeActive, this, &VisWindowPrivate::setActiveWidget);
+    connect(this, &VisWindowPrivate::showToolbars, pane, &WindowChild::showToolbar);
+    connect(this, &VisWindowPrivate::hideToolbars, pane, &WindowChild::hideToolbar);
+    if (toolbarsHidden) {
+        pane->hideToolbar();
+    }
+    setActiveWidget(pane);
 }
 
 } // namespace Vis

@@ -142,12 +142,11 @@ void VisWindowPrivate::updateModeActions()
 {
     const bool linked = shows_linked_consoles(mode);
     for (const auto &[shown, action] : modeActions) {
-        const bool needsPlot = shown == MODE_PLOT || shown == MODE_3D_PLOT; // there is none yet
         if (shows_linked_consoles(shown)) {
             action->setVisible(linked);
         } else {
             // The 3D view is the way back from linked consoles.
-            action->setEnabled((!linked || shown == MODE_3D) && !needsPlot &&
+            action->setEnabled((!linked || shown == MODE_3D) &&
                                (shown != MODE_LIVE_PREVIEW || settings->isConnected()));
         }
         action->setChecked(shown == mode);

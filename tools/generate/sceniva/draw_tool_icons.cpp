@@ -130,6 +130,55 @@ void deselect(QPainter &p)
     cross(p, {23.5, 23.5}, 4.5);
 }
 
+// A set square.
+void designMode(QPainter &p)
+{
+    p.drawPolygon(QPolygonF({{4, 4}, {28, 28}, {4, 28}}));
+    p.setBrush(FILL);
+    p.drawPolygon(QPolygonF({{9, 16}, {16, 23}, {9, 23}}));
+}
+
+void addObject(QPainter &p)
+{
+    p.drawRect(QRectF(3, 5, 26, 9));
+    p.drawPolyline(QPolygonF({{3, 14}, {9.5, 5}, {16, 14}, {22.5, 5}, {29, 14}}));
+    p.setPen(QPen(FILL, 3, Qt::SolidLine, Qt::RoundCap));
+    p.drawLine(QPointF(16, 19), QPointF(16, 29));
+    p.drawLine(QPointF(11, 24), QPointF(21, 24));
+}
+
+void target(QPainter &p)
+{
+    p.drawEllipse(QPointF(16, 16), 9.5, 9.5);
+    for (const QPointF &out : {QPointF(1, 0), QPointF(0, 1), QPointF(-1, 0), QPointF(0, -1)}) {
+        p.drawLine(QPointF(16, 16) + 7 * out, QPointF(16, 16) + 14 * out);
+    }
+    p.setBrush(FILL);
+    p.drawEllipse(QPointF(16, 16), 3.5, 3.5);
+}
+
+void tempTarget(QPainter &p)
+{
+    p.drawEllipse(QPointF(14, 13), 10, 10);
+    p.drawEllipse(QPointF(14, 13), 4, 4);
+    pointer(p);
+}
+
+void fitToSelected(QPainter &p)
+{
+    p.drawEllipse(QPointF(13.5, 13.5), 10, 10);
+    p.drawLine(QPointF(21, 21), QPointF(29, 29));
+    p.setBrush(FILL);
+    p.drawRect(QRectF(9.5, 9.5, 8, 8));
+}
+
+void resetRotate(QPainter &p)
+{
+    p.drawPolygon(QPolygonF({{16, 3}, {29, 16}, {16, 29}, {3, 16}}));
+    p.setBrush(FILL);
+    p.drawRect(QRectF(11, 11, 10, 10));
+}
+
 const struct {
     const char *name;
     void (*draw)(QPainter &p);
@@ -146,6 +195,12 @@ const struct {
     {"ProjSide", [](QPainter &p) { cube(p, SIDE_FACE); }},
     {"ProjFree", freeView},
     {"deselect", deselect},
+    {"DesignMode", designMode},
+    {"AddObject", addObject},
+    {"TempTarget", tempTarget},
+    {"Target", target},
+    {"FitToSelected", fitToSelected},
+    {"ResetRotate", resetRotate},
 };
 
 QImage drawn(void (*draw)(QPainter &), int size)

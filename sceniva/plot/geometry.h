@@ -1,0 +1,48 @@
+#pragma once
+// Small things that all of the plot's drawing needs.
+
+#include <cmath>
+
+#include <QPen>
+#include <QRectF>
+#include <QVector3D>
+#include <QtMath>
+
+namespace Plot
+{
+
+// Qt's painter and scroll bars can't cope with NaN or astronomic numbers, which a damaged show may hold.
+inline bool isDrawable(float metres)
+{
+    constexpr float farthest = 1e6f;
+    return std::fabs(metres) < farthest;
+}
+
+inline bool isDrawable(const QVector3D &v)
+{
+    return isDrawable(v.x()) && isDrawable(v.y()) && isDrawable(v.z());
+}
+
+inline QRectF centredRect(qreal width, qreal height)
+{
+    return {-width / 2, -height / 2, width, height};
+}
+
+inline qreal lengthOf(const QPointF &v)
+{
+    return std::hypot(v.x(), v.y());
+}
+
+// Degrees from the x axis towards the y axis: clockwise in the plot, as QGraphicsItem::setRotation turns.
+inline qreal directionOf(const QPointF &v)
+{
+    return qRadiansToDegrees(std::atan2(v.y(), v.x()));
+}
+
+// One pixel wide at any zoom.
+inline QPen hairline(const QColor &colour, Qt::PenStyle style = Qt::SolidLine)
+{
+    return QPen(colour, 0, style, Qt::SquareCap, Qt::BevelJoin);
+}
+
+} // namespace Plot

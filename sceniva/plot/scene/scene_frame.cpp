@@ -1,0 +1,153 @@
+// The datum, and the measuring frame round the plot.
+
+#include <algorithm>
+#include <array>
+
+#include <QPainter>
+
+#include "sceniva/plot/geometry.h"
+#include "sceniva/plot/scene/ruler.h"
+#include "sceniva/plot/scene/scene.h"
+#include "sceniva/scene/objects/room_objects.h"
+
+namespace Plot
+{
+
+namespace
+{
+
+// The part of the endless line through `origin` that lies in the rectangle.
+void drawAxis(QPainter &painter, const QRectF &rect, const QPointF &origin, const QPointF &direction)
+{
+    constexpr qreal straight = 0.001;
+    if (std::fabs(direction.y()) < straight) {
+        if (origin.y() > rect.top() && origin.y() < rect.bottom())
+            painter.drawLine(QLineF(rect.left() - 1, origin.y(), rect.right() + 1, origin.y()));
+        return;
+    }
+    if (std::fabs(direction.x()) < straight) {
+        if (origin.x() > rect.left() && origin.x() < rect.right())
+            painter.drawLine(QLineF(origin.x(), rect.top() - 1, origin.x(), rect.bottom() + 1));
+        return;
+    }
+    std::array<qreal, 4> crossings = {
+        (rect.left() - origin.x()) / direction.x(), (rect.right() - origin.x()) / direction.x(),
+        (rect.top() - origin.y()) / direction.y(), (rect.bottom() - origin.y()) / direction.y()};
+    std::sort(crossings.begin(), crossings.end());
+    const QLineF line(origin + crossings[1] * direction, origin + crossings[2] * direction);
+    if (rect.contains(line.center()))
+        painter.drawLine(line);
+}
+
+// Two opposite sides of the frame.
+struct Bands {
+    QPainter &painter;
+    QRectF outer;
+    qreal width;
+    QColor figures;
+    bool horizontal; // the top and the bottom one
+
+    QPoint point(qreal along, qreal across) const
+    {
+        return horizontal ? QPoint(int(along), int(across)) : QPoint(int(across), int(along));
+    }
+
+    void drawTick(qreal pixel, const QString &label) const // a minor one has no label
+    {
+        const qreal first = horizontal ? outer.top() : outer.left();
+        const qreal second = (horizontal ? outer.bottom() : outer.right()) - width;
+        const qreal inset = label.isEmpty() ? width / 2 : 0;
+        painter.drawLine(point(pixel, first + inset), point(pixel, first + width));
+        painter.drawLine(point(pixel, second + 1), point(pixel, second + width - inset));
+        if (label.isEmpty())
+            return;
+        const QPen pen = painter.pen();
+        painter.setPen(figures);
+        const qreal start = pixel + int(width / 4);
+        const int flags = Qt::AlignTop | Qt::TextDontClip;
+        painter.drawText(QRect(point(start, first), QSize(1, 1)), flags | Qt::AlignLeft, label);
+        if (horizontal)
+            painter.drawText(QRect(point(start, second), QSize(1, 1)), flags | Qt::AlignLeft, label);
+        else // longer than the band is wide, and a screen ends there
+            painter.drawText(QRect(point(start, second + width - 1), QSize(1, 1)), flags | Qt::AlignRight, label);
+        painter.setPen(pen);
+    }
+};
+
+} // namespace
+
+void Scene::drawDatum(QPainter &painter, const DrawingArea &area) const
+{
+    constexpr qreal at_the_viewer = 0.01;
+    constexpr Qt::GlobalColor axis_colours[] = {Qt::red, Qt::green, Qt::blue};
+    if (!showDatum || !area.isValid())
+        return;
+    const QPointF origin(std::trunc(area.pixelX(0)), std::trunc(area.pixelY(0)));
+    painter.save();
+    for (int axis = 0; axis < 3; ++axis) {
+        const QPointF direction = plotProjection.toPlot().column(axis).toPointF();
+        painter.setPen(hairline(axis_colours[axis], Qt::DashLine));
+        if (lengthOf(direction) > at_the_viewer)
+            drawAxis(painter, area.device, origin, direction);
+    }
+    if (area.scene.left() < 0 && area.scene.right() > 0 && area.scene.top() < 0 && area.scene.bottom() > 0) {
+        painter.setBrush(Qt::NoBrush);
+        painter.setPen(hairline(theme->locusColour()));
+        painter.drawRect(centredRect(locusSize, locusSize).translated(origin));
+    }
+    painter.restore();
+}
+
+QString Scene::rulerLabel(bool imperial, float metres)
+{
+    return imperial ? QString::number(std::llround(metres * FEET_PER_METRE)) + "ft"
+                    : QString::number(std::llround(metres)) + "m";
+}
+
+// Along a truss or pipe that is shown by itself, a crew measures from its end.
+qreal Scene::rulerOffset() const
+{
+    const RenderObject *object = findItem(attachObjectId);
+    if (shownElevation != ELEVATION_CUSTOM || shownFilter != FILTER_ATTACH_OBJECT || !symbolOf(attachObjectId) ||
+        !object || (object->typeCode() != RIG_STRAIGHT_TRUSS && object->typeCode() != RIG_PIPE))
+        return 0;
+    return object->size.x() / 2 - plotProjection.plotPoint(object->origin).x();
+}
+
+void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
+{
+    constexpr qreal least_across = 30, least_down = 20; // pixels between labels
+    if (frameBand == 0 || !area.isValid())
+        return;
+    const QRectF inner = area.device.adjusted(frameBand, frameBand, -frameBand, -frameBand);
+    QPen pen = theme->framePen();
+    pen.setWidth(1);
+    painter.setPen(pen);
+    painter.setBrush(Qt::NoBrush);
+    painter.setFont(theme->frameFont(painter.font()));
+    painter.drawRect(inner);
+    painter.drawRect(area.device);
+
+    // Seen from the front, heights count upwards.
+    const bool front = shownElevation == ELEVATION_FRONT, imperial = showIsImperial();
+    const int signX = front && plotProjection.landscape() ? -1 : 1;
+    const int signY = front && !plotProjection.landscape() ? -1 : 1;
+    const qreal offset = rulerOffset();
+    const qreal bandX = frameBand / area.scaleX(), bandY = frameBand / area.scaleY();
+    const QRectF span = area.scene.adjusted(bandX, bandY, -bandX, -bandY).translated(offset, 0);
+    const auto label = [imperial](const RulerTick &tick, int sign) {
+        return tick.major ? rulerLabel(imperial, float(tick.value * sign)) : QString();
+    };
+
+    Bands bands{painter, area.device, frameBand, theme->objectColour(false, false, false), true};
+    for (const RulerTick &tick :
+         ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), least_across)))
+        bands.drawTick(area.pixelX(tick.value - offset), label(tick, signX));
+    bands.horizontal = false;
+    for (const RulerTick &tick :
+         ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), least_down)))
+        bands.drawTick(area.pixelY(tick.value), label(tick, signY));
+    painter.setClipRect(inner.toRect(), Qt::IntersectClip);
+}
+
+} // namespace Plot

@@ -1,0 +1,336 @@
+// The symbols of the room's items, and how they follow the room.
+
+#include <algorithm>
+
+#include <QCoreApplication>
+#include <QMutexLocker>
+
+#include "engine/patch/items/items.h"
+#include "sceniva/plot/geometry.h"
+#include "sceniva/plot/gismos/gismo.h"
+#include "sceniva/plot/helpers/calibration_rectangle.h"
+#include "sceniva/plot/helpers/tracker_zone.h"
+#include "sceniva/plot/scene/scene.h"
+#include "sceniva/plot/symbols/plot_element_symbol.h"
+#include "sceniva/plot/symbols/plot_label_item.h"
+#include "sceniva/plot/symbols/plot_object_symbol.h"
+#include "sceniva/plot/symbols/symbol_factory.h"
+#include "sceniva/scene/room/room.h"
+
+namespace Plot
+{
+
+RenderObject *Scene::findItem(uint32_t id) const
+{
+    return shownRoom ? shownRoom->findItem(id) : nullptr;
+}
+
+PlotObjectSymbol *Scene::symbolOf(uint32_t id) const
+{
+    return id < itemsById.size() ? itemsById[id] : nullptr;
+}
+
+// ---- Building --------------------------------------------------------------------------------------------
+
+void Scene::rebuild()
+{
+    endMouseGrab();
+    clearItems();
+    if (mode == SELECT_FOCUS_HOLD || mode == SELECT_FOCUS_LINE)
+        startFocusLine(mode == SELECT_FOCUS_LINE, true);
+    if (shownRoom) {
+        captureViewScale();
+        createSymbols(filteredIds());
+        createTrackerZones();
+    }
+    recreateCalibrationRectangle(); // last: the attach object may have turned the projection
+    resetSceneRect();
+    if (PlotObjectSymbol *wanted = symbolOf(pendingSelectId)) {
+        wanted->setSelected(true);
+        pendingSelectId = 0;
+    }
+}
+
+void Scene::clearItems()
+{
+    clearSelection();
+    // Qt looks each item up in its list of new ones when it goes, unless it has dealt with that list.
+    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
+    itemsById.clear();
+    unplottableIds.clear();
+    elementSymbols.clear();
+    trackerZones.clear();
+    heldIds.clear();
+    band.items.clear();
+    noSymbols = true;
+    clear();
+}
+
+std::vector<uint32_t> Scene::filteredIds()
+{
+    const QMutexLocker lock(&shownRoom->mutex); // heights are worked out when they are asked for
+    switch (shownFilter) {
+    case FILTER_FLOWN:
+        return shownRoom->flownItemIds();
+    case FILTER_FLOOR:
+        return shownRoom->floorItemIds();
+    case FILTER_ATTACH_OBJECT:
+        return attachObjectIds();
+    case FILTER_GROUP:
+        if (!shownGroup)
+            return shownRoom->itemIds();
+        setTitle(titleText());
+        return shownRoom->groupMembers(shownGroup);
+    default:
+        return shownFilter <= FILTER_DEFAULT ? shownRoom->itemIds() : std::vector<uint32_t>();
+    }
+}
+
+std::vector<uint32_t> Scene::attachObjectIds()
+{
+    const RenderObject *object = findItem(attachObjectId);
+    attachObjectHasItems = false;
+    if (!object) {
+        attachObjectId = 0;
+        return {};
+    }
+    setTitle(titleText());
+    std::vector<uint32_t> ids = shownRoom->attachedItemIds(attachObjectId);
+    attachObjectHasItems = ids.size() >= 2;
+    ids.push_back(attachObjectId);
+    if (shownElevation == ELEVATION_CUSTOM)
+        plotProjection.alignWith(object->orientation);
+    return ids;
+}
+
+void Scene::createSymbols(const std::vector<uint32_t> &ids)
+{
+    for (const uint32_t id : ids) {
+        if (id > ITEM_MAX_ID || symbolOf(id)) // what hangs on a truss is listed twice
+            continue;
+        if (id >= itemsById.size())
+            itemsById.resize(id + 1);
+        createSymbol(id);
+    }
+    linkCarriers();
+}
+
+void Scene::createSymbol(uint32_t id)
+{
+    const RenderObject *item = findItem(id);
+    if (!item)
+        return;
+    if (!canBePlotted(*item)) {
+        unplottableIds.insert(id);
+        return;
+    }
+    PlotObjectSymbol *symbol = createPlotSymbol(*item, plotProjection);
+    addItem(symbol);
+    itemsById[id] = symbol;
+    noSymbols = false;
+    applyModes(*symbol);
+}
+
+void Scene::applyModes(PlotObjectSymbol &symbol)
+{
+    symbol.setSelectMode(mode);
+    symbol.setDisplayMode(labelMode);
+    for (PlotElementSymbol *cell : symbol.cells) {
+        cell->setSelectMode(mode);
+        cell->setDisplayMode(labelMode);
+    }
+}
+
+void Scene::removeSymbol(uint32_t id)
+{
+    PlotObjectSymbol *symbol = symbolOf(id);
+    if (symbol == mouseGrabberItem())
+        endMouseGrab();
+    symbol->setSelected(false); // which takes it from the gizmo
+    delete symbol;
+    linkCarriers();
+}
+
+void Scene::linkCarriers()
+{
+    for (PlotObjectSymbol *symbol : itemsById)
+        if (const RenderObject *item = symbol ? findItem(symbol->objectId) : nullptr)
+            symbol->carrier = item->attachedTo != item->id ? symbolOf(item->attachedTo) : nullptr;
+}
+
+void Scene::createTrackerZones()
+{
+    for (const auto &[id, shape] : shownRoom->trackerZones) {
+        auto *zone = new TrackerZone;
+        trackerZones[id] = zone;
+        addItem(zone);
+        zone->updatePos(shape);
+    }
+}
+
+void Scene::recreateCalibrationRectangle()
+{
+    delete calibrationRectangle;
+    if (printMode)
+        return;
+    calibrationRectangle = new CalibrationRectangle(this);
+    addItem(calibrationRectangle);
+    calibrationRectangle->updatePos();
+}
+
+// ---- What symbols tell -----------------------------------------------------------------------------------
+
+void Scene::addElementSymbol(PlotItem *symbol)
+{
+    elementSymbols.insert({{symbol->id, symbol->elementId}, symbol});
+}
+
+void Scene::forgetElementSymbol(PlotItem *symbol)
+{
+    band.items.erase(symbol);
+    const auto [first, last] = elementSymbols.equal_range({symbol->id, symbol->elementId});
+    const auto own = std::find_if(first, last, [symbol](const auto &entry) { return entry.second == symbol; });
+    if (own != last)
+        elementSymbols.erase(own);
+}
+
+void Scene::removeItemFromMap(uint itemId)
+{
+    if (itemId < itemsById.size())
+        itemsById[itemId] = nullptr;
+}
+
+// ---- Following the room ----------------------------------------------------------------------------------
+
+void Scene::objectHasMoved(uint itemId)
+{
+    if (heldIds.contains(itemId) && !hasArrived(itemId))
+        return;
+    followItem(itemId, false);
+    if (const PlotObjectSymbol *symbol = symbolOf(itemId); symbol && symbol->isSelected())
+        updateGismo();
+}
+
+void Scene::recreateObject(uint itemId)
+{
+    if (!heldIds.contains(itemId))
+        followItem(itemId, true);
+}
+
+// The symbol stays the same object, so that selection, gizmo and carried symbols can keep it.
+void Scene::followItem(uint32_t id, bool redraw)
+{
+    heldIds.erase(id);
+    const RenderObject *item = findItem(id);
+    if (item && unplottableIds.erase(id)) {
+        createSymbol(id);
+        linkCarriers();
+        return;
+    }
+    PlotObjectSymbol *symbol = symbolOf(id);
+    if (!item || !symbol)
+        return;
+    if (!canBePlotted(*item)) {
+        removeSymbol(id);
+        unplottableIds.insert(id);
+        return;
+    }
+    if (redraw || symbol->outlineIsStale(*item)) {
+        redrawPlotSymbol(*symbol, *item, plotProjection);
+        applyModes(*symbol);
+    }
+    symbol->placeAt(*item, plotProjection);
+    symbol->refresh(); // a truss's label holds its height
+    symbol->centreTextLabel();
+}
+
+void Scene::trackerZoneMoved(uint itemId)
+{
+    const TrackerZoneShape *shape = shownRoom ? shownRoom->findTrackerZone(itemId) : nullptr;
+    if (const auto zone = trackerZones.find(itemId); shape && zone != trackerZones.end())
+        zone->second->updatePos(*shape);
+}
+
+// The room says this on every tick while heads are selected.
+void Scene::attributeTargetsStateChanged()
+{
+    for (const auto &[key, symbol] : elementSymbols)
+        if (symbol->selectionIsStale())
+            symbol->refresh();
+}
+
+void Scene::pollIntensitiesTextLabelChanges()
+{
+    for (PlotObjectSymbol *symbol : itemsById) // no signal tells of a highlight
+        if (const RenderObject *item = symbol ? findItem(symbol->objectId) : nullptr)
+            if (symbol->highlightIsStale(*item))
+                symbol->refresh();
+    if (labelMode != DISPLAY_INTENSITY)
+        return;
+    for (const auto &[key, symbol] : elementSymbols)
+        if (const RenderElement *element = symbol->element(); element && element->intensityChanged())
+            symbol->refresh();
+}
+
+// ---- Where things are ------------------------------------------------------------------------------------
+
+// Not itemsBoundingRect: that takes the pixels of labels and handles for metres.
+QRectF Scene::contentRect() const
+{
+    QRectF all;
+    for (const PlotObjectSymbol *symbol : itemsById) {
+        if (!symbol)
+            continue;
+        all |= symbol->sceneBoundingRect();
+        if (symbol->label && labelsScale)
+            all |= symbol->label->sceneBoundingRect();
+    }
+    for (const auto &[id, zone] : trackerZones)
+        all |= zone->extent();
+    if (calibrationRectangle && calibrationRectangle->isVisible())
+        all |= calibrationRectangle->polygon().boundingRect();
+    return all;
+}
+
+void Scene::resetSceneRect()
+{
+    constexpr qreal least_margin = 0.3, datum_square = 0.1;
+    QRectF rect = contentRect();
+    const qreal x = std::max(rect.width() / 20, least_margin), y = std::max(rect.height() / 20, least_margin);
+    if (includeDatumInRect)
+        rect |= centredRect(datum_square, datum_square);
+    setSceneRect(rect.adjusted(-x, -y, x, y));
+}
+
+QRectF Scene::sceneRectSelected() const
+{
+    QRectF rect;
+    for (const auto &[key, symbol] : elementSymbols)
+        if (const RenderElement *element = symbol->element())
+            if (element->selectionFlags & ELEMENT_SELECTED)
+                rect |= symbol->sceneBoundingRect();
+    if (rect.isEmpty())
+        rect = contentRect();
+    const qreal x = rect.width() / 20, y = rect.height() / 20;
+    return rect.adjusted(-x, -y, x, y);
+}
+
+std::vector<SymbolPosition> Scene::symbolPositions() const
+{
+    std::map<uint32_t, SymbolPosition> byHead;
+    for (const auto &[key, symbol] : elementSymbols) {
+        const PlotObjectSymbol *whole = PlotObjectSymbol::from(symbol);
+        const RenderElement *element = symbol->element();
+        std::vector<uint32_t> head;
+        if (element && symbol->isVisible() && (!whole || whole->cells.empty()))
+            element->appendFirstHead(head);
+        if (!head.empty())
+            byHead[head[0]] = {head[0], symbol->scenePos(), symbol->elementId};
+    }
+    std::vector<SymbolPosition> positions;
+    for (const auto &[head, position] : byHead)
+        positions.push_back(position);
+    return positions;
+}
+
+} // namespace Plot

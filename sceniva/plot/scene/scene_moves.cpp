@@ -1,0 +1,225 @@
+// Dragging items, undo and redo, and the gizmo that follows the selection.
+//
+// Each step of a drag is sent as a move by that step. The console's answers come later, and a symbol that
+// obeyed them would be pulled back from under the pointer. So it is held: it stays where the user put it until
+// its item has arrived there. If the answers stop short of that, it goes to where its item is.
+
+#include <cstdlib>
+
+#include <QGraphicsSceneMouseEvent>
+
+#include "engine/foundation/host/host.h"
+#include "engine/patch/heads.h"
+#include "engine/patch/items/items.h"
+#include "engine/programmer/command_line.h"
+#include "sceniva/plot/console_lock.h"
+#include "sceniva/plot/gismos/position_gismo_3d.h"
+#include "sceniva/plot/gismos/rotation_gismo.h"
+#include "sceniva/plot/gismos/rotation_gismo_3d.h"
+#include "sceniva/plot/scene/scene.h"
+#include "sceniva/plot/symbols/plot_object_symbol.h"
+#include "sceniva/plot/symbols/symbol_factory.h"
+#include "sceniva/scene/engine/console_requests.h"
+
+namespace Plot
+{
+
+// ---- Dragging --------------------------------------------------------------------------------------------
+
+// Qt moves the selected symbols one by one; what follows from that is done once for all of them.
+void Scene::dragItems(QGraphicsSceneMouseEvent *event)
+{
+    inDragStep = true;
+    QGraphicsScene::mouseMoveEvent(event);
+    inDragStep = false;
+    if (!std::exchange(dragStepMoved, false))
+        return;
+    if (pendingMove.ids.empty())
+        for (const PlotObjectSymbol *symbol : selectedSymbols())
+            if (!symbol->isCarriedAlong())
+                pendingMove.ids.push_back(symbol->objectId);
+    pendingMove.delta = plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
+    itemMoved();
+}
+
+void Scene::itemMoved()
+{
+    dragStepMoved = inDragStep;
+    if (inDragStep)
+        return;
+    updateGismo();
+    labelHasChanged();
+    emit itemHasMoved();
+}
+
+void Scene::holdSymbol(const PlotObjectSymbol &symbol)
+{
+    constexpr int patience_ms = 2500;
+    if (heldIds.insert(symbol.objectId).second && !answerTimer.isActive())
+        answerTimer.start(patience_ms);
+}
+
+void Scene::finishDrag()
+{
+    const PlotMoveCommand move = std::exchange(pendingMove, {});
+    if (!vis_console_linked()) {
+        releaseHeldSymbols(); // nobody will answer, and there is nothing to undo
+        return;
+    }
+    if (!move.ids.empty() && !move.delta.isNull())
+        pushMove(move);
+    releaseArrivedSymbols();
+}
+
+// Of a held symbol. Each answer gives the console more time for the next.
+bool Scene::hasArrived(uint32_t id)
+{
+    PlotObjectSymbol *symbol = symbolOf(id);
+    const RenderObject *item = findItem(id);
+    if (!symbol || !item || !canBePlotted(*item))
+        return true;
+    answerTimer.start();
+    return symbol->followAnswer(*item, plotProjection) && !mouseGrabberItem();
+}
+
+void Scene::releaseArrivedSymbols()
+{
+    for (const uint32_t id : std::set(heldIds))
+        if (hasArrived(id))
+            followItem(id, false);
+    updateGismo();
+}
+
+void Scene::releaseHeldSymbols()
+{
+    if (mouseGrabberItem()) // its release starts the wait anew
+        return;
+    for (const uint32_t id : std::set(heldIds))
+        followItem(id, false);
+    updateGismo();
+}
+
+// With a head's number in the command line, a click puts that head there.
+void Scene::placeTypedHead(const QPointF &place)
+{
+    const long number = std::strtol(cmd_line, nullptr, 0);
+    if (!number)
+        return;
+    cmd_clear_message();
+    const bool valid = number > 0 && number <= HEAD_NUMBER_MAX;
+    const StageItem *item = valid ? item_find_for_head_number(uint32_t(number)) : nullptr;
+    for (const HeadRecord *head = patched_channels; head && !item; head = head->next_patched)
+        if (head->head_number == number)
+            item = item_find(item_add_for_head(head->index));
+    if (item)
+        vis_move_item(item->id, plotProjection.moveUnder({item->x, item->y, item->z}, place), false, false, 0);
+    else
+        host_log_debug("head %i not patched", int(number));
+}
+
+// ---- Undo and redo ---------------------------------------------------------------------------------------
+
+void Scene::pushMove(const PlotMoveCommand &command)
+{
+    undoStack.resize(size_t(++undoIndex));
+    undoStack.push_back(command);
+    emit undoAvailableChanged(true);
+    emit redoAvailableChanged(false);
+}
+
+void Scene::undo()
+{
+    if (undoIndex < 0 || mouseGrabberItem() || refusedByConsoleLock())
+        return;
+    releaseHeldSymbols();
+    undoStack[size_t(undoIndex--)].undo();
+    emit redoAvailableChanged(true);
+    emit undoAvailableChanged(undoIndex >= 0);
+}
+
+void Scene::redo()
+{
+    if (undoIndex + 1 >= int(undoStack.size()) || mouseGrabberItem() || refusedByConsoleLock())
+        return;
+    releaseHeldSymbols();
+    undoStack[size_t(++undoIndex)].redo();
+    emit redoAvailableChanged(undoIndex + 1 < int(undoStack.size()));
+    emit undoAvailableChanged(true);
+}
+
+// In another show the same ids are other items.
+void Scene::forgetMoves()
+{
+    undoStack.clear();
+    undoIndex = -1;
+    emit undoAvailableChanged(false);
+    emit redoAvailableChanged(false);
+}
+
+// ---- The gizmo -------------------------------------------------------------------------------------------
+
+Gismo *Scene::gismo() const
+{
+    return activeGismo;
+}
+
+Gismo *Scene::createGismo()
+{
+    if (gismoMode == GISMO_ORIGINAL)
+        return new RotationGismo(this);
+    Gismo3D *made = nullptr;
+    if (gismoMode == GISMO_POSITION) {
+        made = new positionGismo3D(int(gismoFrame), this);
+    } else if (gismoMode == GISMO_ROTATION) {
+        auto *rings = new rotationGismo3D(int(gismoFrame), this, gismoTick);
+        connect(this, &Scene::gismoTickValueChanged, rings, &rotationGismo3D::setTick);
+        made = rings;
+    }
+    if (made)
+        connect(this, &Scene::transformModeChanged, made, &Gismo3D::setTransformMode);
+    return made;
+}
+
+void Scene::qtSelectionChanged()
+{
+    const std::vector<PlotObjectSymbol *> selected = selectedSymbols();
+    if (selected.empty()) {
+        if (activeGismo && activeGismo->isAncestorOf(mouseGrabberItem()))
+            endMouseGrab();
+        delete activeGismo;
+        return;
+    }
+    if (!activeGismo && (activeGismo = createGismo()))
+        addItem(activeGismo);
+    if (activeGismo)
+        activeGismo->setTargets(selected);
+}
+
+void Scene::updateGismo()
+{
+    if (activeGismo)
+        activeGismo->updateFromScene();
+}
+
+void Scene::setGismoMode(gismoType type)
+{
+    endMouseGrab();
+    gismoMode = type;
+    delete activeGismo;
+    qtSelectionChanged();
+}
+
+void Scene::setTransformMode(uint frame)
+{
+    if (std::exchange(gismoFrame, frame) != frame)
+        emit transformModeChanged(frame);
+}
+
+void Scene::setGismoTickStr(QString tickVal)
+{
+    const float parsed = tickVal.toFloat(), tick = std::isfinite(parsed) ? parsed : 0;
+    if (std::exchange(gismoTick, tick) != tick)
+        emit gismoTickValueChanged(tick);
+}
+
+} // namespace Plot

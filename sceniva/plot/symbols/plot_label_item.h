@@ -1,0 +1,39 @@
+#pragma once
+// The text on a symbol, centred on the label's own origin. On the screen it keeps its size at any zoom; on
+// paper it scales and turns with the plot.
+
+#include <QGraphicsSimpleTextItem>
+#include <QStaticText>
+
+#include "sceniva/plot/vocabulary.h"
+
+namespace Plot
+{
+class Scene;
+}
+
+class PlotLabelItem : public QGraphicsSimpleTextItem
+{
+public:
+    explicit PlotLabelItem(QGraphicsItem *symbol);
+
+    int type() const override { return Plot::TYPE_LABEL_OR_HANDLE; }
+    QRectF boundingRect() const override { return bounds; }
+    QPainterPath shape() const override { return {}; } // clicks go to the symbol
+    bool contains(const QPointF &) const override { return false; }
+    void paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *) override;
+
+    void updateFont(const Plot::Scene &scene, bool small);
+    // Of the symbol: its height in the plot in metres, and its angle there.
+    void updateGeometry(const Plot::Scene &scene, float symbolSize, float angle);
+
+    QRectF inkRect() const; // without the blank above and below the figures
+    bool hasRoom() const { return fits; } // on its symbol
+    void setCrowdedOut(bool crowdedOut);  // by another label in its place
+
+private:
+    QRectF bounds;
+    QStaticText glyphs; // laid out once: thousands of labels are drawn with every repaint
+    QColor backing = Qt::transparent;
+    bool fits = false, crowded = false;
+};

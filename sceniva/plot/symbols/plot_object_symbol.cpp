@@ -1,0 +1,236 @@
+#include "sceniva/plot/symbols/plot_object_symbol.h"
+
+#include <QScopedValueRollback>
+
+#include "engine/showfile/settings.h"
+#include "sceniva/scene/engine/remote_items.h"
+#include "sceniva/plot/geometry.h"
+#include "sceniva/plot/scene/scene.h"
+#include "sceniva/plot/symbols/plot_element_symbol.h"
+#include "sceniva/scene/engine/item_edits.h"
+
+using namespace Plot;
+
+PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent)
+    : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()),
+      isType800(item.typeCode() == OBJECT_CAMERA), body(new PlotShapeItem(this)),
+      pickedByOutline(item.renderKind() == RENDER_CURVED_TRUSS || item.renderKind() == RENDER_FORM)
+{
+    setFlag(ItemHasNoContents);
+    setAcceptHoverEvents(true);
+    setToolTip("<nobr>" + item.name.toHtmlEscaped() + "</nobr>"); // a name must not count as rich text
+    if (item.name.isEmpty())
+        setToolTip({});
+    body->setPen(hairline(Qt::white));
+}
+
+PlotObjectSymbol::~PlotObjectSymbol()
+{
+    if (plotScene())
+        plotScene()->removeItemFromMap(objectId);
+}
+
+PlotObjectSymbol *PlotObjectSymbol::from(QGraphicsItem *item)
+{
+    return item && item->type() == TYPE_OBJECT_SYMBOL ? static_cast<PlotObjectSymbol *>(item) : nullptr;
+}
+
+// ---- Its form --------------------------------------------------------------------------------------------
+
+void PlotObjectSymbol::setOutline(const QPainterPath &path)
+{
+    body->setPath(path);
+    updateBounds();
+}
+
+void PlotObjectSymbol::setBodyTransform(const QTransform &transform)
+{
+    body->setTransform(transform);
+    updateBounds();
+}
+
+void PlotObjectSymbol::updateBounds()
+{
+    prepareGeometryChange();
+    bounds = body->transform().mapRect(body->path().boundingRect());
+    for (const PlotElementSymbol *cell : cells)
+        bounds |= cell->boundingRect().translated(cell->pos());
+}
+
+// The lines inside a fixture or a model would leave holes that a click falls through.
+QPainterPath PlotObjectSymbol::shape() const
+{
+    if (pickedByOutline)
+        return body->transform().map(body->path());
+    QPainterPath path;
+    path.addRect(bounds);
+    return path;
+}
+
+void PlotObjectSymbol::addCell(PlotElementSymbol *cell, const QPointF &place)
+{
+    cell->setPos(place);
+    cell->setParentItem(this);
+    cells.push_back(cell);
+}
+
+void PlotObjectSymbol::removeCells()
+{
+    qDeleteAll(cells);
+    cells.clear();
+}
+
+// ---- Its look --------------------------------------------------------------------------------------------
+
+void PlotObjectSymbol::setSelectMode(SelectMode mode)
+{
+    active = hasElements && (mode == SELECT_ELEMENTS || mode == SELECT_HEADS || mode == SELECT_SUB);
+    const GraphicsItemFlags editable = ItemIsSelectable | ItemIsMovable;
+    setFlags(mode == SELECT_ITEMS ? flags() | editable : flags() & ~editable);
+}
+
+// Black and white stand for "no gel".
+void PlotObjectSymbol::setDisplayMode(DisplayMode mode)
+{
+    const RenderObject *item = plotScene() ? plotScene()->findItem(objectId) : nullptr;
+    const QVector3D gel = item && mode == DISPLAY_GELS ? item->colourLabel().colour : QVector3D();
+    const bool coloured = gel.lengthSquared() > 0 && gel.lengthSquared() < 3;
+    body->setBrush(coloured ? QBrush(QColor(int(gel.x() * 255), int(gel.y() * 255), int(gel.z() * 255)))
+                            : QBrush());
+    refresh();
+}
+
+QColor PlotObjectSymbol::outlineColour(uint32_t state) const
+{
+    const PlotStyle &style = plotScene()->plotStyle();
+    if (plotScene()->selectMode() == SELECT_NONE)
+        return id ? style.elementColour(0, false, false, false) : style.objectColour(highlighted, false, false);
+    return id ? style.elementColour(state, hovered, highlighted, isSelected())
+              : style.objectColour(highlighted, isSelected(), hovered);
+}
+
+void PlotObjectSymbol::refresh()
+{
+    const Scene *plot = plotScene();
+    const RenderObject *item = plot ? plot->findItem(objectId) : nullptr;
+    if (!item)
+        return;
+    const uint32_t state = noteSelection();
+    highlighted = item->itemFlag;
+    body->setPen(outlinePen(outlineColour(state)));
+
+    const RenderElement *whole = element();
+    const bool leftOut = whole && ((plot->filter() == FILTER_SELECTED && !whole->isSelected()) ||
+                                   (plot->selectMode() == SELECT_SUB && !(state & ELEMENT_SELECTED)));
+    if (isVisible() == leftOut) {
+        setVisible(!leftOut);
+        plotScene()->labelHasChanged();
+    }
+
+    const bool rigging = !hasElements && (item->typeCode() & OBJECT_FAMILY_MASK) == OBJECT_RIGGING;
+    const bool labelled = hasElements || (rigging && plot->textOptions() & TEXT_TRIM);
+    showLabel(labelled ? item->labelText(plot->displayMode(), plot->textOptions(), highlighted, isSelected())
+                       : QString(),
+              state);
+}
+
+void PlotObjectSymbol::refreshCells()
+{
+    for (PlotElementSymbol *cell : cells)
+        cell->refresh();
+}
+
+void PlotObjectSymbol::hoverEnterEvent(QGraphicsSceneHoverEvent *event)
+{
+    PlotItem::hoverEnterEvent(event);
+    refreshCells();
+}
+
+void PlotObjectSymbol::hoverLeaveEvent(QGraphicsSceneHoverEvent *event)
+{
+    PlotItem::hoverLeaveEvent(event);
+    refreshCells();
+}
+
+// ---- Its place -------------------------------------------------------------------------------------------
+
+void PlotObjectSymbol::showPlotPlacement(const PlotPlacement &placement)
+{
+    if (rotation() == qreal(placement.angle) && mirrored == placement.mirrored)
+        return;
+    setRotation(placement.angle);
+    if (mirrored != placement.mirrored) {
+        mirrored = placement.mirrored;
+        setBodyTransform(body->transform() * QTransform::fromScale(-1, 1));
+    }
+    centreTextLabel();
+}
+
+void PlotObjectSymbol::setPlotPlacement(const PlotPlacement &placement)
+{
+    const QScopedValueRollback byProgram(placing, true);
+    showPlotPlacement(placement);
+}
+
+void PlotObjectSymbol::placeAt(const RenderObject &item, const PlotProjection &projection)
+{
+    const QScopedValueRollback byProgram(placing, true);
+    dragged = turnUnderWay = false;
+    unsentTurn = 0;
+    homePos = item.plotPosition(projection.toPlot());
+    setPos(homePos);
+    showPlotPlacement(item.plotOrientation(projection.view()));
+}
+
+QVariant PlotObjectSymbol::itemChange(GraphicsItemChange change, const QVariant &value)
+{
+    const bool byUser = !placing && plotScene();
+    if (change == ItemPositionChange && byUser) {
+        sendMove(value.toPointF() - pos());
+    } else if (change == ItemRotationChange && byUser) {
+        plotScene()->holdSymbol(*this);
+        if (!isCarriedAlong())
+            unsentTurn += std::remainder(value.toReal() - rotation(), 360);
+        sendTurn();
+    } else if (change == ItemPositionHasChanged && byUser) {
+        plotScene()->itemMoved();
+    } else if (change == ItemRotationHasChanged && byUser) {
+        emit plotScene()->itemHasMoved();
+    } else if (change == ItemSelectedHasChanged) {
+        refresh();
+    }
+    return PlotItem::itemChange(change, value);
+}
+
+// ---- Asking the console ----------------------------------------------------------------------------------
+
+void PlotObjectSymbol::sendMove(const QPointF &way)
+{
+    dragged = true;
+    plotScene()->holdSymbol(*this);
+    if (!isCarriedAlong())
+        vis_move_item(objectId, plotScene()->projection().roomPoint(way), item_move_flag, false, 0);
+}
+
+// A turn travels as a change of the item's three angles, which depends on what they are now. So the next one
+// has to wait for the answer to the last.
+void PlotObjectSymbol::sendTurn()
+{
+    const RenderObject *item = plotScene()->findItem(objectId);
+    if (turnUnderWay || unsentTurn == 0 || !item)
+        return;
+    anglesBeforeTurn = item->rotationAngles;
+    turnUnderWay = item_drag_to_console(objectId, plotScene()->projection().viewDirection(),
+                                        item_move_flag != 0, isType800, float(unsentTurn));
+    unsentTurn = 0;
+}
+
+bool PlotObjectSymbol::followAnswer(const RenderObject &item, const PlotProjection &projection)
+{
+    constexpr qreal near_enough = 0.001;
+    homePos = item.plotPosition(projection.toPlot());
+    if (item.rotationAngles != anglesBeforeTurn)
+        turnUnderWay = false;
+    sendTurn();
+    return !turnUnderWay && (!dragged || lengthOf(pos() - homePos) < near_enough);
+}

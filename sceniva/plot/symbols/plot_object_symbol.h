@@ -1,0 +1,86 @@
+#pragma once
+// One item of the room in the plot. Moving or turning the symbol asks the console to do the same with the
+// item. The symbol then runs ahead of its item until the console has answered: see Scene::holdSymbol.
+
+#include <vector>
+
+#include <QGraphicsPathItem>
+
+#include "sceniva/plot/symbols/plot_item.h"
+
+class PlotElementSymbol;
+class PlotProjection;
+
+// An outline that leaves clicks to its symbol.
+class PlotShapeItem : public QGraphicsPathItem
+{
+public:
+    using QGraphicsPathItem::QGraphicsPathItem;
+    QPainterPath shape() const override { return {}; }
+    bool contains(const QPointF &) const override { return false; }
+};
+
+class PlotObjectSymbol : public PlotItem
+{
+public:
+    const uint32_t objectId;
+    const bool hasElements;
+    const bool isType800;                // a camera, which stays level when it is turned
+    PlotObjectSymbol *carrier = nullptr; // of the item that this one hangs on
+    PlotShapeItem *const body;
+    std::vector<PlotElementSymbol *> cells;
+    QPointF homePos; // where its item is
+
+    explicit PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent = nullptr);
+    ~PlotObjectSymbol() override;
+    static PlotObjectSymbol *from(QGraphicsItem *item); // null for other items
+
+    int type() const override { return Plot::TYPE_OBJECT_SYMBOL; }
+    QRectF boundingRect() const override { return bounds; }
+    QPainterPath shape() const override;
+    void paint(QPainter *, const QStyleOptionGraphicsItem *, QWidget *) override {}
+
+    void setOutline(const QPainterPath &path);
+    void setBodyTransform(const QTransform &transform);
+    void addCell(PlotElementSymbol *cell, const QPointF &place);
+    void removeCells();
+
+    void setSelectMode(Plot::SelectMode mode) override;
+    void setDisplayMode(Plot::DisplayMode mode) override;
+    void refresh() override;
+    void showPlotPlacement(const PlotPlacement &placement) override; // by hand: the console is told
+    void setPlotPlacement(const PlotPlacement &placement) override;  // as its item lies: nobody is told
+    void placeAt(const RenderObject &item, const PlotProjection &projection); // the same, with its position
+
+    bool isMirrored() const { return mirrored; }
+    bool isCarriedAlong() const { return carrier && carrier->isSelected(); }
+    bool highlightIsStale(const RenderObject &item) const { return item.itemFlag != highlighted; }
+    bool outlineIsStale(const RenderObject &item) const { return item.rotationAngles != outlineAngles; }
+    void noteOutlineOf(const RenderObject &item) { outlineAngles = item.rotationAngles; }
+
+    // While it is held: takes note of the console's answer. True when all that was asked for has happened.
+    bool followAnswer(const RenderObject &item, const PlotProjection &projection);
+
+protected:
+    void hoverEnterEvent(QGraphicsSceneHoverEvent *event) override;
+    void hoverLeaveEvent(QGraphicsSceneHoverEvent *event) override;
+    QVariant itemChange(GraphicsItemChange change, const QVariant &value) override;
+
+private:
+    void updateBounds();
+    void refreshCells();
+    QColor outlineColour(uint32_t state) const;
+    void sendMove(const QPointF &way);
+    void sendTurn();
+
+    const bool pickedByOutline; // else by the rectangle round it
+    QRectF bounds;
+    bool mirrored = false, highlighted = false;
+    QVector3D outlineAngles; // of the item, when the outline was made
+
+    bool placing = false; // the program moves it, not the user
+    bool dragged = false;
+    qreal unsentTurn = 0;
+    bool turnUnderWay = false;
+    QVector3D anglesBeforeTurn;
+};

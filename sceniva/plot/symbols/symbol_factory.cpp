@@ -1,0 +1,66 @@
+#include "sceniva/plot/symbols/symbol_factory.h"
+
+#include "sceniva/plot/geometry.h"
+#include "sceniva/plot/symbols/item_view.h"
+#include "sceniva/plot/symbols/plot_object_symbol.h"
+
+static QPainterPath outlineOf(PlotObjectSymbol &symbol, const ItemView &view)
+{
+    switch (view.item.renderKind()) {
+    case RENDER_CURVED_TRUSS:
+        return curvedTrussOutline(view);
+    case RENDER_DRAPE:
+        return drapeOutline(view);
+    case RENDER_FORM:
+        return formOutline(view);
+    case RENDER_MODEL:
+        return modelOutline(view);
+    case RENDER_MOVING_HEAD:
+    case RENDER_MOVING_MIRROR:
+        return movingFixtureOutline(symbol, view);
+    case RENDER_MULTI_TILT:
+        return multiTiltOutline(symbol, view);
+    case RENDER_PIPE:
+        return pipeOutline(view);
+    case RENDER_STATIC_FIXTURE:
+        return staticFixtureOutline(symbol, view);
+    case RENDER_EMITTERS:
+        return stackedFixtureOutline(symbol, view);
+    case RENDER_STRAIGHT_TRUSS:
+        if (view.face != PLOT_PLAN)
+            symbol.setLabelOffset({0, (view.placement.mirrored ? 1 : -1) * view.height / 2});
+        return straightTrussOutline(view);
+    case RENDER_HIDDEN:
+        break;
+    }
+    return {};
+}
+
+bool canBePlotted(const RenderObject &item)
+{
+    return Plot::isDrawable(item.origin) && Plot::isDrawable(item.rotationAngles) &&
+           Plot::isDrawable(item.size);
+}
+
+void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const PlotProjection &projection)
+{
+    symbol.removeCells();
+    symbol.setLabelOffset({});
+    symbol.setOutline(outlineOf(symbol, ItemView(item, projection)));
+    symbol.noteOutlineOf(item);
+}
+
+PlotObjectSymbol *createPlotSymbol(const RenderObject &item, const PlotProjection &projection)
+{
+    constexpr qreal under_fixtures = -1, under_everything = -999;
+    auto *symbol = new PlotObjectSymbol(item);
+    if (item.renderKind() == RENDER_DRAPE)
+        symbol->setZValue(under_everything);
+    else if (item.typeCode() & OBJECT_CARRIES_ITEMS)
+        symbol->setZValue(under_fixtures);
+    if (item.hasElements())
+        symbol->setIds(item.id, 0);
+    redrawPlotSymbol(*symbol, item, projection);
+    symbol->placeAt(item, projection);
+    return symbol;
+}
