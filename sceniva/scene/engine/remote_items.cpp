@@ -1,5 +1,7 @@
 #include "sceniva/scene/engine/remote_items.h"
 
+#include <cmath>
+
 #include "engine/comms/comms.h"
 #include "engine/patch/items/placement.h"
 
@@ -51,4 +53,18 @@ int item_rotate_relative(const StageItem *item, int frame, int with_children, in
     return item && item_delta_of_turn(item, frame, limit, ax, ay, az, &delta)
                ? send(item, delta, with_children, 0)
                : 0;
+}
+
+int item_drag_to_console(uint32_t id, const QVector3D &axis, int with_children, int keep_level, float angle)
+{
+    const StageItem *item = item_find(id);
+    if (!item)
+        return 0;
+    const ItemAngles before(item->pitch, item->yaw, item->roll);
+    if (keep_level && std::fabs(QVector3D::dotProduct(axis, item_rotation(before).mapVector({0, 0, 1}))) > 0.707f)
+        return 0;
+    ItemAngles turned = item_rotate_angles(axis, item->pitch, item->yaw, item->roll, angle);
+    if (keep_level)
+        turned.setZ(0);
+    return send(item, TURN, with_children, 0, turned - before);
 }
