@@ -21,7 +21,8 @@ public:
     virtual QColor frameColour() const = 0;
     virtual QColor locusColour() const = 0;
     virtual QFont frameFont(QFont base) const = 0;
-    virtual QColor elementColour(uint32_t stateFlags, bool hovered, bool highlighted, bool selected) const = 0;
+    virtual QColor elementColour(uint32_t stateFlags, bool hovered, bool highlighted,
+                                 bool selected) const = 0;
     virtual QColor objectColour(bool highlighted, bool selected, bool hovered) const = 0;
     virtual QColor labelColour(uint32_t stateFlags, Plot::DisplayMode mode) const = 0;
     QPen framePen() const;

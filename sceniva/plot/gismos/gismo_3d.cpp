@@ -144,8 +144,8 @@ QMatrix4x4 Gismo3D::axesInRoom() const
 void Gismo3D::setAxes(const QMatrix4x4 &wanted)
 {
     axes = wanted;
-    std::ranges::stable_sort(handles, {},
-                             [this](const GismoHandle *handle) { return axes.mapVector(handle->direction).z(); });
+    std::ranges::stable_sort(
+        handles, {}, [this](const GismoHandle *handle) { return axes.mapVector(handle->direction).z(); });
     qreal z = 0;
     for (GismoHandle *handle : handles) {
         handle->orient(axes);

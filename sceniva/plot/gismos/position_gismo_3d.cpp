@@ -19,8 +19,9 @@ void GismoArrow::orient(const QMatrix4x4 &axes)
     QPainterPath arrow;
     arrow.arcMoveTo(tail, -90);
     arrow.arcTo(tail, -90, -180);
-    for (const QPointF &corner : {QPointF(length - head, -head / 2), QPointF(length - head, -head),
-                                  QPointF(length, 0), QPointF(length - head, head), QPointF(length - head, head / 2)})
+    for (const QPointF &corner :
+         {QPointF(length - head, -head / 2), QPointF(length - head, -head), QPointF(length, 0),
+          QPointF(length - head, head), QPointF(length - head, head / 2)})
         arrow.lineTo(corner);
     arrow.closeSubpath();
     const QPointF seen = axes.column(axis).toPointF();

@@ -34,7 +34,9 @@ GismoRing::GismoRing(int axis, int quarter, Plot::Gismo3D *gismo)
 void GismoRing::setTick(float degrees)
 {
     constexpr qreal closest_notches = 5;
-    const auto circle = [](qreal inset) { return Plot::centredRect(RING_DIAMETER - inset, RING_DIAMETER - inset); };
+    const auto circle = [](qreal inset) {
+        return Plot::centredRect(RING_DIAMETER - inset, RING_DIAMETER - inset);
+    };
     const qreal start = quarter * 90, end = start + 90, step = std::max<qreal>(degrees, closest_notches);
     flat = {};
     flat.setFillRule(Qt::WindingFill);

@@ -45,8 +45,9 @@ std::array<QVector3D, 4> CalibrationRectangle::corners() const
     toPlot.translate(data.position());
     toPlot *= item_rotation({data.xRotation(), data.yRotation(), data.zRotation()});
     const float x = data.width() / 2, z = data.length() / 2;
-    const std::array<QVector3D, 4> points = {toPlot.map(QVector3D(-x, 0, -z)), toPlot.map(QVector3D(-x, 0, z)),
-                                             toPlot.map(QVector3D(x, 0, z)), toPlot.map(QVector3D(x, 0, -z))};
+    const std::array<QVector3D, 4> points = {toPlot.map(QVector3D(-x, 0, -z)),
+                                             toPlot.map(QVector3D(-x, 0, z)), toPlot.map(QVector3D(x, 0, z)),
+                                             toPlot.map(QVector3D(x, 0, -z))};
     const bool drawable = std::ranges::all_of(points, [](const QVector3D &p) { return isDrawable(p); });
     return drawable ? points : std::array<QVector3D, 4>();
 }

@@ -112,14 +112,15 @@ public:
     void rebuild();
     RenderObject *findItem(uint32_t id) const;
     PlotObjectSymbol *symbolOf(uint32_t id) const;
-    std::vector<SymbolPosition> symbolPositions() const; // one for each head, by its index
+    std::vector<SymbolPosition> symbolPositions() const;     // one for each head, by its index
     std::vector<PlotObjectSymbol *> selectedSymbols() const; // of design mode, by id
 
     // For the symbols themselves.
     void addElementSymbol(PlotItem *symbol);
     void forgetElementSymbol(PlotItem *symbol);
     void labelHasChanged();
-    // The user moves or turns it. It ignores its item until the console has done the same or has had its time.
+    // The user moves or turns it. It ignores its item until the console has done the same or has had its
+    // time.
     void holdSymbol(const PlotObjectSymbol &symbol);
 
     // ---- Drawing round the symbols, with the painter in device pixels ----

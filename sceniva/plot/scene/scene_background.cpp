@@ -42,7 +42,8 @@ std::optional<ReferencePlane> planeOf(const QMatrix4x4 &toPlot)
 
 void drawReferenceImage(QPainter &painter, const ReferencePlane &plane, const QTransform &plotToPixels)
 {
-    ShowImage *entry = show_image_get(show_images(), plane.imageView, referenceImageIds[size_t(plane.imageView)]);
+    ShowImage *entry =
+        show_image_get(show_images(), plane.imageView, referenceImageIds[size_t(plane.imageView)]);
     if (!entry || entry->level == 0 || !isDrawable({entry->x, entry->y, entry->scale}))
         return;
     const QImage &image = show_image_current(*entry);
@@ -60,7 +61,8 @@ void drawReferenceImage(QPainter &painter, const ReferencePlane &plane, const QT
 }
 
 // The room's axes themselves are left to the datum.
-void drawGrid(QPainter &painter, const ReferencePlane &plane, const QTransform &plotToPixels, const QRectF &shown)
+void drawGrid(QPainter &painter, const ReferencePlane &plane, const QTransform &plotToPixels,
+              const QRectF &shown)
 {
     const QTransform planeToPlot(plane.u.x(), plane.u.y(), plane.v.x(), plane.v.y(), 0, 0);
     const QTransform toPixels = planeToPlot * plotToPixels;

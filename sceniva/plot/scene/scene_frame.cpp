@@ -69,7 +69,8 @@ struct Bands {
         if (horizontal)
             painter.drawText(QRect(point(start, second), QSize(1, 1)), flags | Qt::AlignLeft, label);
         else // longer than the band is wide, and a screen ends there
-            painter.drawText(QRect(point(start, second + width - 1), QSize(1, 1)), flags | Qt::AlignRight, label);
+            painter.drawText(QRect(point(start, second + width - 1), QSize(1, 1)), flags | Qt::AlignRight,
+                             label);
         painter.setPen(pen);
     }
 };
@@ -108,8 +109,9 @@ QString Scene::rulerLabel(bool imperial, float metres)
 qreal Scene::rulerOffset() const
 {
     const RenderObject *object = findItem(attachObjectId);
-    if (shownElevation != ELEVATION_CUSTOM || shownFilter != FILTER_ATTACH_OBJECT || !symbolOf(attachObjectId) ||
-        !object || (object->typeCode() != RIG_STRAIGHT_TRUSS && object->typeCode() != RIG_PIPE))
+    if (shownElevation != ELEVATION_CUSTOM || shownFilter != FILTER_ATTACH_OBJECT ||
+        !symbolOf(attachObjectId) || !object ||
+        (object->typeCode() != RIG_STRAIGHT_TRUSS && object->typeCode() != RIG_PIPE))
         return 0;
     return object->size.x() / 2 - plotProjection.plotPoint(object->origin).x();
 }

@@ -189,7 +189,8 @@ void Scene::forgetElementSymbol(PlotItem *symbol)
 {
     band.items.erase(symbol);
     const auto [first, last] = elementSymbols.equal_range({symbol->id, symbol->elementId});
-    const auto own = std::find_if(first, last, [symbol](const auto &entry) { return entry.second == symbol; });
+    const auto own =
+        std::find_if(first, last, [symbol](const auto &entry) { return entry.second == symbol; });
     if (own != last)
         elementSymbols.erase(own);
 }

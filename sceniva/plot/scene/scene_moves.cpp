@@ -1,8 +1,8 @@
 // Dragging items, undo and redo, and the gizmo that follows the selection.
 //
 // Each step of a drag is sent as a move by that step. The console's answers come later, and a symbol that
-// obeyed them would be pulled back from under the pointer. So it is held: it stays where the user put it until
-// its item has arrived there. If the answers stop short of that, it goes to where its item is.
+// obeyed them would be pulled back from under the pointer. So it is held: it stays where the user put it
+// until its item has arrived there. If the answers stop short of that, it goes to where its item is.
 
 #include <cstdlib>
 
@@ -38,7 +38,8 @@ void Scene::dragItems(QGraphicsSceneMouseEvent *event)
         for (const PlotObjectSymbol *symbol : selectedSymbols())
             if (!symbol->isCarriedAlong())
                 pendingMove.ids.push_back(symbol->objectId);
-    pendingMove.delta = plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
+    pendingMove.delta =
+        plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
     itemMoved();
 }
 
@@ -112,7 +113,8 @@ void Scene::placeTypedHead(const QPointF &place)
         if (head->head_number == number)
             item = item_find(item_add_for_head(head->index));
     if (item)
-        vis_move_item(item->id, plotProjection.moveUnder({item->x, item->y, item->z}, place), false, false, 0);
+        vis_move_item(item->id, plotProjection.moveUnder({item->x, item->y, item->z}, place), false, false,
+                      0);
     else
         host_log_debug("head %i not patched", int(number));
 }

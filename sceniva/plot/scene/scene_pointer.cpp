@@ -95,7 +95,8 @@ void Scene::deselectItem(uint32_t itemID)
 
 void Scene::keyPressEvent(QKeyEvent *event)
 {
-    const auto selected = event->key() == Qt::Key_Delete ? selectedSymbols() : std::vector<PlotObjectSymbol *>();
+    const auto selected =
+        event->key() == Qt::Key_Delete ? selectedSymbols() : std::vector<PlotObjectSymbol *>();
     if (selected.empty())
         QGraphicsScene::keyPressEvent(event);
     else if (!refusedByConsoleLock())

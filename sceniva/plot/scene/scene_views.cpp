@@ -195,7 +195,8 @@ void Scene::adjustAngle(float from, float by, AngleSetter set, AngleSignal annou
 
 void Scene::setPlotRotation(float degrees)
 {
-    changeAngle(plotProjection.rotation(), degrees, &PlotProjection::setRotation, &Scene::plotRotationChanged);
+    changeAngle(plotProjection.rotation(), degrees, &PlotProjection::setRotation,
+                &Scene::plotRotationChanged);
 }
 
 void Scene::setPlotAzimuth(float degrees)
@@ -211,7 +212,8 @@ void Scene::setPlotElevation(float degrees)
 
 void Scene::adjustPlotRotation(float degrees)
 {
-    adjustAngle(plotProjection.rotation(), degrees, &PlotProjection::setRotation, &Scene::plotRotationChanged);
+    adjustAngle(plotProjection.rotation(), degrees, &PlotProjection::setRotation,
+                &Scene::plotRotationChanged);
 }
 
 void Scene::adjustPlotAzimuth(float degrees)

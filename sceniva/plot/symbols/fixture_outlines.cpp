@@ -80,7 +80,8 @@ QPainterPath movingFixtureOutline(PlotObjectSymbol &symbol, const ItemView &view
 {
     const auto &head = static_cast<const MovingHeadRenderObject &>(view.item);
     const QVector3D &base = head.baseSize, &size = head.size;
-    QPainterPath path = bodyOf(view, {base.x() ? base.x() : size.x(), size.y(), base.z() ? base.z() : size.z()});
+    QPainterPath path =
+        bodyOf(view, {base.x() ? base.x() : size.x(), size.y(), base.z() ? base.z() : size.z()});
     if (head.templateType == TEMPLATE_MATRIX)
         path.addRect(centredRect(head.headSize.x(), head.headSize.z()));
     if (showsCells(view))

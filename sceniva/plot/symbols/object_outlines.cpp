@@ -111,7 +111,8 @@ QPainterPath modelOutline(const ItemView &view)
     const QRectF rect = centredRect(view.width, view.height);
     QPainterPath path;
     if (const ModelDataPtr &model = static_cast<const ModelObject &>(view.item).model)
-        path = QTransform(view.width, 0, 0, view.height, rect.x(), rect.y()).map(outlinePath(*model, view.face));
+        path =
+            QTransform(view.width, 0, 0, view.height, rect.x(), rect.y()).map(outlinePath(*model, view.face));
     path.addRect(rect);
     return path;
 }
@@ -144,7 +145,8 @@ QPainterPath drapeOutline(const ItemView &view)
     const QVector3D &size = view.item.size;
     QPainterPath path;
     if (view.face != PLOT_PLAN) {
-        const qreal across = lengthOf(view.project({size.x(), 0, 0})) + lengthOf(view.project({0, 0, size.z()}));
+        const qreal across =
+            lengthOf(view.project({size.x(), 0, 0})) + lengthOf(view.project({0, 0, size.z()}));
         path.addRect(-across / 2, 0, across, view.height);
         return path;
     }

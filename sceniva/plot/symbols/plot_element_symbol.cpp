@@ -34,8 +34,8 @@ void PlotElementSymbol::paint(QPainter *painter, const QStyleOptionGraphicsItem 
 {
     constexpr qreal smallest_circle = 1.5; // pixels of radius: below it a dot looks the same, and is quicker
     painter->setPen(pen);
-    const Scene *plot = plotScene();
-    if (plot && !plot->printMode && radius * plot->viewScale() < smallest_circle) {
+    if (radius * radius * std::fabs(painter->worldTransform().determinant()) <
+        smallest_circle * smallest_circle) {
         painter->drawPoint(QPointF());
         return;
     }

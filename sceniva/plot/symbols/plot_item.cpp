@@ -133,7 +133,9 @@ void PlotItem::centreTextLabel()
     if (!label || !owner)
         return;
     label->setPos(labelOffset);
-    label->updateGeometry(*owner, float(sceneBoundingRect().height()), float(topLevelItem()->rotation()));
+    const QSizeF size = boundingRect().size();
+    label->updateGeometry(*owner, float(std::max(size.width(), size.height())),
+                          float(topLevelItem()->rotation()));
     owner->labelHasChanged();
 }
 

@@ -24,10 +24,10 @@ public:
     void paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *) override;
 
     void updateFont(const Plot::Scene &scene, bool small);
-    // Of the symbol: its height in the plot in metres, and its angle there.
+    // Of the symbol: its longer side in metres, and its angle in the plot.
     void updateGeometry(const Plot::Scene &scene, float symbolSize, float angle);
 
-    QRectF inkRect() const; // without the blank above and below the figures
+    QRectF inkRect() const;               // without the blank above and below the figures
     bool hasRoom() const { return fits; } // on its symbol
     void setCrowdedOut(bool crowdedOut);  // by another label in its place
 

@@ -104,7 +104,8 @@ QColor PlotObjectSymbol::outlineColour(uint32_t state) const
 {
     const PlotStyle &style = plotScene()->plotStyle();
     if (plotScene()->selectMode() == SELECT_NONE)
-        return id ? style.elementColour(0, false, false, false) : style.objectColour(highlighted, false, false);
+        return id ? style.elementColour(0, false, false, false)
+                  : style.objectColour(highlighted, false, false);
     return id ? style.elementColour(state, hovered, highlighted, isSelected())
               : style.objectColour(highlighted, isSelected(), hovered);
 }
@@ -184,7 +185,7 @@ void PlotObjectSymbol::placeAt(const RenderObject &item, const PlotProjection &p
 
 QVariant PlotObjectSymbol::itemChange(GraphicsItemChange change, const QVariant &value)
 {
-    const bool byUser = !placing && plotScene();
+    const bool byUser = plotScene() && !placing; // in this order: it is also called during construction
     if (change == ItemPositionChange && byUser) {
         sendMove(value.toPointF() - pos());
     } else if (change == ItemRotationChange && byUser) {

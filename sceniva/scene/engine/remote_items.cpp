@@ -61,7 +61,8 @@ int item_drag_to_console(uint32_t id, const QVector3D &axis, int with_children, 
     if (!item)
         return 0;
     const ItemAngles before(item->pitch, item->yaw, item->roll);
-    if (keep_level && std::fabs(QVector3D::dotProduct(axis, item_rotation(before).mapVector({0, 0, 1}))) > 0.707f)
+    if (keep_level &&
+        std::fabs(QVector3D::dotProduct(axis, item_rotation(before).mapVector({0, 0, 1}))) > 0.707f)
         return 0;
     ItemAngles turned = item_rotate_angles(axis, item->pitch, item->yaw, item->roll, angle);
     if (keep_level)

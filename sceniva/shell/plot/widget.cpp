@@ -17,6 +17,12 @@ Widget::Widget(ParamStore *params, QWidget *parent)
     : WindowChild(parent), plot(new Scene(vis_room(0), this)), shown(new View(plot, this))
 {
     constexpr float frame_pixels = 10;
+    // Labels hide less of their symbols, and the long tool bar fits more screens.
+    QFont smallFont = font();
+    smallFont.setPixelSize(fontInfo().pixelSize() * 5 / 6);
+    plot->setFont(smallFont);
+    toolbar->setStyleSheet(QString("font-size: %1px;").arg(smallFont.pixelSize()));
+
     makeModeActions();
     makeElevationActions();
     makeViewActions();

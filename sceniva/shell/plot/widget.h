@@ -8,6 +8,7 @@
 #include "sceniva/plot/vocabulary.h"
 #include "sceniva/shell/view/window_child.h"
 
+#include <functional>
 #include <map>
 
 class QComboBox;
@@ -66,7 +67,7 @@ private:
     void makeUndoActions();
     QComboBox *makeDisplayModeCombo();
     QWidget *makeFilterForm();
-    QComboBox *addDataRow(const QString &label, void (Scene::*choose)(uint));
+    QComboBox *addDataRow(const QString &label, const std::function<void(uint)> &choose);
     QWidget *makeSliders();
     void fillToolbar();
     void makeMenu();

@@ -8,6 +8,7 @@
 #include <QFormLayout>
 #include <QLabel>
 #include <QSlider>
+#include <cmath>
 
 namespace Plot
 {
@@ -24,7 +25,8 @@ constexpr ModeTool MODE_TOOLS[] = {
     {SELECT_HEADS, "SelectFixtures", "View\r\n&Heads", "Select whole fixtures"},
     {SELECT_ELEMENTS, "SelectElements", "View\r\n&Elements", "Select fixtures and elements"},
     {SELECT_ITEMS, "DesignMode", "&Design\r\nMode", "Design mode"},
-    {SELECT_FOCUS_ONCE, "TempTarget", "Focus on\r\n&Target", "Focus selected fixtures onto mouse click position"},
+    {SELECT_FOCUS_ONCE, "TempTarget", "Focus on\r\n&Target",
+     "Focus selected fixtures onto mouse click position"},
     {SELECT_FOCUS_HOLD, "Target", "Focus\r\n&Hold", "Focus selected fixtures onto target"},
     {SELECT_FOCUS_LINE, "Target", "Focus\r\n&Line", "Focus selected fixtures onto line"},
 };
@@ -199,8 +201,8 @@ void Widget::makeUndoActions()
 QComboBox *Widget::makeDisplayModeCombo()
 {
     auto *combo = new QComboBox(toolbar);
-    for (const DisplayMode mode : {DISPLAY_HEAD_NUMBERS, DISPLAY_NUMBERS_AND_ORDER, DISPLAY_ORDER, DISPLAY_GELS,
-                                   DISPLAY_ADDRESSES, DISPLAY_INTENSITY}) {
+    for (const DisplayMode mode : {DISPLAY_HEAD_NUMBERS, DISPLAY_NUMBERS_AND_ORDER, DISPLAY_ORDER,
+                                   DISPLAY_GELS, DISPLAY_ADDRESSES, DISPLAY_INTENSITY}) {
         combo->addItem(Scene::displayModeText(mode), uint(mode));
     }
     onChoice(combo, plot, [this](uint mode) { plot->setDisplayMode(DisplayMode(mode)); });
@@ -268,19 +270,19 @@ void Widget::clearDataWidget()
     }
 }
 
-QComboBox *Widget::addDataRow(const QString &label, void (Scene::*choose)(uint))
+QComboBox *Widget::addDataRow(const QString &label, const std::function<void(uint)> &choose)
 {
     auto *combo = new QComboBox;
     combo->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Minimum);
     combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // names may be long
     filterForm->addRow(label, combo);
-    onChoice(combo, plot, [=, this](uint id) { (plot->*choose)(id); });
+    onChoice(combo, plot, choose);
     return combo;
 }
 
 void Widget::loadGroupCombo()
 {
-    groupCombo = addDataRow(tr("Group:"), &Scene::setGroup);
+    groupCombo = addDataRow(tr("Group:"), [this](uint id) { plot->setGroup(id); });
     connect(plot, &Scene::groupChanged, groupCombo, [this](uint id) { showChoice(groupCombo, id); });
     populateGroupCombo();
 }
@@ -295,7 +297,7 @@ void Widget::populateGroupCombo()
 
 void Widget::loadAttachObjectCombo()
 {
-    attachObjectCombo = addDataRow(tr("Attach Object:"), &Scene::setAttachObject);
+    attachObjectCombo = addDataRow(tr("Attach Object:"), [this](uint id) { plot->setAttachObject(id); });
     connect(plot, &Scene::attachObjectChanged, attachObjectCombo,
             [this](uint id) { showChoice(attachObjectCombo, id); });
     populateAttachObjects();

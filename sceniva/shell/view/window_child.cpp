@@ -2,6 +2,7 @@
 
 #include <QAction>
 #include <QEvent>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 QIcon makeToolIcon(const QString &name)
@@ -30,6 +31,11 @@ WindowChild::WindowChild(QWidget *parent) : QFrame(parent), toolbar(new QToolBar
 {
     toolbar->setToolButtonStyle(Qt::ToolButtonTextUnderIcon);
     toolbar->installEventFilter(this);
+    // Qt's own sign for the tools that don't fit is black, as the tool bar nearly is.
+    if (auto *more = toolbar->findChild<QToolButton *>("qt_toolbar_ext_button")) {
+        more->setToolButtonStyle(Qt::ToolButtonTextOnly);
+        more->setText("»");
+    }
     connect(toolbar, &QToolBar::actionTriggered, this, [this] { emit requestMakeActive(this); });
 
     auto *column = new QVBoxLayout(this);

@@ -54,7 +54,4 @@ private:
     QPointer<QAction> hideToolbarAction;
 };
 
-} // // For a tool bar and a menu. A "\r\n" in the text is where the tool button breaks its line.
-QAction *makeToolAction(const QString &icon, const QString &text, const QString &tip, QObject *parent);
-
-namespace Vis
+} // namespace Vis

@@ -3,7 +3,7 @@
 
 enum WindowMode : int {
     MODE_3D = 0,
-    MODE_LIVE_PREVIEW = 1,   // the console's output beside what it prepares
+    MODE_LIVE_PREVIEW = 1, // the console's output beside what it prepares
     MODE_3D_PLOT = 2,
     MODE_QUAD_TRAINING = 3,  // four consoles that load the same show, each with universes of its own
     MODE_SPLIT_CONSOLES = 4, // consoles that light one stage together

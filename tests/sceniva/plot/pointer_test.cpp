@@ -1,0 +1,142 @@
+// The mouse in a plot that has no console: heads are selected here, and nothing moves.
+#include "tests/sceniva/plot/plot_test.h"
+
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/users.h"
+#include "engine/showfile/options.h"
+#include "sceniva/scene/focus_line_data.h"
+#include "sceniva/scene/hooks.h"
+
+TEST_F(PlotTest, AClickSelectsTheNearestHead)
+{
+    mouse.click(placeOf(101));
+    EXPECT_THAT(selectedHeads(), ElementsAre(101));
+    mouse.click(placeOf(103) + QPointF(0, 0.7), Qt::ShiftModifier);
+    EXPECT_THAT(selectedHeads(), ElementsAre(101, 103));
+    mouse.click({0, -3});
+    mouse.click(placeOf(101));
+    EXPECT_THAT(selectedHeads(), ElementsAre(103));
+    mouse.click(symbol(head(301)).cells[2]->scenePos(), Qt::ShiftModifier); // a cell stands for its fixture
+    EXPECT_THAT(selectedHeads(), ElementsAre(103, 301));
+    console_lock_state = 2;
+    mouse.click(placeOf(105));
+    EXPECT_THAT(selectedHeads(), ElementsAre(103, 301));
+}
+
+TEST_F(PlotTest, ARubberBandSelectsFromLeftToRight)
+{
+    for (const SelectMode mode : {SELECT_HEADS, SELECT_ELEMENTS}) {
+        scene.deselectAll();
+        scene.setSelectMode(mode, false);
+        mouse.press({6, -2});
+        for (const qreal x : {4, 2, 0, -2, 0}) { // over 104, and back
+            mouse.moveTo({x, 2});
+            tick();
+        }
+        EXPECT_THAT(selectedHeads(), ElementsAre(101, 102, 103));
+        mouse.release();
+        EXPECT_THAT(selectedHeads(), ElementsAre(103, 102, 101));
+    }
+    scene.deselectAll();
+    tick();
+    scene.setOptions(KeepSelectionOrder);
+    mouse.drag({6, -2}, {0, 2}, 20);
+    EXPECT_THAT(selectedHeads(), ElementsAre(101, 102, 103));
+}
+
+TEST_F(PlotTest, PickedHeadsGoIntoACommandThatWaitsForThem)
+{
+    cmd_set_text("5@old");
+    scene.room()->updateArdovaAction(true);
+    mouse.click(placeOf(104));
+    EXPECT_STREQ(cmd_line, "5@104");
+    mouse.drag({6, -2}, {-2, 5}, 20);
+    EXPECT_THAT(cmd_line,
+                testing::AnyOf(testing::StrEq("5@101>104,301"), testing::StrEq("5@101>103,301,104")));
+    EXPECT_THAT(selectedHeads(), ElementsAre());
+    scene.room()->updateArdovaAction(false);
+    EXPECT_EQ(scene.selectMode(), SELECT_HEADS);
+}
+
+TEST_F(PlotTest, ADraggedSymbolGoesBackWithoutAConsole)
+{
+    bool canUndo = false;
+    QObject::connect(&scene, &Scene::undoAvailableChanged, [&](bool can) { canUndo = can; });
+    scene.setSelectMode(SELECT_ITEMS, false);
+    mouse.press(placeOf(101));
+    mouse.moveTo({2, 3});
+    EXPECT_THAT(placeOf(101), IsAt(2, 3));
+    mouse.release();
+    EXPECT_THAT(placeOf(101), IsAt(5, 0));
+    EXPECT_FALSE(canUndo);
+}
+
+TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)
+{
+    mouse.press({6, -2});
+    mouse.moveTo({2, 2});
+    tick(REFRESH_SHOW);
+    mouse.moveTo({0, 2});
+    mouse.release();
+    EXPECT_THAT(selectedHeads(), ElementsAre(103, 102, 101));
+
+    scene.setSelectMode(SELECT_ITEMS, false);
+    mouse.press(placeOf(101));
+    mouse.moveTo({2, 3});
+    tick(REFRESH_SHOW);
+    mouse.moveTo({2, 4});
+    mouse.release();
+    EXPECT_THAT(placeOf(101), IsAt(5, 0));
+    mouse.press(placeOf(102)); // the next drag starts from its own place
+    mouse.moveBy({40, 0});
+    EXPECT_THAT(placeOf(102), IsAt(4, 0));
+}
+
+TEST_F(PlotTest, DeleteTakesOneItemUnlessTheConsoleIsLocked)
+{
+    scene.setSelectMode(SELECT_ITEMS, false);
+    scene.selectSingleItem(head(101).id);
+    tick(REFRESH_ITEMS);
+    scene.selectItem(head(102).id);
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Delete, Qt::NoModifier);
+    for (const bool locked : {true, false}) {
+        console_lock_state = locked;
+        QApplication::sendEvent(&view, &key);
+        EXPECT_EQ(item_find_for_head_number(101) != nullptr, locked);
+        EXPECT_TRUE(item_find_for_head_number(102));
+    }
+}
+
+TEST_F(PlotTest, TheFocusLineFollowsItsHandles)
+{
+    const Vis::FocusLineData &line = *vis_focus_line_data();
+    const auto inPlan = [](const QVector3D &point) { return QPointF(point.x(), point.z()); };
+    scene.setSelectMode(SELECT_FOCUS_LINE, false);
+    EXPECT_EQ(scene.selectMode(), SELECT_HEADS); // there is nothing to focus
+    sel_add_head_number(101);
+    tick();
+    scene.setSelectMode(SELECT_FOCUS_LINE, false);
+    mouse.drag({0, 0}, {1, 2});
+    mouse.drag({-1.5, 2}, {-3, 2});
+    mouse.drag({3.5, 2}, {3, 2});
+    EXPECT_THAT(inPlan(line.endPoint1()), IsAt(-3, 2));
+    EXPECT_THAT(inPlan(line.endPoint2()), IsAt(3, 2));
+    mouse.drag({0, 0.5}, {1.5, 2}); // the knob, a quarter turn clockwise
+    EXPECT_THAT(inPlan(line.endPoint1()), IsAt(0, -1));
+    tick(REFRESH_ITEMS);
+    QApplication::processEvents();
+    EXPECT_TRUE(line.isActive());
+
+    scene.setSelectMode(SELECT_FOCUS_HOLD, false);
+    mouse.click({2, 3});
+    scene.setElevation(ELEVATION_FRONT);
+    fixScale();
+    mouse.click({1, -1.5}); // it keeps its depth
+    EXPECT_LT((line.endPoint1() - QVector3D(1, 1.5, 3)).length(), 1e-3);
+
+    sel_clear_all();
+    tick();
+    QApplication::processEvents();
+    EXPECT_EQ(scene.selectMode(), SELECT_HEADS);
+    EXPECT_FALSE(line.isActive());
+}
