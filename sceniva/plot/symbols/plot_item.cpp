@@ -44,7 +44,7 @@ QVariant PlotItem::itemChange(GraphicsItemChange change, const QVariant &value)
 {
     if (change == ItemSceneChange)
         leaveScene();
-    if (change == ItemSceneHasChanged && (owner = qobject_cast<Scene *>(scene())) && id)
+    if (change == ItemSceneHasChanged && (owner = qobject_cast<Plot::Scene *>(scene())) && id)
         owner->addElementSymbol(this);
     return QGraphicsItem::itemChange(change, value);
 }

@@ -112,7 +112,7 @@ QColor PlotObjectSymbol::outlineColour(uint32_t state) const
 
 void PlotObjectSymbol::refresh()
 {
-    const Scene *plot = plotScene();
+    const Plot::Scene *plot = plotScene();
     const RenderObject *item = plot ? plot->findItem(objectId) : nullptr;
     if (!item)
         return;

@@ -19,7 +19,9 @@
 #include "tests/support/sample_show.h"
 #include "tests/support/sceniva/plot_mouse.h"
 
-using namespace Plot;
+namespace Plot
+{
+
 using testing::ElementsAre;
 
 MATCHER_P2(IsAt, x, y, "")
@@ -123,3 +125,5 @@ protected:
 
     StageItem &truss = *stage_items;
 };
+
+} // namespace Plot

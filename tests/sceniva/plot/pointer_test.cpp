@@ -7,6 +7,9 @@
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 
+namespace Plot
+{
+
 TEST_F(PlotTest, AClickSelectsTheNearestHead)
 {
     mouse.click(placeOf(101));
@@ -27,6 +30,7 @@ TEST_F(PlotTest, ARubberBandSelectsFromLeftToRight)
 {
     for (const SelectMode mode : {SELECT_HEADS, SELECT_ELEMENTS}) {
         scene.deselectAll();
+        tick();
         scene.setSelectMode(mode, false);
         mouse.press({6, -2});
         for (const qreal x : {4, 2, 0, -2, 0}) { // over 104, and back
@@ -40,7 +44,7 @@ TEST_F(PlotTest, ARubberBandSelectsFromLeftToRight)
     scene.deselectAll();
     tick();
     scene.setOptions(KeepSelectionOrder);
-    mouse.drag({6, -2}, {0, 2}, 20);
+    mouse.drag({6, -1}, {0, 3}, 20);
     EXPECT_THAT(selectedHeads(), ElementsAre(101, 102, 103));
 }
 
@@ -140,3 +144,5 @@ TEST_F(PlotTest, TheFocusLineFollowsItsHandles)
     EXPECT_EQ(scene.selectMode(), SELECT_HEADS);
     EXPECT_FALSE(line.isActive());
 }
+
+} // namespace Plot

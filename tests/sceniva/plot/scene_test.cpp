@@ -6,6 +6,9 @@
 #include "sceniva/plot/symbols/outline_parts.h"
 #include "sceniva/scene/fixture/fixture_render_object.h"
 
+namespace Plot
+{
+
 TEST_F(PlotTest, ShowsEachItemWhereItIsFromEachSide)
 {
     StageItem &drape = add(ITEM_DRAPE, 0, {1, 0, -4}, {6, 5, 0.2f});
@@ -155,6 +158,7 @@ TEST_F(PlotTest, PreparesThePagesOfThePaperwork)
     EXPECT_NEAR(fitted.height(), 297, 1e-6);
     EXPECT_NEAR(fitted.height(), page.heightForWidth(fitted.width()), 1e-6);
     EXPECT_THAT(page.symbolOf(head(101).id)->pos(), IsAt(0, -5));
+    page.setAttachObjectToFirst();
     page.setView(VIEW_POSITION);
     EXPECT_FALSE(page.projection().landscape());
     EXPECT_FALSE(page.symbolOf(truss.id)->label);
@@ -237,3 +241,5 @@ TEST(PlotOutline, MarksTheEdgeThatThePersonalityNames)
     addArch(arch, {-1, -1, 2, 3});
     EXPECT_THAT(arch.boundingRect(), Covers(QRectF(-1, -1, 2, 3)));
 }
+
+} // namespace Plot

@@ -5,6 +5,9 @@
 #include "engine/showfile/show_images.h"
 #include "sceniva/plot/scene/ruler.h"
 
+namespace Plot
+{
+
 TEST(PlotRuler, TakesStepsThatLeaveRoomForLabels)
 {
     const struct {
@@ -85,3 +88,5 @@ TEST_F(PlotTest, KeepsZoomAndScrollOverARebuild)
     vis_poll_rooms();
     EXPECT_EQ(view.scaleFactor(), 1);
 }
+
+} // namespace Plot

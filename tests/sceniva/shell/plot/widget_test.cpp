@@ -16,7 +16,8 @@
 #include <QComboBox>
 #include <QSlider>
 
-using namespace Plot;
+namespace Plot
+{
 
 class PlotWidgetTest : public testing::Test
 {
@@ -121,3 +122,5 @@ TEST_F(PlotWidgetTest, ListsItemsInTheOrderOfTheirSelection)
     QApplication::processEvents();
     EXPECT_THAT(plot().selectedObjects(), testing::ElementsAre(3, 9));
 }
+
+} // namespace Plot
