@@ -19,8 +19,9 @@ namespace
 
 using HeadRecords = std::span<HeadRecord>;
 
-void join_parts(HeadRecords records, const HeadRecord main, Personality *personality)
+void join_parts(HeadRecords records, int main_part, Personality *personality)
 {
+    const HeadRecord main = head_table[main_part]; // a copy, because it is one of the records
     constexpr uint32_t marks_of_parts =
         CHAN_MULTI_HEAD | CHAN_MULTI_FIRST | CHAN_MULTI_MAIN | CHAN_INDEPENDENT | CHAN_NO_SELECT;
     for (HeadRecord &record : records) {
@@ -107,7 +108,7 @@ void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead>
         size_t count = 0;
         while (count < personality->channel_count && head_patched_record(head.start + int(count)))
             ++count;
-        join_parts({&head_table[head.start], count}, head_table[head.main], personality);
+        join_parts({&head_table[head.start], count}, head.main, personality);
         move_references(head);
     }
     for (const MultiHead &head : heads) {

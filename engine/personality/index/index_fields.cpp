@@ -1,6 +1,7 @@
 #include "engine/personality/index/index_fields.h"
 
-#include <QUuid>
+#include "engine/foundation/text/identifiers.h"
+
 #include <cstdio>
 #include <cstring>
 
@@ -40,12 +41,11 @@ void headidx_set_number(HeadIndexEntry &entry, const HeadIndexField &field, uint
 HeadIndexText headidx_uuid_text(const uint8_t *uuid)
 {
     HeadIndexText result;
-    const QByteArray bytes = QByteArray::fromRawData(reinterpret_cast<const char *>(uuid), 16);
-    snprintf(result.text, sizeof result.text, "%s", QUuid::fromRfc4122(bytes).toByteArray().constData());
+    snprintf(result.text, sizeof result.text, "%s", uuid_from_bytes(uuid).toByteArray().constData());
     return result;
 }
 
 void headidx_parse_uuid(const char *text, uint8_t *uuid)
 {
-    memcpy(uuid, QUuid(QByteArray(text)).toRfc4122().constData(), 16);
+    uuid_to_bytes(QUuid(QByteArray(text)), uuid);
 }

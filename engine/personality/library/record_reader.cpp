@@ -2,11 +2,10 @@
 #include <cstring>
 #include <strings.h>
 
-#include <QUuid>
-
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/text/identifiers.h"
 #include "engine/foundation/text/text.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
@@ -154,7 +153,7 @@ void PersonReader::uuid(uint8_t (&uuid)[16])
 {
     char field[rf_field_size];
     text(field);
-    memcpy(uuid, QUuid(QByteArray(field)).toRfc4122().constData(), sizeof uuid);
+    uuid_to_bytes(QUuid(QByteArray(field)), uuid);
 }
 
 // ---- The personality of one element ----------------------------------------------------------------------

@@ -1,9 +1,9 @@
 #include <algorithm>
 #include <span>
 
-#include <QUuid>
-
 #include "engine/personality/library/person_fields.h"
+
+#include "engine/foundation/text/identifiers.h"
 
 // A personality file is stored scrambled, which keeps only ASCII, so every text is escaped.
 void PersonWriter::text(const char *field)
@@ -133,8 +133,7 @@ void PersonWriter::part_table(const Personality &person)
 
 void PersonWriter::uuid(const uint8_t (&uuid)[16])
 {
-    const QByteArray bytes(reinterpret_cast<const char *>(uuid), sizeof uuid);
-    text(QUuid::fromRfc4122(bytes).toByteArray().constData());
+    text(uuid_from_bytes(uuid).toByteArray().constData());
 }
 
 int pers_write(FILE *file, const Personality *personality)
