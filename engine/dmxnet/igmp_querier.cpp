@@ -109,8 +109,11 @@ void receive_report(uint32_t source, uint32_t group)
 
     auto member = std::find_if(igmp_members.begin(), igmp_members.end(),
                                [=](const IgmpMember &entry) { return entry.address == source; });
-    if (member == igmp_members.end())
+    if (member == igmp_members.end()) {
+        if (igmp_members.size() >= IGMP_MEMBERS_MAX)
+            return;
         member = igmp_members.insert(member, {source, 0, 0});
+    }
     member->groups |= bit;
     member->tick = engine_tick;
 }

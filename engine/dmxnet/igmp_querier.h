@@ -12,6 +12,7 @@ struct IgmpMember {
     uint64_t tick;    // of the last report
 };
 
+constexpr unsigned IGMP_MEMBERS_MAX = 1024; // senders can make up their addresses
 extern std::vector<IgmpMember> igmp_members;
 
 void igmp_querier_open();

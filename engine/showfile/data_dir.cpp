@@ -3,6 +3,8 @@
 #include "engine/foundation/files/data_folders.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
@@ -10,7 +12,6 @@
 #include <QCoreApplication>
 #include <QMessageBox>
 #include <QProcess>
-#include <QSaveFile>
 #include <QStandardPaths>
 #include <cstdlib>
 
@@ -22,6 +23,7 @@ const char IN_PLACE[] = "EXE";
 QDir datadir;
 bool datadir_mode; // false: names are used as they are
 QString git_root;
+QString lost_path; // remembered, but not there at the start
 
 bool is_resource(const QString &name)
 {
@@ -60,7 +62,12 @@ QString remembered_path()
     if (!file.open(QIODevice::ReadOnly))
         return {};
     const QString path = QString::fromUtf8(file.readAll().constData());
-    return !path.isEmpty() && path != IN_PLACE && QDir(path).exists() ? QDir(path).absolutePath() : QString();
+    if (path.isEmpty() || path.trimmed() == IN_PLACE)
+        return {};
+    if (QDir(path).exists())
+        return QDir(path).absolutePath();
+    lost_path = path;
+    return {};
 }
 
 // Adds what a data directory misses. A first start that was cut short is completed by the next one.
@@ -97,6 +104,7 @@ void find_git_heads()
 
 void datadir_init()
 {
+    lost_path.clear();
     const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
     const QString path = first_run ? seed_default_path() : remembered_path();
 
@@ -122,15 +130,27 @@ void datadir_init()
     }
 }
 
+void datadir_log_if_lost()
+{
+    if (!lost_path.isEmpty())
+        log_printf(LEVEL_WARNING, "The data directory %s is gone. Working in %s instead",
+                   qUtf8Printable(lost_path), qUtf8Printable(datadir.absolutePath()));
+}
+
+static bool means_in_place(const QString &path)
+{
+    return path.isEmpty() || path == QDir::currentPath();
+}
+
 void datadir_set(const QString &path)
 {
-    const bool in_place = path.isEmpty() || path == QDir::currentPath();
-    QSaveFile file(settings_file());
-    if (!file.open(QIODevice::WriteOnly))
-        return;
-    file.write(in_place ? QByteArray(IN_PLACE) : path.toUtf8());
-    if (!file.commit())
-        return;
+    if (replace_file(settings_file(), means_in_place(path) ? QByteArray(IN_PLACE) : path.toUtf8()))
+        datadir_use(path);
+}
+
+void datadir_use(const QString &path)
+{
+    const bool in_place = means_in_place(path);
     datadir_mode = !in_place;
     datadir = in_place ? QDir::current() : QDir(path);
 
@@ -259,9 +279,8 @@ QString datadir_default_path()
 
 QString datadir_app_data_path()
 {
-    QDir folder(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation));
-    folder.mkpath(".");
-    folder.cdUp(); // both programs share what stands here
+    // Above the program's own folder: both programs share what stands here. Whoever writes there makes it.
+    QDir folder(QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).path());
     folder.cd("Ardova");
     return folder.absolutePath();
 }

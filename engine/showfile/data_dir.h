@@ -15,8 +15,13 @@
 // "update", and checks that it can be written. Ends the program when it can't. Call it once, after the
 // application object exists and has its name.
 void datadir_init();
-// Changes the data directory and remembers it. An empty path works in place.
+// When the remembered folder is gone, datadir_init works in place. This says so, once there is a log.
+void datadir_log_if_lost();
+// Changes the data directory and remembers it for both programs. An empty path works in place. Nothing
+// changes when it can't be remembered.
 void datadir_set(const QString &path);
+// The same for this process alone. Tools and benches use this: the user's choice isn't theirs to change.
+void datadir_use(const QString &path);
 
 // The path of a name. Absolute paths and resources (":/...") stay.
 QString datadir_file_path(const QString &name);

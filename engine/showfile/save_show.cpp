@@ -3,9 +3,11 @@
 #include <QFile>
 #include <cstdio>
 #include <cstring>
+#include <memory>
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_texts.h"
@@ -39,20 +41,18 @@ QByteArray emergency_path;
 bool write_show(FILE *file, const char *name)
 {
     show_write_all(file, name);
-    return show_close_written(file);
+    return file_close_synced(file);
 }
 
-// The complete new file, or an empty path.
-QByteArray write_new_file(const QByteArray &path, const char *name)
+// Null unless it is complete.
+std::unique_ptr<UnfinishedFile> write_new_file(const QByteArray &beside, const char *name)
 {
-    QFile::remove(QFile::decodeName(path));
-    FILE *file = fopen(path, "wb");
+    auto written = std::make_unique<UnfinishedFile>(QFileInfo(QFile::decodeName(beside)).path());
+    FILE *file = written->open();
     if (file && write_show(file, name))
-        return path;
-    host_log_error(0, 0, 0, "Failed to open %s.", path.constData());
-    if (file)
-        QFile::remove(QFile::decodeName(path));
-    return {};
+        return written;
+    host_log_error(0, 0, 0, "Failed to open %s.", beside.constData());
+    return nullptr;
 }
 
 QByteArray write_emergency_file(const char *name)
@@ -70,22 +70,24 @@ bool is_on_stick(const char *path)
 }
 
 struct NewFile {
-    QByteArray path; // empty: the show could be written nowhere
-    bool emergency = false;
+    std::unique_ptr<UnfinishedFile> file; // null: the emergency file
+    QByteArray path;                      // empty: the show could be written nowhere
+    QByteArray rescue;                    // its name when it can't take the target's place
 };
 
 NewFile write_somewhere(const char *target)
 {
     char beside[PATH_FIELD_SIZE + 40];
     backup_file_name(target, beside, sizeof beside);
-    if (const QByteArray path = write_new_file(beside, target); !path.isEmpty())
-        return {path};
-    if (is_on_stick(target))
-        return {};
-    const QByteArray fallback = datadir_file_path_bytes("show/tempshow.shw");
-    if (const QByteArray path = write_new_file(fallback, target); !path.isEmpty())
-        return {path};
-    return {write_emergency_file(target), true};
+    for (const QByteArray &place : {QByteArray(beside), datadir_file_path_bytes("show/tempshow.shw")}) {
+        if (auto file = write_new_file(place, target)) {
+            const QByteArray path = file->path();
+            return {std::move(file), path, place};
+        }
+        if (is_on_stick(target))
+            return {};
+    }
+    return {nullptr, write_emergency_file(target), emergency_path};
 }
 
 } // namespace
@@ -102,7 +104,8 @@ int show_save_file(const char *path, int write_status)
         return 0;
     }
     if (!show_replace_file(written.path, path, nullptr)) {
-        host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.path.constData(), path);
+        fs_move_file_overwrite(QFile::decodeName(written.path), QFile::decodeName(written.rescue), true);
+        host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.rescue.constData(), path);
         host_error_message("Failed to save file");
         return 0;
     }
@@ -114,7 +117,7 @@ int show_save_file(const char *path, int write_status)
         host_set_busy_timeout(save_timeout);
     }
     current_time_text(last_save_text);
-    if (written.emergency) {
+    if (!written.file) {
         host_error_message("Show saved to emergency file - all further changes will be lost");
         return 0;
     }

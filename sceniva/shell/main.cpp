@@ -1,3 +1,4 @@
+#include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
@@ -21,8 +22,10 @@ int main(int argc, char **argv)
     QApplication::setPalette(darkPalette());
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
 
+    quit_on_signals(QApplication::quit);
     datadir_init();
     logger_start();
+    datadir_log_if_lost();
     vis_start_engine();
 
     const auto settings = vis_settings(); // their timer is the engine's
@@ -30,7 +33,10 @@ int main(int argc, char **argv)
     const QPointer<VisWindow> window = new VisWindow;
     window->show();
     QObject::connect(&app, &QApplication::aboutToQuit, [window] {
-        delete window; // unless it was closed. Views need the engine's threads
+        if (window) { // a signal has ended the program
+            window->close();
+        }
+        delete window; // views need the engine's threads
         vis_shutdown();
     });
     return app.exec();

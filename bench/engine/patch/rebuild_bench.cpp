@@ -63,7 +63,7 @@ void prepare(int heads)
     static int patched = 0;
     if (!ready) {
         static QTemporaryDir folder;
-        datadir_set(folder.path());
+        datadir_use(folder.path());
         engine_set_universes(400);
         prog_memory_init();
         ready = true;

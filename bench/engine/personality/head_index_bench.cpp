@@ -63,7 +63,7 @@ public:
         qputenv("HOME", folder.path().toUtf8());
         qputenv("XDG_DATA_HOME", folder.filePath("home").toUtf8());
         QDir().mkpath(folder.filePath("data/show/heads"));
-        datadir_set(folder.filePath("data"));
+        datadir_use(folder.filePath("data"));
 
         Personality *spot = make_spot();
         for (int i = 0; i < fixtures; ++i) {

@@ -33,7 +33,7 @@ class LargeShow
 public:
     LargeShow()
     {
-        datadir_set(folder.path());
+        datadir_use(folder.path());
         QDir().mkpath(datadir_show_folder());
         engine_set_universes(400);
         prog_memory_init();

@@ -10,7 +10,7 @@
 static void load_index(benchmark::State &state)
 {
     const QTemporaryDir data;
-    datadir_set(data.path());
+    datadir_use(data.path());
     QDir(data.path()).mkpath("thumbs/local");
     QImage picture(50, 50, QImage::Format_RGB32);
     picture.fill(Qt::red);

@@ -68,7 +68,7 @@ static void draw_for_clients(benchmark::State &state)
         new QGuiApplication(argc, argv); // it lives as long as the display's driver
     Q_UNUSED(application)
     const QTemporaryDir data;
-    datadir_set(data.path());
+    datadir_use(data.path());
     net_iface_table[NET_IFACE_PRIMARY].address = inet_addr(ADDRESS);
 
     const GlContext gl;

@@ -95,7 +95,7 @@ static void unchanged_dmx(benchmark::State &state)
 {
     start_application();
     const QTemporaryDir data;
-    datadir_set(data.path());
+    datadir_use(data.path());
     engine_set_universes(2);
     prog_memory_init();
     MediaLibrary library(data.filePath("index.csv"));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <unordered_map>
+#include <utility>
 
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
@@ -31,6 +32,12 @@ constexpr double TOD_WAIT_TICKS = 666.666;
 // Nodes that were told to search again, and how many ToDs each still owes.
 std::unordered_map<uint32_t, int> tod_pending;
 uint64_t tod_pending_tick;
+
+// What one pass over the sockets takes of ToDs. A large rig answers with far fewer; the rest is a flood,
+// which must leave the tick to the levels.
+constexpr int TOD_UIDS_A_PASS = 2000;
+int tod_uids_of_pass;
+int tod_universe = -1; // that the ToDs of this pass were about; -1 = none came
 
 bool rdm_off()
 {
@@ -227,6 +234,11 @@ void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source)
     const uint32_t route = RDM_ROUTE_ARTNET | RDM_RESPONDING | (universe < 0 ? 0 : RDM_UNIVERSE_KNOWN);
     const int node_port = packet[13];
     const int count = std::min<int>(packet[27], (length - TOD_HEADER) / UID_SIZE);
+    if (tod_uids_of_pass + count > TOD_UIDS_A_PASS) {
+        host_log_debug("RDM Art-Net too many devices at once, dropped %i of art %d", count, address);
+        return;
+    }
+    tod_uids_of_pass += count;
     for (int i = 0; i < count; ++i) {
         const uint64_t uid = get_uid(packet + TOD_HEADER + i * UID_SIZE);
         if (!(rdm_options & OPTION_CONTINUOUS_DISCOVERY))
@@ -234,9 +246,19 @@ void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source)
                            address, static_cast<unsigned long long>(uid), node_port);
         rdm_add_device(route, std::max(universe, 0), address, uid, source, node_port, 0, 0);
     }
+    const int asked = universe < 0 ? ARTNET_ALL_UNIVERSES : universe;
+    tod_universe = tod_universe < 0 || tod_universe == asked ? asked : ARTNET_ALL_UNIVERSES;
+}
+
+void artnet_finish_tod_data()
+{
+    tod_uids_of_pass = 0;
+    const int universe = std::exchange(tod_universe, -1);
+    if (universe < 0)
+        return;
     rdm_sort_devices();
     if (!rdm_proc_state_get())
-        rdm_start_get_info(universe < 0 ? ARTNET_ALL_UNIVERSES : universe);
+        rdm_start_get_info(universe);
 }
 
 void artnet_receive_rdm(const uint8_t *packet, int length, uint32_t source)

@@ -19,3 +19,4 @@ void artnet_receive_tod_request(const uint8_t *packet, int length, uint32_t sour
 void artnet_receive_tod_control(const uint8_t *packet, int length, uint32_t source);
 void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source);
 void artnet_receive_rdm(const uint8_t *packet, int length, uint32_t source);
+void artnet_finish_tod_data(); // after the last packet of a pass: sorts the devices once for all ToDs

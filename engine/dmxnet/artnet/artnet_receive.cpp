@@ -200,6 +200,7 @@ int artnet_receive(uint8_t *buffer)
         return 0;
     universe_index_refresh();
     port_sockets_read(artnet_sockets(), DATAGRAM_MAX, receive_packet, buffer);
+    artnet_finish_tod_data();
     if (double(engine_tick - second_tick) > SECOND)
         end_second();
     if (double(engine_tick - five_seconds_tick) > FIVE_SECONDS)
@@ -218,4 +219,5 @@ void artnet_receive_packet(const uint8_t *packet, int length, uint32_t source, u
 {
     universe_index_refresh();
     receive_packet(packet, length, source, buffer);
+    artnet_finish_tod_data();
 }

@@ -1,10 +1,10 @@
 #include "engine/foundation/files/files.h"
 
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
 
 #include <QCryptographicHash>
-#include <QUuid>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -25,23 +25,44 @@ bool rename_over(const QString &source, const QString &destination)
     return ::rename(QFile::encodeName(source), QFile::encodeName(destination)) == 0;
 }
 
-bool sync_to_disk(const QString &path)
+// A new name is on the disk only when its folder is. Some file systems can't do that, which is no failure.
+void sync_folder_of(const QString &path)
 {
-    const int file = open(QFile::encodeName(path), O_RDONLY);
-    const bool synced = file >= 0 && fsync(file) == 0;
-    if (file >= 0)
-        close(file);
-    return synced;
+    const int folder = open(QFile::encodeName(QFileInfo(path).path()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder < 0)
+        return;
+    fsync(folder);
+    close(folder);
 }
 
-// Copies to a name beside the destination first, so that a full disk leaves the old file.
-bool copy_over(const QString &source, const QString &destination)
+bool write_all_of(QFile &source, FILE *destination)
 {
-    const QString copy = destination + '.' + QUuid::createUuid().toString(QUuid::Id128);
-    if (QFile::copy(source, copy) && sync_to_disk(copy) && rename_over(copy, destination))
-        return true;
-    QFile::remove(copy);
-    return false;
+    char block[1 << 16];
+    qint64 count;
+    while ((count = source.read(block, sizeof block)) > 0)
+        if (fwrite(block, 1, size_t(count), destination) != size_t(count))
+            return false;
+    return count == 0;
+}
+
+// Copies to a name beside the destination first, so that a full disk leaves the old file and no half of a new
+// one. The disk is waited for only when the copy is to take the place of something that is then gone.
+bool copy_over(const QString &source, const QString &destination, bool wait_for_disk)
+{
+    QFile in(source);
+    const UnfinishedFile copy(QFileInfo(destination).path());
+    FILE *out = in.open(QIODevice::ReadOnly) ? copy.open() : nullptr;
+    if (!out)
+        return false;
+    const bool written = write_all_of(in, out);
+    const bool closed = wait_for_disk ? file_close_synced(out) : fclose(out) == 0;
+    const QString path = QFile::decodeName(copy.path());
+    QFile::setPermissions(path, in.permissions());
+    if (!written || !closed || !rename_over(path, destination))
+        return false;
+    if (wait_for_disk)
+        sync_folder_of(destination);
+    return true;
 }
 
 void list_folders(const QDir &dir, QStringList above, QList<QFileInfo> &list)
@@ -198,7 +219,7 @@ bool fs_copy_file(const QString &source, const QString &destination)
     if (same_file(source, destination))
         return true;
     fs_make_parent_dir(destination);
-    return QFile::exists(destination) ? copy_over(source, destination) : QFile::copy(source, destination);
+    return copy_over(source, destination, QFile::exists(destination));
 }
 
 bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet)
@@ -209,8 +230,11 @@ bool fs_move_file_overwrite(const QString &source, const QString &destination, b
         return true;
     const bool overwrites = QFile::exists(destination);
     fs_make_parent_dir(destination);
-    const bool moved = rename_over(source, destination) ||
-                       (errno == EXDEV && copy_over(source, destination) && QFile::remove(source));
+    bool moved = rename_over(source, destination);
+    if (moved)
+        sync_folder_of(destination);
+    else if (errno == EXDEV)
+        moved = copy_over(source, destination, true) && QFile::remove(source);
     if (moved && overwrites && !quiet && Logger::isEnabled(LEVEL_WARNING))
         log_printf(LEVEL_WARNING, "Overwriting file '%s'", destination.toUtf8().constData());
     return moved;

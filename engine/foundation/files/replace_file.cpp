@@ -2,41 +2,50 @@
 
 #include "engine/foundation/files/files.h"
 
+#include <QBuffer>
 #include <QFile>
 #include <QFileInfo>
-#include <cerrno>
-#include <unistd.h>
+#include <QImage>
+#include <utility>
 
-ReplaceFile::ReplaceFile(const QString &target) : target(target)
+static QString made_folder_of(const QString &target)
 {
     fs_make_parent_dir(target);
-    // Both programs may write here at once, and each draws the same random names.
-    do {
-        temporary = fs_temp_file_path(QFileInfo(target).path(), "tmp");
-        file = fopen(QFile::encodeName(temporary).constData(), "wbx");
-    } while (!file && errno == EEXIST);
+    return QFileInfo(target).path();
+}
+
+ReplaceFile::ReplaceFile(const QString &target)
+    : target(target), temporary(made_folder_of(target)), file(temporary.open())
+{
     if (file && QFile::exists(target))
-        QFile::setPermissions(temporary, QFile::permissions(target));
+        QFile::setPermissions(QFile::decodeName(temporary.path()), QFile::permissions(target));
 }
 
 ReplaceFile::~ReplaceFile()
 {
-    if (file) {
+    if (file)
         fclose(file);
-        QFile::remove(temporary);
-    }
 }
 
 bool ReplaceFile::finish()
 {
-    if (!file)
-        return false;
     // On the disk before it takes the old file's place, or a power cut leaves neither.
-    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
-    const bool closed = fclose(file) == 0; // the last bytes may fail only here
-    file = nullptr;
-    if (written && closed && fs_move_file_overwrite(temporary, target, true))
-        return true;
-    QFile::remove(temporary);
-    return false;
+    return file && file_close_synced(std::exchange(file, nullptr)) &&
+           fs_move_file_overwrite(QFile::decodeName(temporary.path()), target, true);
+}
+
+bool replace_file(const QString &target, const QByteArray &content)
+{
+    ReplaceFile file(target);
+    if (file.stream())
+        fwrite(content.constData(), 1, size_t(content.size()), file.stream());
+    return file.finish();
+}
+
+bool replace_file_with_image(const QString &target, const QImage &image, const char *format)
+{
+    const QByteArray extension = QFileInfo(target).suffix().toLatin1();
+    QBuffer encoded;
+    return image.save(&encoded, format ? format : extension.constData()) &&
+           replace_file(target, encoded.data());
 }

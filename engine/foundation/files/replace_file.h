@@ -1,22 +1,26 @@
-// Writing a file so that a full disk or a crash leaves the old one as it was:
+// The one way to write a file, so that a full disk or a crash leaves the old one as it was:
 //
 //   ReplaceFile file(path);
 //   if (!file.stream())
 //       return 0;
 //   fprintf(file.stream(), ...);
 //   return file.finish();
+//
+// Don't use QSaveFile: it misses a write that fails at the very end, and then puts an empty file in place.
 #pragma once
+
+#include "engine/foundation/files/unfinished_file.h"
 
 #include <QString>
 #include <cstdio>
+
+class QImage;
 
 class ReplaceFile
 {
 public:
     explicit ReplaceFile(const QString &target); // makes its folder
     ~ReplaceFile();                              // drops what wasn't finished
-    ReplaceFile(const ReplaceFile &) = delete;
-    ReplaceFile &operator=(const ReplaceFile &) = delete;
 
     // Null when no file can be made beside the target.
     FILE *stream() const { return file; }
@@ -26,6 +30,11 @@ public:
 
 private:
     QString target;
-    QString temporary;
+    UnfinishedFile temporary;
     FILE *file;
 };
+
+// The same for what is in memory already, such as what a QDataStream or QTextStream wrote into a QByteArray.
+bool replace_file(const QString &target, const QByteArray &content);
+// Without a format the target's extension tells it.
+bool replace_file_with_image(const QString &target, const QImage &image, const char *format = nullptr);

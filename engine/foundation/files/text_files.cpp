@@ -1,13 +1,14 @@
 #include "engine/foundation/files/text_files.h"
 
+#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 
 #include <QFile>
 #include <QTextStream>
 
-static bool open_or_log(QFile &file, QIODevice::OpenMode mode)
+static bool open_or_log(QFile &file)
 {
-    if (file.open(mode))
+    if (file.open(QIODevice::ReadOnly))
         return true;
     host_log_debug("Could not open %s", file.fileName().toUtf8().constData());
     return false;
@@ -23,6 +24,15 @@ void text_lines_replace(QTextStream &input, QTextStream &output, const TextRepla
     }
 }
 
+static QString read_replaced(QFile &file, const TextReplacements &replacements)
+{
+    QString text;
+    QTextStream input(&file), output(&text);
+    input.setCodec("UTF-8");
+    text_lines_replace(input, output, replacements);
+    return text;
+}
+
 QByteArray read_text_file_utf8(const QString &path, const TextReplacements &replacements)
 {
     return text_file_read_replaced(path, replacements).toUtf8();
@@ -31,25 +41,17 @@ QByteArray read_text_file_utf8(const QString &path, const TextReplacements &repl
 QString text_file_read_replaced(const QString &path, const TextReplacements &replacements)
 {
     QFile file(path);
-    if (!open_or_log(file, QIODevice::ReadOnly))
-        return {};
-    QString text;
-    QTextStream input(&file), output(&text);
-    input.setCodec("UTF-8");
-    text_lines_replace(input, output, replacements);
-    return text;
+    return open_or_log(file) ? read_replaced(file, replacements) : QString();
 }
 
 bool text_file_replace_to_file(const QString &source, const QString &destination,
                                const TextReplacements &replacements)
 {
-    QFile in(source), out(destination);
-    if (!open_or_log(in, QIODevice::ReadOnly) || !open_or_log(out, QIODevice::WriteOnly))
+    QFile in(source);
+    if (!open_or_log(in))
         return false;
-    QTextStream input(&in), output(&out);
-    input.setCodec("UTF-8");
-    output.setCodec("UTF-8");
-    text_lines_replace(input, output, replacements);
-    output.flush();
-    return output.status() == QTextStream::Ok && out.flush();
+    if (replace_file(destination, read_replaced(in, replacements).toUtf8()))
+        return true;
+    host_log_debug("Could not open %s", destination.toUtf8().constData());
+    return false;
 }

@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QLocale>
 #include <QThread>
+#include <cinttypes>
 #include <cstring>
 
 #include "engine/foundation/files/files.h"
@@ -144,8 +145,20 @@ void Logger::vprintf(const LogLevel &level, const char *format, va_list argument
 
 void Logger::vprintfWithFlag(const LogLevel &level, char tag, const char *format, va_list arguments)
 {
-    if (Logger *log = instance())
+    if (Logger *log = instance(); log && log->admits(level, format))
         log->write(level, tag, format, arguments);
+}
+
+bool Logger::admits(const LogLevel &level, const char *format)
+{
+    if (level > LEVEL_DEBUG)
+        return true;
+    QMutexLocker lock(&mutex);
+    const LogLimit::Verdict verdict = limit.ask(format, clock.elapsed());
+    lock.unlock();
+    if (verdict.left_out)
+        this->printf(LEVEL_INFO, "%" PRIu64 " lines like the next one were left out", verdict.left_out);
+    return verdict.write;
 }
 
 void Logger::start(const QFileInfo &prefix)
@@ -176,7 +189,12 @@ void Logger::remove()
     if (!log)
         return;
     // Another thread can still be inside a log call, so the object stays: a program has one log in its life.
-    const QMutexLocker lock(&log->mutex);
+    QMutexLocker lock(&log->mutex);
+    const uint64_t left_out = log->limit.left_out_untold();
+    lock.unlock();
+    if (left_out)
+        log->printf(LEVEL_INFO, "%" PRIu64 " more lines were left out", left_out);
+    lock.relock();
     log->file.close();
 }
 

@@ -2,7 +2,12 @@
 //
 //   if (Logger::isEnabled(LEVEL_DEBUG))
 //       log_printf(LEVEL_DEBUG, "%d heads", count);
+//
+// Up to LEVEL_DEBUG the process-wide log leaves out lines that come too often (log_limit.h), so a packet from
+// the network may be logged without further care. The levels above are traces, and complete.
 #pragma once
+
+#include "engine/foundation/host/log_limit.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -65,6 +70,9 @@ public:
     char line[400];
 
 private:
+    bool admits(const LogLevel &level, const char *format);
+
+    LogLimit limit;
     static std::atomic<Logger *> process_log;
 };
 

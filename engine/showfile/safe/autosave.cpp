@@ -1,13 +1,16 @@
 #include "engine/showfile/safe/autosave.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <cstdio>
 #include <cstring>
+#include <memory>
 
 #include "engine/comms/comms.h"
 #include "engine/cues/cues.h"
 #include "engine/dmxnet/devices/net_settings.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -34,7 +37,7 @@ struct Autosave {
     Stage stage;
     int next_cue;
     int write_status;
-    char temporary[PATH_FIELD_SIZE];
+    std::unique_ptr<UnfinishedFile> temporary;
     char target[PATH_FIELD_SIZE];
 };
 Autosave autosave;
@@ -93,7 +96,7 @@ void write_stage(FILE *file)
 int finish()
 {
     const QByteArray last_show = QFile::encodeName(datadir_file_path("show/lastshow.shw"));
-    if (!show_replace_file(autosave.temporary, autosave.target, last_show.constData()))
+    if (!show_replace_file(autosave.temporary->path(), autosave.target, last_show.constData()))
         return give_up();
     last_save_tick = engine_tick;
     last_save_was_auto = 1;
@@ -170,17 +173,15 @@ int autosave_begin(const char *target, int write_status)
     autosave.next_cue = 1;
     autosave.write_status = write_status;
     snprintf(autosave.target, sizeof autosave.target, "%s", target);
-    backup_file_name(target, autosave.temporary, sizeof autosave.temporary);
-    FILE *file = fopen(autosave.temporary, "wb");
-    if (!file) {
-        autosave.temporary[0] = 0;
+    autosave.temporary = std::make_unique<UnfinishedFile>(QFileInfo(QFile::decodeName(target)).path());
+    FILE *file = autosave.temporary->open();
+    if (!file)
         return give_up();
-    }
     host_set_busy_timeout(busy_seconds);
     cmd_push(); // selecting a user clears the command line
     show_write_stage(file, SAVE_SETTINGS, autosave.target);
     cmd_pop();
-    const int written = show_close_written(file);
+    const bool written = file_close_synced(file);
     host_set_busy_timeout(0);
     if (!written)
         return give_up();
@@ -195,15 +196,12 @@ int autosave_write_stage()
         return 0;
     }
     // A file that somebody removed meanwhile isn't begun anew in its middle.
-    FILE *file = fopen(autosave.temporary, "r+b");
-    if (!file || fseek(file, 0, SEEK_END)) {
-        if (file)
-            fclose(file);
+    FILE *file = autosave.temporary->open();
+    if (!file)
         return give_up();
-    }
     host_set_busy_timeout(busy_seconds);
     write_stage(file);
-    const int written = show_close_written(file);
+    const bool written = file_close_synced(file);
     host_set_busy_timeout(0);
     if (!written)
         return give_up();
@@ -212,8 +210,6 @@ int autosave_write_stage()
 
 int autosave_discard_temp()
 {
-    if (autosave.temporary[0])
-        QFile::remove(QFile::decodeName(autosave.temporary));
     autosave = {};
     return 1;
 }

@@ -78,12 +78,6 @@ QString second_name(const QString &path)
 
 } // namespace
 
-int show_close_written(FILE *file)
-{
-    const bool written = !ferror(file) && fflush(file) == 0 && fsync(fileno(file)) == 0;
-    return fclose(file) == 0 && written;
-}
-
 int show_replace_file(const char *temporary, const char *target, const char *keep_as)
 {
     const QString path = QFile::decodeName(target);

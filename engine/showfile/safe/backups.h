@@ -1,11 +1,6 @@
 // The shows of before: what happens to a file when a newer one takes its place.
 #pragma once
 
-#include <cstdio>
-
-// Closes a file that was written. 1 when everything that went into it is on the disk.
-int show_close_written(FILE *file);
-
 // Puts a finished file in the place of `target`. Whatever happens meanwhile, `target` is the old file or the
 // new one, whole. The old one goes into the archive when a backup is due, else to `keep_as` (may be null).
 // 0 when the target is still the old file; then the temporary one is there, too.

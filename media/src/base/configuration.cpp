@@ -7,6 +7,8 @@
 #include "engine/showfile/show_file.h"
 #include "media/src/base/engine_setup.h"
 
+#include <QRect>
+
 namespace
 {
 constexpr unsigned LAST_UNIVERSE = 255;
@@ -15,6 +17,8 @@ constexpr unsigned LAST_AUDIO_DEVICE = 7;
 constexpr unsigned LAST_SCREEN = 3;
 constexpr int AUDIO_DEVICE_SHIFT = 4;
 constexpr int SCREEN_SHIFT = 2;
+constexpr int LARGEST_DESKTOP = 16384; // pixels each way
+constexpr QRect FIRST_WINDOW(20, 30, 600, 440);
 
 uint32_t &options = identity_words[IDENTITY_OPTIONS];
 
@@ -206,9 +210,16 @@ void Configuration::fullScreen(bool on)
 
 QRect Configuration::windowRect() const
 {
+    // The file may be damaged, and a window larger than any desktop takes the display with it.
+    const auto isPossible = [](IdentityWord word) {
+        return std::abs(int64_t(int32_t(identity_words[word]))) <= LARGEST_DESKTOP;
+    };
     const auto value = [](IdentityWord word) { return int(identity_words[word]); };
-    const QRect rect(value(IDENTITY_WINDOW_X), value(IDENTITY_WINDOW_Y), value(IDENTITY_WINDOW_WIDTH),
-                     value(IDENTITY_WINDOW_HEIGHT));
+    QRect rect = FIRST_WINDOW;
+    if (isPossible(IDENTITY_WINDOW_X) && isPossible(IDENTITY_WINDOW_Y))
+        rect.moveTo(value(IDENTITY_WINDOW_X), value(IDENTITY_WINDOW_Y));
+    if (isPossible(IDENTITY_WINDOW_WIDTH) && isPossible(IDENTITY_WINDOW_HEIGHT))
+        rect.setSize({value(IDENTITY_WINDOW_WIDTH), value(IDENTITY_WINDOW_HEIGHT)});
     log_window("Window %d,%d %dx%d", rect);
     return rect;
 }

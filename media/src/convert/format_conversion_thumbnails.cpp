@@ -2,25 +2,13 @@
 #include "media/src/convert/format_conversion.h"
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/replace_file.h"
 #include "media/src/convert/conversion_error.h"
 #include "media/src/convert/ffmpeg_commands.h"
 #include "media/src/convert/media_analysis.h"
 #include "media/src/library/media_names.h"
 
 #include <QImage>
-#include <QSaveFile>
-
-namespace
-{
-
-// Consoles read the old one until the new one is whole.
-bool save_thumbnail(const QImage &picture, const QString &path)
-{
-    QSaveFile file(path);
-    return file.open(QIODevice::WriteOnly) && picture.save(&file, "JPEG") && file.commit();
-}
-
-} // namespace
 
 void FormatConversion::createThumbnail(MediaAnalysis &media, const QString &workFolder)
 {
@@ -33,7 +21,7 @@ void FormatConversion::createThumbnail(MediaAnalysis &media, const QString &work
                                ? takePicture(media, workFolder)
                                      .scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation)
                                : QImage(media.isTextFile() ? ":/img/thumb_txt.jpg" : ":/img/thumb_audio.jpg");
-    if (!fs_make_parent_dir(path) || !save_thumbnail(picture, path))
+    if (!replace_file_with_image(path, picture, "JPEG"))
         throw ConversionError{"Thumbnail creation failed"};
     emit thumbnailChanged(uint(media.request.library), uint(media.request.element));
 }

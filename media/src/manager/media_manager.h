@@ -13,9 +13,11 @@
 
 #include <QElapsedTimer>
 #include <QFileSystemWatcher>
+#include <QMutex>
 #include <QPointer>
 #include <QTimer>
 #include <QWindow>
+#include <deque>
 #include <functional>
 #include <memory>
 
@@ -97,6 +99,8 @@ private:
     void startConversion(const QList<ConversionInfo> &list);
 
     // Recordings.
+    void askToRecord(std::function<void()> command);
+    void nextRecordCommand();
     void takeSnapshot();
     void keepText(const QByteArray &text);
     void fileRecording(uint32_t library, uint32_t element);
@@ -111,6 +115,8 @@ private:
     QTimer writeTimer; // many thumbnails make one new index
     Recording recording = Recording::NONE;
     QElapsedTimer snapshotAge;
+    QMutex recordMutex;
+    std::deque<std::function<void()>> recordCommands; // the first is being worked on
     std::unique_ptr<ConversionWorkerThread> worker;
     DirectoryWatcher convertWatcher;
     QList<QFileInfo> filesToConvert; // found, and perhaps still being copied

@@ -15,6 +15,7 @@ constexpr char NEW_TEXT[] = "new_text.txt";
 
 constexpr int SNAPSHOT_WAIT_MS = 3000;
 constexpr int SNAPSHOT_LOOK_MS = 50;
+constexpr size_t MOST_RECORD_COMMANDS = 64;
 
 QString hand_over_path(const char *name)
 {
@@ -35,18 +36,46 @@ bool move_recording(const char *source, const QString &destination, const char *
 
 void MediaManager::snapshotOutput()
 {
-    QMetaObject::invokeMethod(this, [this] { takeSnapshot(); });
+    askToRecord([this] { takeSnapshot(); });
 }
 
 void MediaManager::recordText(const QByteArray &text)
 {
-    QMetaObject::invokeMethod(this, [this, text] { keepText(text); });
+    askToRecord([this, text] { keepText(text); });
 }
 
 void MediaManager::assignRecording(uint32_t libraryNumber, uint32_t element)
 {
-    QMetaObject::invokeMethod(this,
-                              [this, libraryNumber, element] { fileRecording(libraryNumber, element); });
+    askToRecord([this, libraryNumber, element] { fileRecording(libraryNumber, element); });
+}
+
+void MediaManager::askToRecord(std::function<void()> command)
+{
+    QMutexLocker lock(&recordMutex);
+    if (recordCommands.size() >= MOST_RECORD_COMMANDS) {
+        log_printf(LEVEL_WARNING, "Too many record commands at once: one is dropped");
+        return;
+    }
+    recordCommands.push_back(std::move(command));
+    const bool idle = recordCommands.size() == 1;
+    lock.unlock();
+    if (idle)
+        QMetaObject::invokeMethod(this, [this] { nextRecordCommand(); });
+}
+
+// One at a time, with pictures drawn between them. Nothing overtakes a snapshot that is still being taken.
+void MediaManager::nextRecordCommand()
+{
+    QMutexLocker lock(&recordMutex);
+    if (!snapshotIsComing()) {
+        const std::function<void()> command = recordCommands.front();
+        lock.unlock();
+        command();
+        lock.relock();
+        recordCommands.pop_front();
+    }
+    if (!recordCommands.empty())
+        QTimer::singleShot(SNAPSHOT_LOOK_MS, this, [this] { nextRecordCommand(); });
 }
 
 void MediaManager::takeSnapshot()
@@ -61,9 +90,7 @@ void MediaManager::takeSnapshot()
 
 void MediaManager::keepText(const QByteArray &text)
 {
-    ReplaceFile file(hand_over_path(NEW_TEXT));
-    const size_t size = size_t(text.size());
-    if (file.stream() && fwrite(text.constData(), 1, size, file.stream()) == size && file.finish())
+    if (replace_file(hand_over_path(NEW_TEXT), text))
         recording = Recording::TEXT;
     else
         log_printf(LEVEL_ERROR, "Write error saving new text to '%s'", NEW_TEXT);
@@ -81,11 +108,6 @@ bool MediaManager::snapshotIsComing() const
 
 void MediaManager::fileRecording(uint32_t libraryNumber, uint32_t element)
 {
-    if (snapshotIsComing()) {
-        QTimer::singleShot(SNAPSHOT_LOOK_MS, this,
-                           [this, libraryNumber, element] { fileRecording(libraryNumber, element); });
-        return;
-    }
     const Recording what = recording;
     recording = Recording::NONE;
     bool filed = false;

@@ -1,5 +1,6 @@
 #include "media/src/render/frame_buffer_layer.h"
 
+#include "engine/foundation/files/replace_file.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/render/render_context.h"
 
@@ -66,7 +67,7 @@ void FrameBufferLayer::saveNextImage(const QString &path)
 void FrameBufferLayer::saveImage()
 {
     snapshotPending = false;
-    if (!frameBuffer->toImage().save(snapshotPath)) {
+    if (!replace_file_with_image(snapshotPath, frameBuffer->toImage())) {
         if (Logger::isEnabled(LEVEL_ERROR))
             log_printf(LEVEL_ERROR, "FrameBufferLayer save(%s) failed", snapshotPath.toUtf8().constData());
     } else if (Logger::isEnabled(LEVEL_DEBUG)) {

@@ -1,5 +1,6 @@
 #include "media/src/render/thumbnail.h"
 
+#include "engine/foundation/files/replace_file.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl_check.h"
 
@@ -88,7 +89,7 @@ void Thumbnail::draw(const QElapsedTimer &frameTimer, SequenceNumber sequence)
 void Thumbnail::save()
 {
     savePending = false;
-    const bool saved = image.save(saveFile);
+    const bool saved = replace_file_with_image(saveFile, image);
     const LogLevel level = saved ? LEVEL_DEBUG : LEVEL_ERROR;
     if (Logger::isEnabled(level))
         logPrintf(level, layer.id, saved ? "saved thumb to %s" : "save thumb to %s failed",

@@ -1,6 +1,7 @@
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/dark_palette.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/shell/player/player.h"
@@ -75,6 +76,14 @@ static int play()
     return status;
 }
 
+static void quit_program()
+{
+    if (Player *player = Player::instance())
+        player->quit();
+    else
+        QApplication::quit();
+}
+
 static int run(int argc, char **argv)
 {
     const QApplication app(argc, argv);
@@ -86,8 +95,10 @@ static int run(int argc, char **argv)
         fprintf(stderr, "Vendrel %s can't capture the screen yet.\n", qPrintable(app.applicationVersion()));
         return EXIT_FAILURE;
     }
+    quit_on_signals(quit_program);
     datadir_init();
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
+    datadir_log_if_lost();
     QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
     media_thread_start(new MediaWorker); // the player connects to it
     const auto stop_media = qScopeGuard([] { media_thread_stop(true); });

@@ -5,6 +5,7 @@
 #include "sceniva/render/cross_section.h"
 #include "sceniva/render/frame/gl_textures.h"
 #include "sceniva/render/frame/shared_render_data.h"
+#include "sceniva/render/gl_turn.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 
@@ -150,6 +151,7 @@ void RoomRenderer::drawBeamMesh(const Frame &frame) const
         drawMesh(frame, meshStore.nonagonPrismInward, GL_TRIANGLES);
         if (frame.shared.drawsOnProcessor) {
             frame.gl->glFinish();
+            GlTurn::letOthersIn();
         }
         return;
     }
@@ -157,6 +159,7 @@ void RoomRenderer::drawBeamMesh(const Frame &frame) const
         drawMesh(frame, quarter, GL_TRIANGLES);
         if (frame.shared.drawsOnProcessor) {
             frame.gl->glFinish();
+            GlTurn::letOthersIn();
         } else {
             frame.gl->glFlush();
         }

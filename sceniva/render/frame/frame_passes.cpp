@@ -4,6 +4,7 @@
 #include "engine/foundation/host/host.h"
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/render/frame/shared_render_data.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/objects/room_objects.h"
 
@@ -211,6 +212,7 @@ LensDrawing RoomRenderer::lensDrawing(const Frame &frame) const
 void RoomRenderer::waitForView(const Frame &frame)
 {
     frame.gl->glFlush();
+    const GlPause pause;
     QElapsedTimer timer;
     timer.start();
     while (presenting && timer.elapsed() <= 499) {

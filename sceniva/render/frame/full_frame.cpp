@@ -5,6 +5,7 @@
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/render/frame/gl_textures.h"
 #include "sceniva/render/frame/shared_render_data.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/render/textures/texture_store.h"
 
 #include <QOpenGLFunctions_3_3_Core>
@@ -62,12 +63,12 @@ void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
         gl->glBindVertexArray(vertexArray);
         setObjectState(gl);
         uploadFrameData(frame);
-        drawDepths(frame);
-        drawObjects(frame);
-        shadeRoom(frame);
-        drawLenses(frame);
-        drawOverlayLines(frame);
-        drawBeams(frame);
+        for (const auto pass :
+             {&RoomRenderer::drawDepths, &RoomRenderer::drawObjects, &RoomRenderer::shadeRoom,
+              &RoomRenderer::drawLenses, &RoomRenderer::drawOverlayLines, &RoomRenderer::drawBeams}) {
+            (this->*pass)(frame);
+            GlTurn::letOthersIn();
+        }
         composeOutput(frame, alternativeTarget);
         unbindTextures(gl);
         gl->glBindVertexArray(0);

@@ -1,6 +1,7 @@
 #include "sceniva/render/shaders/shader_programs.h"
 
 #include "engine/foundation/host/host.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/render/render_config.h"
 #include "sceniva/render/shaders/shader_tables.h"
 
@@ -47,6 +48,7 @@ void ShaderPrograms::buildPrograms(Gl *gl)
     compileShaders(gl);
     for (int index = 0; index < PROGRAM_COUNT; index++) {
         linkProgram(gl, index, PROGRAM_PARTS[index].vertex, PROGRAM_PARTS[index].fragment);
+        Vis::GlTurn::letOthersIn();
     }
     deleteShaders(gl);
     for (int index = 0; index < PROGRAM_COUNT; index++) {

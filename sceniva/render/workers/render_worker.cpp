@@ -2,6 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
+#include "sceniva/render/gl_turn.h"
 
 #include <QIcon>
 #include <QOpenGLFramebufferObject>
@@ -9,7 +10,6 @@
 #include <QOpenGLFunctions_3_3_Core>
 #include <QPixmap>
 #include <QThread>
-#include <cstring>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -82,6 +82,7 @@ Gl *RenderWorker::functions()
 
 void RenderWorker::deleteContext(QThread *guiThread)
 {
+    const GlTurn turn;
     if (context) {
         if (makeCurrent() && sharedData.isInitialised()) {
             if (Gl *gl = functions()) {
@@ -99,6 +100,7 @@ void RenderWorker::deleteContext(QThread *guiThread)
 
 void RenderWorker::initialiseLogger()
 {
+    const GlTurn turn;
     if (!context) {
         host_log_file_error("Can not initialise OpenGL logger with no render context");
     } else if (!surface || !surface->isValid()) {
@@ -111,20 +113,13 @@ void RenderWorker::initialiseLogger()
 
 // ---- What the renderers share ----------------------------------------------------------------------------
 
-// Without a GPU the processor would compress every texture, for half a minute.
-static bool drawsOnProcessor(QOpenGLContext &context)
-{
-    const auto *name = reinterpret_cast<const char *>(context.functions()->glGetString(GL_RENDERER));
-    return name && (strstr(name, "llvmpipe") || strstr(name, "softpipe"));
-}
-
 uint32_t RenderWorker::chooseTextureFormat() const
 {
     constexpr uint32_t BPTC = 0x8E8C, S3TC_DXT5 = 0x83F3;
     const char *name = "RGBA";
     uint32_t format = GL_RGBA;
     if (drawsOnProcessor(*context)) {
-        // plain
+        // It would compress every texture, for half a minute.
     } else if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
         name = "BPTC";
         format = BPTC;
@@ -138,6 +133,7 @@ uint32_t RenderWorker::chooseTextureFormat() const
 
 void RenderWorker::initialiseSharedDataGL3()
 {
+    const GlTurn turn;
     if (!context) {
         host_log_file_error("Can not initialise shared data without context.");
         return;
@@ -161,6 +157,7 @@ void RenderWorker::initialiseSharedDataGL3()
 
 void RenderWorker::deleteSharedDataGL3()
 {
+    const GlTurn turn;
     if (!context) {
         return;
     }
@@ -186,6 +183,7 @@ void RenderWorker::rebuildPrograms(Gl *gl)
 
 void RenderWorker::updateRenderConfigFloat(ConfigFloat configFloat)
 {
+    const GlTurn turn;
     if (!makeCurrent()) {
         return;
     }
@@ -208,6 +206,7 @@ void RenderWorker::updateRenderConfigBool(ConfigBool)
 
 void RenderWorker::initialiseRendererGL3(RoomRenderer *room)
 {
+    const GlTurn turn;
     if (!makeCurrent()) {
         return;
     }
@@ -220,6 +219,7 @@ void RenderWorker::initialiseRendererGL3(RoomRenderer *room)
 
 void RenderWorker::shutdownRendererGL3(RoomRenderer *room)
 {
+    const GlTurn turn;
     if (!context) {
         return;
     }
@@ -238,7 +238,7 @@ void RenderWorker::doRenderGL3(RoomRenderer *room, bool resetFirst)
     }
     if (context && room && sharedData.isInitialised()) {
         emit beginningRender(room->rendererId);
-        if (makeCurrent()) {
+        if (const GlTurn turn; makeCurrent()) {
             drawFrame(*room, resetFirst);
             context->doneCurrent();
         }
@@ -292,6 +292,7 @@ void RenderWorker::doSnapshotGL3(std::shared_ptr<RoomRenderer> room, bool resetF
 {
     if (!stopped && context && room && sharedData.isInitialised()) {
         emit beginningSnapshot();
+        const GlTurn turn;
         makeCurrent();
         if (Gl *gl = functions()) {
             if (resetFirst) {

@@ -1,6 +1,7 @@
 #include "sceniva/render/workers/select_worker.h"
 
 #include "engine/foundation/host/host.h"
+#include "sceniva/render/gl_turn.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <QRect>
@@ -54,6 +55,7 @@ Gl *SelectWorker::functions()
 
 void SelectWorker::initialiseGL()
 {
+    const GlTurn turn;
     if (!context || !context->makeCurrent(surface.get())) {
         host_log_file_error("Failed to initialise Select Worker.");
         context.reset();
@@ -85,6 +87,7 @@ void SelectWorker::selectTargetAtPos(QPoint pos)
 
 SelectWorker::Target SelectWorker::readSelectPixel(QPoint pos)
 {
+    const GlTurn turn;
     if (!framebuffer || !selectTexture || !QRect({0, 0}, selectSize).contains(pos) ||
         !context->makeCurrent(surface.get())) {
         return {};
@@ -107,6 +110,7 @@ SelectWorker::Target SelectWorker::readSelectPixel(QPoint pos)
 
 void SelectWorker::deleteContext(QThread *guiThread)
 {
+    const GlTurn turn;
     if (context && context->makeCurrent(surface.get())) {
         if (Gl *gl = functions()) {
             gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, context->defaultFramebufferObject());

@@ -1,11 +1,11 @@
 #include "sceniva/scene/models/model_file.h"
 
 #include "engine/foundation/files/cipher.h"
+#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 
 #include <QDataStream>
 #include <QFile>
-#include <QSaveFile>
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -285,16 +285,18 @@ int ModelFile::read(ModelData &model, const QString &path, bool headerOnly)
 
 void ModelFile::write(const ModelData &model, const QString &path, const QByteArray &salt)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly)) {
+    ReplaceFile file(path);
+    if (!file.stream()) {
         host_log_file_error("Failed to save Vis Model %s: Failed to open file %s", qPrintable(model.name),
                             qPrintable(path));
         return;
     }
-    QDataStream stream(&file);
+    QByteArray bytes;
+    QDataStream stream(&bytes, QIODevice::WriteOnly);
     prepare(stream);
     write_model(stream, model, salt);
-    if (stream.status() != QDataStream::Ok || !file.commit())
+    fwrite(bytes.constData(), 1, size_t(bytes.size()), file.stream());
+    if (stream.status() != QDataStream::Ok || !file.finish())
         host_log_file_error("Failed to save Vis Model %s to %s", qPrintable(model.name), qPrintable(path));
 }
 

@@ -1,12 +1,14 @@
 #include "sceniva/shell/view/view.h"
 
 #include "engine/foundation/host/host.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/calibration_rectangle_data.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/opengl_report.h"
+#include "sceniva/shell/view/painting_in_turn.h"
 
 #include <QMessageBox>
 #include <QOpenGLFunctions>
@@ -45,6 +47,8 @@ View::~View()
         renderer.presenting = false; // the render thread needn't wait for another paint
     }
     workers.shutdown(renderers[0], renderers[1]);
+    // The base class has OpenGL objects to delete. This turn ends with the connection, after that.
+    connect(this, &QObject::destroyed, [turn = std::make_shared<GlTurn>()] {});
 }
 
 void View::setFormatAndAttributes()
@@ -151,6 +155,11 @@ void View::connectSettings(Settings *settings, bool followSettings)
 // Comes again when the widget gets a new context, in another window.
 void View::initializeGL()
 {
+    if (drawsOnProcessor(*context())) {
+        PaintingInTurn::start();
+        PaintingInTurn::addWindowOf(*this);
+    }
+    const GlTurn turn;
     if (!initialised) {
         initialised = true;
         if (!startWorkers()) {
@@ -225,6 +234,7 @@ void View::releaseBlitFramebuffer()
     if (!blitFramebuffer) {
         return;
     }
+    const GlTurn turn;
     makeCurrent();
     context()->functions()->glDeleteFramebuffers(1, &blitFramebuffer);
     blitFramebuffer = 0;

@@ -1,6 +1,7 @@
 #include "sceniva/shell/view/view_workers.h"
 
 #include "engine/foundation/host/host.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/engine/worker_threads.h"
 
 #include <QThread>
@@ -23,6 +24,7 @@ std::unique_ptr<QOpenGLContext> createContext(QOpenGLContext *shared)
 // Runs a step on the worker's thread, behind all that it was asked for before.
 template <class Step> void runOn(QObject *worker, Step step)
 {
+    const GlPause pause;
     QMetaObject::invokeMethod(worker, step, Qt::BlockingQueuedConnection);
 }
 

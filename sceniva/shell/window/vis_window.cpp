@@ -2,6 +2,7 @@
 
 #include "engine/foundation/host/maker.h"
 #include "engine/showfile/setup.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/settings_dialog.h"
@@ -83,6 +84,8 @@ VisWindow::VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *pa
 VisWindow::~VisWindow()
 {
     d->deleteViews();
+    const GlTurn turn; // the window has a context of its own
+    destroy();
 }
 
 void VisWindow::setMode(int mode)

@@ -88,3 +88,22 @@ TEST(IgmpQuerier, LeavesTheAskingToTheLowestAddress)
     EXPECT_FALSE(igmp_querier_active());
     EXPECT_TRUE(log.lines().contains("IGMP : Closing socket"));
 }
+
+TEST(IgmpQuerier, KnowsOnlySoManyMembers)
+{
+    TwoHosts hosts;
+    const int peer = hosts.rawSocketThere(IPPROTO_IGMP);
+    option_igmp_querier = 10;
+    igmp_querier_service();
+    const auto members_after_a_report = [&](size_t before) {
+        igmp_members.assign(before, {address("10.1.1.1"), 0, engine_tick});
+        const uint8_t report[8] = {0x16, 0, 0xF9, 0xFE, 239, 255, 0, 1};
+        for (int i = 0; i < 20; ++i, usleep(5000)) {
+            TwoHosts::send(peer, "224.0.0.1", 0, report, sizeof report);
+            igmp_querier_service();
+        }
+        return igmp_members.size();
+    };
+    EXPECT_EQ(members_after_a_report(IGMP_MEMBERS_MAX - 1), IGMP_MEMBERS_MAX);
+    EXPECT_EQ(members_after_a_report(IGMP_MEMBERS_MAX), IGMP_MEMBERS_MAX);
+}

@@ -1,6 +1,8 @@
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/log_capture.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -82,6 +84,30 @@ TEST_F(DataDirStart, WorksInPlaceWhenTheSettingsNameNoFolder)
         EXPECT_STREQ(datadir_show_folder(), "show");
         EXPECT_EQ(read_file("show/demo.shw"), "demo"); // the template goes into the working directory
     }
+}
+
+TEST_F(DataDirStart, OnlyAChoiceThatCanBeRememberedChangesTheNextStart)
+{
+    datadir_init();
+    const QTemporaryDir other;
+    (FullDisk(), datadir_set(other.path()));
+    EXPECT_EQ(datadir_root(), data());
+    datadir_use(other.path());
+    EXPECT_EQ(datadir_root(), other.path());
+    datadir_init();
+    EXPECT_EQ(datadir_root(), data());
+}
+
+TEST_F(DataDirStart, SaysWhereItWorksWhenTheRememberedFolderIsGone)
+{
+    const LogCapture log;
+    for (const char *content : {"EXE", "/no/such/folder"}) {
+        write_file(datadir_app_data_path() + "/data_dir", content);
+        datadir_init();
+        datadir_log_if_lost();
+    }
+    EXPECT_EQ(log.lines(), QStringList("The data directory /no/such/folder is gone. Working in " +
+                                       installation.path() + " instead"));
 }
 
 TEST_F(DataDirStart, EndsWhenTheDataDirectoryCannotBeWritten)

@@ -1,16 +1,16 @@
 // Saving when something goes wrong: the old file stays whole, and the save says that it failed.
 #include <gtest/gtest.h>
 #include <QDir>
-#include <csignal>
 #include <sys/mount.h>
-#include <sys/resource.h>
 #include <sys/statvfs.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include "engine/patch/heads.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/kills.h"
 #include "tests/support/messages.h"
 #include "tests/support/sample_show.h"
@@ -29,7 +29,7 @@ protected:
     QByteArray disk() const { return show.data.path("disk").toUtf8(); }
     QByteArray target() const { return disk() + "/my.shw"; }
     QByteArray saved() const { return show.data.read("disk/my.shw"); }
-    QStringList files() const { return QDir(show.data.path("disk")).entryList(QDir::Files); }
+    QStringList files() const { return QDir(show.data.path("disk")).entryList(QDir::Files | QDir::Hidden); }
 
     // Saves a first show, and changes the one in memory.
     void save_first()
@@ -108,12 +108,7 @@ TEST_F(SaveShow, AFolderThatCannotBeWrittenKeepsTheOldShow)
 TEST_F(SaveShow, WithNoRoomAnywhereItSaysSo)
 {
     save_first();
-    signal(SIGXFSZ, SIG_IGN);
-    const rlimit small = {10000, RLIM_INFINITY};
-    ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &small), 0);
-    EXPECT_EQ(show_save_file(target(), 0), 0);
-    const rlimit none = {RLIM_INFINITY, RLIM_INFINITY};
-    setrlimit(RLIMIT_FSIZE, &none);
+    EXPECT_EQ((FullDisk(10000), show_save_file(target(), 0)), 0);
     EXPECT_EQ(saved(), first);
     EXPECT_EQ(files(), QStringList("my.shw"));
     EXPECT_FALSE(show.data.has("show/tempshow.shw"));
@@ -127,7 +122,7 @@ TEST_F(SaveShow, TheEmergencyFileServesOnce)
     EXPECT_TRUE(show.data.has("efh.sbk"));
     // Nothing can be created: neither beside the target nor in the data directory.
     const QByteArray target = show.data.path("none/my.shw").toUtf8();
-    QDir().mkpath(show.data.path("show/tempshow.shw"));
+    QDir(show.data.path("show")).removeRecursively();
     EXPECT_EQ(show_save_file(target, 0), 0);
     EXPECT_EQ(take_messages().back(), "Show saved to emergency file - all further changes will be lost");
     EXPECT_TRUE(show.data.read("none/my.shw").contains("\"changed\""));
@@ -163,4 +158,25 @@ TEST_F(SaveShow, AKillAtAnyMomentLeavesOneShowOrTheOther)
     });
     EXPECT_GT(seen[0], 0);
     EXPECT_GT(seen[1], 0);
+}
+
+TEST_F(SaveShow, TwoProgramsThatSaveIntoOneFolderKeepTheirOwnShows)
+{
+    const auto saves_its_own = [this](const char *name) {
+        snprintf(head_table[102].label, sizeof head_table[102].label, "show %s", name);
+        const QString file = QString("disk/%1.shw").arg(name);
+        for (int i = 0; i < 30; ++i)
+            if (!show_save_file(show.data.path(file).toUtf8(), 0) ||
+                !show.data.read(file).contains(head_table[102].label))
+                return false;
+        return true;
+    };
+    const pid_t other = fork();
+    if (!other)
+        _exit(!saves_its_own("other"));
+    EXPECT_TRUE(saves_its_own("mine"));
+    int status = -1;
+    waitpid(other, &status, 0);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(files(), QStringList({"mine.shw", "other.shw"}));
 }

@@ -144,3 +144,14 @@ TEST_F(ConfigurationTest, ItsAddressBecomesTheSystems)
     EXPECT_EQ(data.read("commands"), "ifdown eth0\nifup eth0\n");
     EXPECT_EQ(net_console_mask, address("255.0.0.0"));
 }
+
+TEST_F(ConfigurationTest, ADamagedWindowSizeIsNotBelieved)
+{
+    Configuration configuration;
+    configuration.setWindowRect({-1920, 5, 3840, 1080});
+    EXPECT_EQ(configuration.windowRect(), QRect(-1920, 5, 3840, 1080));
+    identity_words[IDENTITY_WINDOW_WIDTH] = 0x7fffffff;
+    EXPECT_EQ(configuration.windowRect(), QRect(-1920, 5, 600, 440));
+    identity_words[IDENTITY_WINDOW_Y] = 0x80000000;
+    EXPECT_EQ(configuration.windowRect(), QRect(20, 30, 600, 440));
+}

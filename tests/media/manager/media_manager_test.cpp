@@ -167,4 +167,16 @@ TEST_F(MediaManagerTest, FilesSnapshotsAndTextsAsMedia)
     manager.recordText("Nowhere");
     manager.assignRecording(0, 300);
     EXPECT_EQ(manager.library.elementIds().size(), 4);
+
+    // A text that comes while a snapshot is being taken waits for it, and a flood of them is cut short.
+    manager.snapshotOutput();
+    manager.assignRecording(12, 20);
+    manager.recordText("Later");
+    manager.assignRecording(12, 21);
+    for (int i = 0; i < 100; ++i)
+        manager.assignRecording(12, 22);
+    EXPECT_TRUE(waitFor([&] { return !manager.library.filePath(12, 21).isEmpty(); }));
+    EXPECT_EQ(data.read("show/media/012_Concert/020_snapshot.png"), "picture");
+    EXPECT_EQ(data.read("show/media/012_Concert/021_User_text.txt"), "Later");
+    EXPECT_FALSE(log.lines().filter("Too many record commands").isEmpty());
 }

@@ -94,6 +94,19 @@ TEST(Vendrel, IsAnArtNetNodeUntilItsWindowCloses)
     EXPECT_TRUE(vendrel.log().contains("Stopping logger at")) << vendrel.log().constData();
 }
 
+TEST(Vendrel, SavesAndEndsWhenTheUserLogsOut)
+{
+    const TwoHosts hosts;
+    Vendrel vendrel;
+    vendrel.start();
+    ASSERT_FALSE(poll_nodes(hosts.socketThere("10.77.0.2", 6454)).isEmpty());
+    QFile::remove(vendrel.folder.filePath("vestatus.dat"));
+    vendrel.process.terminate();
+    EXPECT_EQ(vendrel.waitForEnd(), 0) << vendrel.process.readAllStandardError().constData();
+    EXPECT_TRUE(vendrel.read("vestatus.dat").contains("\nE1,"));
+    EXPECT_TRUE(vendrel.log().contains("Stopping logger at"));
+}
+
 TEST(Vendrel, DoesNotStartWithoutItsInstallation)
 {
     Vendrel vendrel;

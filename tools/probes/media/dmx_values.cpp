@@ -108,7 +108,7 @@ int main(int argc, char **argv)
     QDir::setCurrent(settings.path());
     for (const char *folder : {"user/firmware", "show/heads", "log"})
         QDir().mkpath(folder);
-    datadir_set(settings.path());
+    datadir_use(settings.path());
     if (!initPlayerEngine())
         return 1;
     Configuration configuration;

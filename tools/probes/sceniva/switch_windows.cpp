@@ -14,6 +14,7 @@
 #include "sceniva/scene/engine/log.h"
 #include "sceniva/shell/window/vis_window.h"
 #include "sceniva/shell/window/vis_window_private.h"
+#include "tests/support/sceniva/installation.h"
 
 #include <QApplication>
 #include <QDir>
@@ -129,7 +130,8 @@ int main(int argc, char **argv)
     QApplication::setStyle("Fusion");
     QApplication::setPalette(darkPalette());
     setlocale(LC_ALL, "C");
-    datadir_init();
+    const QDir pictures(QDir(app.arguments().value(2)).absolutePath());
+    const Installation installation(QDir("user").absolutePath());
     logger_start();
     vis_start_engine();
     net_sync_stopped = 1; // the modes of several consoles are for loaded shows
@@ -142,7 +144,7 @@ int main(int argc, char **argv)
     const QStringList arguments = app.arguments();
     bool good = true;
     if (arguments.size() > 2) {
-        savePictures(*window, QDir(arguments[2]));
+        savePictures(*window, pictures);
     } else {
         good = work(*window, arguments.value(1, "100").toInt());
     }

@@ -378,7 +378,7 @@ int main(int argc, char **argv)
     host_info_message = print_info;
     QCoreApplication application(argc, argv);
     setlocale(LC_ALL, "C");
-    datadir_set(argc > 1 ? QDir(argv[1]).absolutePath() : QDir::currentPath());
+    datadir_use(argc > 1 ? QDir(argv[1]).absolutePath() : QDir::currentPath());
     engine_set_universes(400);
     prog_memory_init();
     headidx_generate_default();

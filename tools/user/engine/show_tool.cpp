@@ -180,7 +180,7 @@ int main(int argc, char **argv)
     Logger log(empty.filePath("log"));
     log.setLevelEnabled(LEVEL_DEBUG, arguments.verbose);
     Logger::install(&log);
-    datadir_set(arguments.data_directory ? QDir(arguments.data_directory).absolutePath() : empty.path());
+    datadir_use(arguments.data_directory ? QDir(arguments.data_directory).absolutePath() : empty.path());
     QDir().mkpath(datadir_show_folder());
     engine_set_universes(400);
     prog_memory_init();

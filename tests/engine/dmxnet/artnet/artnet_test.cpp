@@ -8,10 +8,13 @@
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/program_settings.h"
+#include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/dmxnet/input.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -321,4 +324,30 @@ TEST(OutputRound, StartsWithAnotherUniverseEachTime)
     };
     for (const auto &row : cases)
         EXPECT_EQ(first_universe_of_round(uint64_t(row.round), row.universes, row.rate), row.first);
+}
+
+TEST(ArtNetRdm, AFloodOfDevicesGetsOnlyAShareOfEachPass)
+{
+    Input input(1, UF_ARTNET_IN);
+    const LogCapture log;
+    uint32_t uid = 0;
+    const auto flood = [&](int packets) {
+        std::vector<uint8_t> tod(28 + 200 * 6, 0);
+        tod[27] = 200;
+        for (int i = 0; i < packets; ++i) {
+            for (size_t at = 28; at < tod.size(); at += 6)
+                put_be32(&tod[at + 2], ++uid);
+            artnet_receive_tod_data(tod.data(), int(tod.size()), PEER);
+        }
+        artnet_finish_tod_data();
+    };
+    flood(40);
+    EXPECT_TRUE(rdm_find_device(1));
+    EXPECT_FALSE(rdm_find_device(uid));
+    EXPECT_LE(rdm_device_count, 2000);
+    EXPECT_LT(log.lines().size(), 500);
+
+    rdm_clear_table();
+    flood(1);
+    EXPECT_TRUE(rdm_find_device(uid));
 }

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/foundation/host/logger.h"
+#include "tests/support/log_capture.h"
 
 namespace
 {
@@ -119,3 +120,27 @@ TEST_F(LoggerTest, ThreadsMayLogWhileTheLogStops)
 }
 
 } // namespace
+
+TEST(LogLimit, AFloodLeavesRoomForOtherLinesAndIsCounted)
+{
+    const LogCapture log;
+    for (int i = 0; i < 5000; ++i) {
+        log_printf(LEVEL_DEBUG, "packet %i", i);
+        log_printf(LEVEL_RENDER, "trace %i", i);
+    }
+    log_printf(LEVEL_ERROR, "something else");
+    Logger::remove();
+    const int written = log.lines().filter("packet").size();
+    EXPECT_GE(written, LogLimit::AT_ONCE);
+    EXPECT_LT(written, 2 * LogLimit::AT_ONCE);
+    EXPECT_EQ(log.lines().filter("trace").size(), 5000);
+    EXPECT_TRUE(log.lines().contains("something else"));
+    EXPECT_TRUE(log.lines().last().endsWith("more lines were left out"));
+
+    LogLimit limit;
+    const char *format = "again";
+    for (int i = 0; i < LogLimit::AT_ONCE + 7; ++i)
+        limit.ask(format, 0);
+    EXPECT_EQ(limit.ask(format, LogLimit::MS_A_LINE).left_out, 7u);
+    EXPECT_FALSE(limit.ask(format, LogLimit::MS_A_LINE).write);
+}

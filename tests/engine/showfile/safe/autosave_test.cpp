@@ -49,7 +49,7 @@ protected:
         }
     }
 
-    QStringList shows() const { return QDir(data.path("show")).entryList(QDir::Files); }
+    QStringList shows() const { return QDir(data.path("show")).entryList(QDir::Files | QDir::Hidden); }
 };
 
 TEST_F(Autosave, BeginsWhenTheShowChanged)
@@ -107,7 +107,7 @@ TEST_F(Autosave, AFullDiskLeavesTheOldFile)
         EXPECT_EQ(saved, 0) << size;
         ASSERT_EQ(data.read("show/a.sbk"), whole) << size;
     }
-    EXPECT_EQ(shows().filter("backup.sbk").size(), 0) << "nothing is left lying about";
+    EXPECT_EQ(shows().filter("unfinished").size(), 0) << "nothing is left lying about";
 }
 
 TEST_F(Autosave, AKillAtAnyMomentLeavesAWholeFile)

@@ -5,6 +5,7 @@
 #include <QFile>
 #include <gtest/gtest.h>
 
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/showfile/options.h"
 #include "tests/support/data_directory.h"
 
@@ -93,7 +94,7 @@ TEST_F(Backups, AFailureLeavesBothFiles)
 
     FILE *full = fopen("/dev/full", "wb");
     fprintf(full, "a show");
-    EXPECT_FALSE(show_close_written(full));
+    EXPECT_FALSE(file_close_synced(full));
 }
 
 } // namespace

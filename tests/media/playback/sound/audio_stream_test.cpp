@@ -6,6 +6,7 @@
 #include "tests/support/media/clip.h"
 #include "tests/support/media/sound_server.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/stall_watch.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -74,6 +75,7 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     layer.setMedia(clip, 3, 25, PlayMode::LOOP, false, 1); // no whole number of waves
     ASSERT_TRUE(wait([this] { return level > 0; }));
     Logger::instance()->setLevelEnabled(LEVEL_AUDIO, true);
+    const StallWatch watch;
     server.startRecording();
     draw(60);
     layer.setMedia(clip, 50, 72, PlayMode::LOOP, false, 1);
@@ -83,8 +85,9 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     draw(30);
     const bool gaps = !log.lines().filter("underrun").isEmpty();
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
-    if (gaps)
+    if (gaps && watch.sawAStall())
         GTEST_SKIP() << "The computer is too busy to play sound without gaps";
+    EXPECT_FALSE(gaps);
     EXPECT_NEAR(peakOf(heard), STREAM_TONE_PEAK * 0.707, 300);
     EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
 }

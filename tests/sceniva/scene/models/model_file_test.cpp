@@ -1,4 +1,6 @@
+#include "engine/foundation/files/files.h"
 #include "sceniva/scene/models/model_file.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/log_capture.h"
 
 #include <QDataStream>
@@ -211,8 +213,10 @@ TEST_F(ModelFileTest, RefusesHostileFiles)
 
 TEST_F(ModelFileTest, LeavesNothingHalfWritten)
 {
-    const QString nowhere = dir.filePath("missing/model.vmo");
+    fs_touch(dir.filePath("no folder"));
+    const QString nowhere = dir.filePath("no folder/model.vmo");
     ModelFile::write(some_model(5), nowhere);
     EXPECT_EQ(log.lines(), QStringList("Failed to save Vis Model Flügel: Failed to open file " + nowhere));
-    EXPECT_TRUE(QDir(dir.path()).entryList({"*.vmo*"}).isEmpty());
+    (FullDisk(100), ModelFile::write(some_model(5), dir.filePath("model.vmo")));
+    EXPECT_TRUE(QDir(dir.path()).entryList({"*.vmo*", ".ardova*"}, QDir::Files | QDir::Hidden).isEmpty());
 }

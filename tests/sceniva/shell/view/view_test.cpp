@@ -1,6 +1,8 @@
+#include <future>
 #include <gtest/gtest.h>
 
 #include "engine/personality/icons/icons.h"
+#include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/view.h"
@@ -14,6 +16,7 @@
 #include <QThread>
 #include <QWheelEvent>
 #include <algorithm>
+#include <thread>
 #include <vector>
 
 using namespace Vis;
@@ -82,6 +85,41 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         EXPECT_TRUE(std::any_of(harmless.begin(), harmless.end(), [&](const QString &start) {
             return line.startsWith(start);
         })) << line.toStdString();
+}
+
+// The display of the tests has no GPU.
+TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    int frames = 0, repaints = 0;
+    QObject::connect(&view, &View::prepareRenderGL3, [&] { frames++; });
+    QObject::connect(&view, &View::frameSwapped, [&] { repaints++; });
+    const auto drawsOn = [&] {
+        emit room->roomHasBeenUpdated();
+        view.update();
+        return frames >= 4 && repaints >= 4;
+    };
+    view.resize(160, 120);
+    view.show();
+    ASSERT_TRUE(runUntil(drawsOn));
+
+    std::promise<void> taken, done;
+    std::thread other([&] {
+        const GlTurn turn;
+        taken.set_value();
+        done.get_future().wait();
+    });
+    taken.get_future().wait();
+    frames = repaints = 0;
+    int passes = 0;
+    runUntil([&] { return drawsOn() || ++passes == 50; });
+    EXPECT_EQ(repaints, 0);
+    EXPECT_LE(frames, 2); // may be prepared
+    done.set_value();
+    other.join();
+    EXPECT_TRUE(runUntil(drawsOn));
 }
 
 TEST(View, TheMouseMovesTheCamera)

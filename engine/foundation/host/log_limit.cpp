@@ -1,0 +1,23 @@
+#include "engine/foundation/host/log_limit.h"
+
+#include <algorithm>
+#include <utility>
+
+LogLimit::Verdict LogLimit::ask(const char *format, int64_t now_ms)
+{
+    Account &account = accounts[format];
+    if (account.paid_until - now_ms > (AT_ONCE - 1) * MS_A_LINE) {
+        ++account.left_out;
+        return {false, 0};
+    }
+    account.paid_until = std::max(account.paid_until, now_ms) + MS_A_LINE;
+    return {true, std::exchange(account.left_out, 0)};
+}
+
+uint64_t LogLimit::left_out_untold() const
+{
+    uint64_t count = 0;
+    for (const auto &[format, account] : accounts)
+        count += account.left_out;
+    return count;
+}

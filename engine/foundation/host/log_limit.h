@@ -1,0 +1,28 @@
+// Keeps whatever happens again and again, such as a complaint about each packet of a flood, from filling the
+// disk. Lines of one format are alike: many may come at once, after that only one now and then.
+#pragma once
+
+#include <cstdint>
+#include <unordered_map>
+
+class LogLimit
+{
+public:
+    static constexpr int AT_ONCE = 200;
+    static constexpr int64_t MS_A_LINE = 2000;
+
+    struct Verdict {
+        bool write;
+        uint64_t left_out; // since the last line of this format that was written
+    };
+    Verdict ask(const char *format, int64_t now_ms);
+
+    uint64_t left_out_untold() const;
+
+private:
+    struct Account {
+        int64_t paid_until = 0; // each line moves this time on
+        uint64_t left_out = 0;
+    };
+    std::unordered_map<const char *, Account> accounts; // formats are constants of the program
+};
