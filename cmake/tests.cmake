@@ -1,6 +1,15 @@
 # tests/ mirrors the source tree. Each folder with *_test.cpp files becomes one
 # test program; CTest runs every test in a process of its own, since the engine
 # keeps its state in global tables.
+
+# A console for Sceniva to follow: the engine with a dispatcher of its own. Every preset can build it.
+file(GLOB console_sources CONFIGURE_DEPENDS tests/console/*.cpp)
+stage_batch(console_sources)
+add_executable(test_console ${console_sources}
+  $<FILTER:$<TARGET_OBJECTS:engine_variants>,EXCLUDE,comms_dispatch>)
+stage_compile_quickly(test_console)
+target_link_libraries(test_console PRIVATE engine)
+
 find_package(GTest QUIET)
 if(NOT GTest_FOUND OR NOT STAGE_SANITIZE)
   return()
@@ -39,6 +48,9 @@ function(stage_tests tree platform)
     add_executable(${target} ${sources})
     stage_compile_quickly(${target})
     target_link_libraries(${target} PRIVATE test_support ${ARGN})
+    if(NOT tree STREQUAL "media")
+      add_dependencies(${target} test_console)
+    endif()
     gtest_discover_tests(${target} TEST_PREFIX "${name}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
       PROPERTIES TIMEOUT 120 ENVIRONMENT QT_QPA_PLATFORM=${platform})
   endforeach()

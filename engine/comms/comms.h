@@ -12,12 +12,16 @@ extern uint32_t comms_target_ip;   // the one the user chose, 0 = pick one
 extern uint32_t comms_state_flags; // COMMS_STATE_*
 extern uint16_t net_sync_stopped;  // 1 = no links, no sync
 extern uint16_t net_tx_inhibit;
-extern uint16_t multi_console_mode;
+constexpr int MULTI_CONSOLE_TABLE_SIZE = 800;
+extern uint16_t multi_console_mode; // consoles that share the channels of one show; 0 in both programs
+extern uint8_t multi_console_table[MULTI_CONSOLE_TABLE_SIZE];
 extern uint32_t vis_view_flags; // VIS_VIEW_*
 extern uint32_t vis_projection; // what the visualiser's views show: a Vis::ProjectionType ...
 extern uint16_t vis_source;     // ... of a Vis::Source
 
-constexpr uint32_t VIS_VIEW_UP = 0x1;     // a visualiser is up
+constexpr uint32_t VIS_VIEW_UP = 0x1; // a visualiser is up
+constexpr uint32_t VIS_VIEW_SECOND_BUFFER =
+    0x2;                                  // live levels come in dmx_second_buffer, the preview in the other
 constexpr uint32_t VIS_VIEW_LINKED = 0x4; // as a console's peer
 constexpr uint32_t VIS_VIEW_SPLIT = 0x8;  // live and preview side by side
 
@@ -47,20 +51,30 @@ constexpr double CONSOLE_LOST_TICKS = 333.333; // so long a console may be silen
 
 void comms_announce(int flags); // low four bits 0: not only over Art-Net
 int comms_on_console_announce(const uint8_t *record);
+extern void (*comms_answer_announcement)(uint32_t ip); // only a console sets it
 void comms_update_console_info(const uint8_t *record);
 int comms_send_console_info();
 void comms_drop_silent_consoles(double ticks);
 void comms_age_console_table();   // once a second, for a program that doesn't follow a console
 uint32_t comms_find_console_ip(); // one that may be followed, 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
+const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
+int comms_is_known_console(uint32_t address);            // and of this console's session
+int comms_console_has_show(uint32_t session, int user, uint32_t address);
+void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name]); // empty when unknown
 
 void comms_init();
 // Every tick: the links, then the show of the console that is followed. Neither blocks.
 void comms_service();
 void comms_sync_request_poll();
+void comms_request_resync(); // not synced until everything was checked again
 // The one that show_load_path names, with what the program needs of its set-up. 0 unless all of it was good.
 int comms_load_show();
-int comms_has_non_master_link(); // to a console that isn't a visualiser itself
+int comms_has_non_master_link();                       // to a console that isn't a visualiser itself
+uint32_t comms_is_linked_non_master(uint32_t address); // the address when it is such a one, else 0
+uint32_t comms_master_ip();                            // the first linked visualiser, 0 = none
+int comms_min_peer_version();                          // 0 without links
+int comms_peer_in_last_modified_mode();
 
 void comms_drop_all();  // closes every link; the next service run makes new ones
 void comms_close_all(); // and stays closed until comms_reopen
@@ -70,9 +84,10 @@ void comms_reopen();
 int kftp_start();
 void kftp_stop();
 
-// To all links: 1 toggle, 2 select, 3 add, 4 deselect a head, 5 clear the selection, 6 select only this head.
+// These go to all links but the one whose message is being handled, and give 1 when there was one.
+// `operation` is a HeadSelectOperation.
 int comms_send_head_select_all(int head, int operation);
-// To all links. An item's move or turn, by metres or degrees; 1 when one was sent.
+// An item's move or turn, by metres or degrees.
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z);
 int comms_send_file_changed_all(uint32_t icon_id); // a snapshot is there to be fetched

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <unistd.h>
 
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
@@ -17,6 +18,7 @@
 #include "engine/showfile/options.h"
 
 ConsoleInfo console_info[CONSOLE_INFO_COUNT];
+void (*comms_answer_announcement)(uint32_t ip);
 
 namespace
 {
@@ -78,9 +80,11 @@ void comms_announce(int flags)
         send_by_broadcast(record);
 }
 
-int comms_on_console_announce(const uint8_t *)
+int comms_on_console_announce(const uint8_t *record)
 {
-    return 1; // only consoles answer
+    if (comms_answer_announcement)
+        comms_answer_announcement(get_le32(record + 4));
+    return 1;
 }
 
 int comms_send_console_info()
@@ -138,7 +142,7 @@ uint32_t comms_find_console_ip()
 
 int comms_console_label(uint32_t address, char *buffer)
 {
-    const ConsoleInfo *console = address ? entry_of(address) : nullptr;
+    const ConsoleInfo *console = entry_of(address);
     if (!console) {
         buffer[0] = 0;
         return 0;
@@ -146,4 +150,32 @@ int comms_console_label(uint32_t address, char *buffer)
     sprintf(buffer, "%s %i.%i.%i.%i", console->name, address & 0xff, address >> 8 & 0xff,
             address >> 16 & 0xff, address >> 24);
     return 1;
+}
+
+const ConsoleInfo *comms_console_info(uint32_t address)
+{
+    return entry_of(address);
+}
+
+int comms_is_known_console(uint32_t address)
+{
+    const ConsoleInfo *console = entry_of(address);
+    return console && (!net_session_id || console->session == net_session_id);
+}
+
+int comms_console_has_show(uint32_t session, int user, uint32_t address)
+{
+    constexpr double heard_lately = 166.6665;
+    const ConsoleInfo *console = entry_of(address);
+    return console && double(engine_tick) < double(console->last_seen) + heard_lately &&
+           console->session == session && console->user == user && console->ready;
+}
+
+void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name])
+{
+    char host[256] = "";
+    const ConsoleInfo *console = entry_of(address);
+    if (!console && address && address == net_iface_table[NET_IFACE_PRIMARY].address)
+        gethostname(host, sizeof host - 1);
+    snprintf(name, sizeof name, "%.16s", console ? console->name : host);
 }

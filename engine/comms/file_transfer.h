@@ -11,9 +11,14 @@
 
 constexpr int KFTP_PORT = 4914;
 constexpr int KFTP_NAME_SIZE = 160;
+constexpr int KFTP_PART_SIZE = 0x10000;
+constexpr int KFTP_SILENCE_MS = 5000;
+constexpr int KFTP_STOP_CHECK_MS = 200;
 constexpr uint64_t KFTP_REFUSED = ~uint64_t(0);
 
-// The server.
+constexpr uint64_t KFTP_LARGEST_FILE = 1 << 30; // far above any show or model
+
+// The server. It serves its callers side by side, so a slow one holds up only itself.
 class KFTPThread : public QThread
 {
 public:
@@ -27,13 +32,11 @@ protected:
 
 private:
     bool isCaller(uint32_t ip);
-    void setConnection(int fd);
-    void serve(int fd);
 
     std::atomic<bool> stopping{false};
     QMutex mutex; // guards what follows
     std::vector<uint32_t> callers;
-    int connection = 0; // to the caller that is served
 };
 
 void kftp_keep_running(); // every tick: starts the server when it doesn't run
+void kftp_note_callers(); // the links whose peers have said hello

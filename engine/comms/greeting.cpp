@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
+#include "engine/comms/file_transfer.h"
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
@@ -52,11 +54,15 @@ void on_hello(int link, const uint8_t *message, int length)
     row.peer_version = message[4];
     if (row.peer_version < OLDEST_VERSION || length < COMMS_HEADER_SIZE + 2)
         return;
-    if (!(get_le16(message + COMMS_HEADER_SIZE) & COMMS_HELLO_REPLY))
+    const bool first = std::exchange(row.is_new, false);
+    if (first)
+        kftp_note_callers(); // before the answer, which tells the peer that it may ask for files
+    if (get_le16(message + COMMS_HEADER_SIZE) & COMMS_HELLO_REPLY)
+        row.hellos_unanswered -= row.hellos_unanswered > 0;
+    else
         comms_send_hello(link, COMMS_HELLO_REPLY);
-    if (row.is_new)
+    if (first)
         comms_send_media_servers(link);
-    row.is_new = false;
     row.heard = engine_tick;
 }
 

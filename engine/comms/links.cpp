@@ -1,11 +1,17 @@
 #include "engine/comms/links.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <chrono>
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/sync/applying.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
@@ -14,9 +20,15 @@
 
 CommsLink comms_links[COMMS_LINKS];
 int comms_current_link = -1;
+const CommsMessage *comms_routed_message;
 
 namespace
 {
+
+using LinkClock = std::chrono::steady_clock;
+
+// For all links together: a quarter of Sceniva's tick.
+constexpr std::chrono::microseconds READING_TIME(10000);
 
 uint16_t own_flags()
 {
@@ -29,17 +41,38 @@ bool would_wait()
     return errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR;
 }
 
-// Hands on the whole messages at the begin of what was received. False when these are none.
-bool dispatch_received(int link, bool *answered)
+bool is_paused(int link)
+{
+    return comms_unsent_size(link) > COMMS_UNSENT_PAUSE;
+}
+
+// The answer to a routed message goes back the way that it came.
+void queue_route(CommsLink &row, int length)
+{
+    uint8_t route[COMMS_ROUTED_AT] = {};
+    comms_put_header(route, COMMS_ROUTED, COMMS_ROUTED_AT + length);
+    put_le32(route + 12, comms_routed_message->u32(16));
+    put_le32(route + 16, comms_routed_message->u32(12));
+    row.unsent.insert(row.unsent.end(), std::begin(route), std::end(route));
+}
+
+enum class Reading { wants_more, out_of_time, over };
+
+// Hands on the whole messages at the begin of what was received.
+Reading dispatch_received(int link, bool *answered, LinkClock::time_point deadline)
 {
     std::vector<uint8_t> &received = comms_links[link].received;
+    Reading state = Reading::wants_more;
     size_t at = 0;
-    while (received.size() - at >= COMMS_HEADER_SIZE) {
+    while (state == Reading::wants_more && received.size() - at >= COMMS_HEADER_SIZE) {
         const int length = comms_message_length(received.data() + at);
-        if (length < COMMS_HEADER_SIZE || length >= COMMS_BUFFER_SIZE)
-            return false;
+        if (length < COMMS_HEADER_SIZE || length >= COMMS_BUFFER_SIZE) {
+            comms_link_close(link);
+            return Reading::over;
+        }
         if (received.size() - at < size_t(length))
             break;
+        // A copy, since a handler may close the link.
         const std::vector<uint8_t> message(received.begin() + ptrdiff_t(at),
                                            received.begin() + ptrdiff_t(at) + length);
         at += size_t(length);
@@ -48,24 +81,30 @@ bool dispatch_received(int link, bool *answered)
         comms_dispatch(link, answered, message.data(), length);
         comms_current_link = -1;
         if (!comms_link_is_open(link))
-            return true;
+            return Reading::over;
+        if (is_paused(link) || LinkClock::now() >= deadline)
+            state = Reading::out_of_time;
     }
     received.erase(received.begin(), received.begin() + ptrdiff_t(at));
-    return true;
+    return state;
 }
 
-void receive(int link, bool *answered)
+// False when more of its messages wait.
+bool read_link(int link, bool *answered, LinkClock::time_point deadline)
 {
     static uint8_t chunk[0x10000];
-    while (comms_link_is_open(link)) {
-        CommsLink &row = comms_links[link];
+    CommsLink &row = comms_links[link];
+    for (;;) {
+        const Reading state = dispatch_received(link, answered, deadline);
+        if (state != Reading::wants_more)
+            return state == Reading::over;
         const ssize_t length = recv(row.socket, chunk, sizeof chunk, MSG_DONTWAIT);
-        if (length < 0 && would_wait())
-            return;
-        if (length > 0)
-            row.received.insert(row.received.end(), chunk, chunk + length);
-        if (length <= 0 || !dispatch_received(link, answered))
-            comms_link_close(link);
+        if (length <= 0) {
+            if (!length || !would_wait())
+                comms_link_close(link);
+            return true;
+        }
+        row.received.insert(row.received.end(), chunk, chunk + length);
     }
 }
 
@@ -76,6 +115,16 @@ bool comms_link_is_open(int link)
     return comms_links[link].socket && !comms_links[link].connecting;
 }
 
+bool comms_link_is_greeted(int link)
+{
+    return comms_link_is_open(link) && !comms_links[link].is_new;
+}
+
+bool comms_link_follows(int link)
+{
+    return comms_link_is_open(link) && comms_links[link].peer_flags & COMMS_PEER_FOLLOWS;
+}
+
 int comms_link_to(uint32_t ip)
 {
     for (int link = 0; link < COMMS_LINKS; ++link)
@@ -84,60 +133,85 @@ int comms_link_to(uint32_t ip)
     return -1;
 }
 
+int comms_followed_link()
+{
+    return show_data_sync_ip ? comms_link_to(show_data_sync_ip) : -1;
+}
+
 // ---- Sending ---------------------------------------------------------------------------------------------
 
 uint8_t *comms_start_message(int link, int type)
 {
     std::vector<uint8_t> &message = comms_links[link].message;
     message.resize(COMMS_BUFFER_SIZE);
-    put_le16(message.data() + 8, type);
+    put_le16(message.data() + COMMS_TYPE_AT, type);
     return message.data();
 }
 
 int comms_send(int link, int length)
 {
     CommsLink &row = comms_links[link];
-    const int type = get_le16(row.message.data() + 8);
-    if (length >= COMMS_BUFFER_SIZE) {
+    const int type = get_le16(row.message.data() + COMMS_TYPE_AT);
+    const bool routed = comms_routed_message && link == comms_current_link && type != COMMS_ROUTED;
+    if (length + (routed ? COMMS_ROUTED_AT : 0) >= COMMS_BUFFER_SIZE) {
         host_log_debug("COMMS message too big type %i size %i", type, length);
         return 0;
     }
-    if (!comms_link_is_open(link))
+    const size_t waiting = comms_unsent_size(link);
+    row.overflowed |= waiting > COMMS_UNSENT_MOST;
+    if (!comms_link_is_open(link) || row.overflowed)
         return 0;
+    if (routed)
+        queue_route(row, length);
     comms_put_header(row.message.data(), type, length);
     row.unsent.insert(row.unsent.end(), row.message.begin(), row.message.begin() + length);
-    comms_send_unsent(link);
+    // Answers go out together when the reading is over, and a full socket is tried once a tick.
+    if (comms_current_link < 0 && !waiting)
+        comms_send_unsent(link);
     return 1;
+}
+
+size_t comms_unsent_size(int link)
+{
+    return comms_links[link].unsent.size() - comms_links[link].unsent_from;
 }
 
 void comms_send_unsent(int link)
 {
     CommsLink &row = comms_links[link];
-    while (!row.unsent.empty()) {
-        const ssize_t sent =
-            send(row.socket, row.unsent.data(), row.unsent.size(), MSG_DONTWAIT | MSG_NOSIGNAL);
+    while (comms_unsent_size(link)) {
+        const ssize_t sent = send(row.socket, row.unsent.data() + row.unsent_from, comms_unsent_size(link),
+                                  MSG_DONTWAIT | MSG_NOSIGNAL);
         if (sent <= 0)
-            return; // a broken link is found when it is read
-        row.unsent.erase(row.unsent.begin(), row.unsent.begin() + sent);
+            break; // a broken link is found when it is read
+        if (is_paused(link))
+            row.heard = engine_tick; // its status isn't read now, but it is there
+        row.unsent_from += size_t(sent);
+    }
+    if (row.unsent_from >= comms_unsent_size(link)) {
+        row.unsent.erase(row.unsent.begin(), row.unsent.begin() + ptrdiff_t(row.unsent_from));
+        row.unsent_from = 0;
     }
 }
 
 int comms_send_hello(int link, int flags)
 {
-    put_le16(comms_start_message(link, COMMS_HELLO) + COMMS_HEADER_SIZE, flags);
-    return comms_send(link, COMMS_HEADER_SIZE + 2);
+    const int sent = CommsDraft(COMMS_HELLO).u16(COMMS_HEADER_SIZE, flags).send(link);
+    comms_links[link].hellos_unanswered += sent && !(flags & COMMS_HELLO_REPLY);
+    return sent;
 }
 
 int comms_send_link_status(int link)
 {
-    put_le16(comms_start_message(link, COMMS_LINK_STATUS) + COMMS_HEADER_SIZE, own_flags());
-    return comms_send(link, COMMS_HEADER_SIZE + 2);
+    return CommsDraft(COMMS_LINK_STATUS).u16(COMMS_HEADER_SIZE, own_flags()).send(link);
 }
 
 // ---- Opening and closing ---------------------------------------------------------------------------------
 
 void comms_link_opened(int link, int socket, uint32_t ip)
 {
+    const int on = 1;
+    setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on); // a drag is many small messages
     sock_set_nonblocking(socket);
     comms_links[link] = {};
     comms_links[link].socket = socket;
@@ -145,12 +219,14 @@ void comms_link_opened(int link, int socket, uint32_t ip)
     comms_links[link].peer_ip = ip;
     comms_links[link].heard = engine_tick;
     comms_send_hello(link, 0);
+    comms_send_link_status(link); // a master sends its changes only to who says that it follows
 }
 
 void comms_link_close(int link)
 {
     CommsLink &row = comms_links[link];
-    if (comms_link_is_open(link) && row.peer_ip == show_data_sync_ip) {
+    sync_link_closed(link);
+    if (link == comms_followed_link()) {
         comms_state_flags &= ~COMMS_STATE_SYNCED;
         if (own_product == PRODUCT_SCENIVA)
             show_data_sync_ip = 0; // elsewhere the user's option
@@ -163,8 +239,24 @@ void comms_link_close(int link)
 
 void kes_comms_rx()
 {
+    const auto open = std::count_if(std::begin(comms_links), std::end(comms_links),
+                                    [](const CommsLink &row) { return row.socket != 0; });
     bool answered = false;
-    for (int link = 0; link < COMMS_LINKS; ++link)
-        if (comms_link_is_open(link))
-            receive(link, &answered);
+    bool show_is_coming = false;
+    for (int link = 0; link < COMMS_LINKS; ++link) {
+        if (!comms_link_is_open(link) || is_paused(link))
+            continue;
+        const bool read_all = read_link(link, &answered, LinkClock::now() + READING_TIME / open);
+        show_is_coming |= !read_all && link == comms_followed_link();
+    }
+    if (!show_is_coming)
+        sync_settle();
+    for (int link = 0; link < COMMS_LINKS; ++link) {
+        if (comms_links[link].overflowed) {
+            host_log_debug("COMMS link %i closed: its peer doesn't read", link + 1);
+            comms_link_close(link);
+        } else if (comms_link_is_open(link)) {
+            comms_send_unsent(link);
+        }
+    }
 }

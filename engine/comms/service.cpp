@@ -5,7 +5,11 @@
 #include <netinet/in.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
+#include "engine/comms/ports.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/cues/cues.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/scramble.h"
@@ -14,41 +18,21 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 
+uint32_t comms_target_ip;
+uint16_t net_sync_stopped;
+uint16_t net_tx_inhibit;
+
 namespace
 {
 
 constexpr int ANNOUNCE_VISUALISER = 0x20;
 constexpr double CONNECT_TICKS = 166.6665;
+constexpr int DATAGRAMS_A_RUN = 256; // a flood is left to the socket to drop
 
 int listener;
 int datagrams;
 bool closed;
 double next_run;
-
-sockaddr_in socket_address(uint32_t ip, int port)
-{
-    sockaddr_in address = {};
-    address.sin_family = AF_INET;
-    address.sin_port = htons(uint16_t(port));
-    address.sin_addr.s_addr = ip;
-    return address;
-}
-
-void open_socket(int *fd, int type, int port)
-{
-    if (*fd > 0)
-        return;
-    *fd = sock_open(AF_INET, type, 0);
-    if (*fd > 0) {
-        sock_set_reuseaddr(*fd);
-        sock_set_nonblocking(*fd);
-        const sockaddr_in own = socket_address(htonl(INADDR_ANY), port);
-        if (!bind(*fd, reinterpret_cast<const sockaddr *>(&own), sizeof own) &&
-            (type != SOCK_STREAM || !listen(*fd, COMMS_LINKS)))
-            return;
-    }
-    sock_close(fd); // the next run tries again
-}
 
 int free_link()
 {
@@ -60,17 +44,16 @@ int free_link()
 
 void accept_callers()
 {
-    for (;;) {
-        sockaddr_in caller = {};
-        socklen_t size = sizeof caller;
-        int fd = accept4(listener, reinterpret_cast<sockaddr *>(&caller), &size, SOCK_CLOEXEC);
-        if (fd <= 0)
+    for (int call = 0; call < COMMS_LINKS; ++call) {
+        uint32_t ip;
+        int fd = comms_accept(listener, &ip);
+        if (!fd)
             return;
         const int link = free_link();
-        if (link < 0 || comms_link_to(caller.sin_addr.s_addr) >= 0)
+        if (link < 0 || comms_link_to(ip) >= 0)
             sock_close(&fd);
         else
-            comms_link_opened(link, fd, caller.sin_addr.s_addr);
+            comms_link_opened(link, fd, ip);
     }
 }
 
@@ -93,8 +76,7 @@ void start_connecting(uint32_t ip)
     int fd = sock_open(AF_INET, SOCK_STREAM, 0);
     if (fd <= 0)
         return;
-    const sockaddr_in peer = socket_address(ip, COMMS_TCP_PORT);
-    const int state = sock_connect_timeout(fd, reinterpret_cast<const sockaddr *>(&peer), sizeof peer, 0);
+    const int state = comms_start_call(fd, ip, COMMS_TCP_PORT);
     if (state < 0) {
         sock_close(&fd);
     } else if (!state) {
@@ -126,20 +108,17 @@ bool still_connecting(uint32_t ip)
     return found;
 }
 
-void follow_console()
+void follow_console(bool may_call)
 {
     const uint32_t ip = console_to_follow();
-    const bool connecting = still_connecting(ip);
-    if (!ip)
+    if (!still_connecting(ip) && may_call && ip && comms_link_to(ip) < 0)
+        start_connecting(ip);
+    const int link = ip ? comms_link_to(ip) : -1;
+    if (link < 0 ||
+        (show_data_sync_ip == ip && comms_state_flags & (COMMS_STATE_SYNCED | COMMS_STATE_RESYNC)))
         return;
-    if (comms_link_to(ip) < 0) {
-        if (!connecting)
-            start_connecting(ip);
-    }
-    if (comms_link_to(ip) >= 0 && show_data_sync_ip != ip) {
-        show_data_sync_ip = ip;
-        comms_state_flags = (comms_state_flags & ~COMMS_STATE_SYNCED) | COMMS_STATE_RESYNC;
-    }
+    show_data_sync_ip = ip;
+    comms_request_resync();
 }
 
 void look_after_links()
@@ -156,6 +135,26 @@ void look_after_links()
     }
 }
 
+void look_for_peers()
+{
+    if (!listener) // what fails is tried again in the next run
+        listener = comms_open_port(SOCK_STREAM, COMMS_TCP_PORT);
+    if (!datagrams)
+        datagrams = comms_open_port(SOCK_DGRAM, COMMS_UDP_PORT);
+    comms_announce(ANNOUNCE_VISUALISER);
+    comms_drop_silent_consoles(CONSOLE_LOST_TICKS);
+    if (datagrams > 0)
+        kes_comms_udp();
+}
+
+// Some edits only mark what they changed.
+void send_marked_changes()
+{
+    sync_send_marked_heads();
+    cues_send_marked();
+    comms_send_changed_programmer();
+}
+
 } // namespace
 
 void comms_init()
@@ -167,7 +166,7 @@ void comms_init()
 
 void kes_comms_udp()
 {
-    for (;;) {
+    for (int datagram = 0; datagram < DATAGRAMS_A_RUN; ++datagram) {
         uint8_t message[1500];
         const ssize_t length = recv(datagrams, message, sizeof message, MSG_DONTWAIT);
         if (length < 0)
@@ -180,26 +179,26 @@ void kes_comms_udp()
     }
 }
 
+// The links are read in every tick, so that a drag is answered at once. The rest is done about once a second.
 void comms_service()
 {
-    if (double(engine_tick) < next_run)
-        return;
-    next_run = double(engine_tick) + TICKS_PER_SECOND;
     if (net_sync_stopped)
         comms_drop_all();
     if (net_sync_stopped || closed)
         return;
-    open_socket(&listener, SOCK_STREAM, COMMS_TCP_PORT);
-    open_socket(&datagrams, SOCK_DGRAM, COMMS_UDP_PORT);
-    comms_announce(ANNOUNCE_VISUALISER);
-    comms_drop_silent_consoles(CONSOLE_LOST_TICKS);
-    if (datagrams > 0)
-        kes_comms_udp();
+    const bool full_run = double(engine_tick) >= next_run;
+    if (full_run) {
+        next_run = double(engine_tick) + TICKS_PER_SECOND;
+        look_for_peers();
+    }
     if (listener > 0)
         accept_callers();
-    follow_console();
+    follow_console(full_run);
     kes_comms_rx();
-    look_after_links();
+    if (full_run)
+        look_after_links();
+    if (master_active || is_slave)
+        full_run ? send_marked_changes() : sync_send_due_heads();
 }
 
 void comms_drop_all()
@@ -220,12 +219,4 @@ void comms_close_all()
 void comms_reopen()
 {
     closed = false;
-}
-
-int comms_has_non_master_link()
-{
-    for (int link = 0; link < COMMS_LINKS; ++link)
-        if (comms_link_is_open(link) && !(comms_links[link].peer_flags & COMMS_PEER_VISUALISER))
-            return 1;
-    return 0;
 }

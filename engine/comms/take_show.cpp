@@ -1,87 +1,132 @@
-// The show of the console that is followed: its saved file is fetched and loaded once for each link. What
-// the console changes after saving isn't asked for.
+// Getting in step with the console that is followed. Its saved show is fetched and loaded once for each link;
+// a check pass then brings what it has changed since. Only after that is the show synced.
 
 #include "engine/comms/comms.h"
 
-#include <algorithm>
 #include <cstdio>
+#include <utility>
 
 #include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/comms/sync/check.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
+
+uint32_t comms_state_flags;
 
 namespace
 {
 
 constexpr double RETRY_TICKS = 333.333;
+constexpr int RUNS_A_TICK = 50;
 
-uint32_t source;  // the console that files come from
-uint64_t noticed; // the tick of a request that waits; the window's title tells of it first
-double next_try;
-bool damaged; // the file that came last: it isn't loaded again before the console has saved another
+enum class Resync { none, checking, awaiting_answers };
+
+struct {
+    uint32_t console;
+    bool noticed; // the window's title tells of a request before it is carried out
+    double next_try;
+    bool damaged; // the file that came last: it isn't loaded again before the console has saved another
+    Resync resync;
+} grab;
+
+// A file doesn't hold them, and those of the show before would pass for the console's.
+void forget_head_counts()
+{
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
+        record->change_serial = 0;
+        record->change_origin = 0;
+    }
+}
 
 void load_show(const QString &file)
 {
     snprintf(show_load_path, sizeof show_load_path, "%s", file.toUtf8().constData());
-    const int link = comms_link_to(source);
+    const int link = comms_link_to(grab.console);
     if (link < 0)
         return;
-    damaged = !comms_load_show();
-    if (damaged) {
+    grab.damaged = !comms_load_show();
+    if (grab.damaged) {
         log_printf(LEVEL_ERROR, "The console's show is damaged: waiting until it is saved again");
         return;
     }
+    forget_head_counts();
     comms_links[link].show_taken = true;
-    comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC) | COMMS_STATE_SYNCED;
     host_log_debug("Show of the console loaded");
 }
 
-void request_show()
+void request_show(int link)
 {
-    const auto *console =
-        std::find_if(std::begin(console_info), std::end(console_info),
-                     [](const auto &entry) { return entry.last_seen && entry.ip == source; });
-    if (console == std::end(console_info) || !console->show_file[0])
+    const ConsoleInfo *console = comms_console_info(grab.console);
+    // It gives files only to those whose greeting it has taken.
+    if (!std::exchange(grab.noticed, true) || double(engine_tick) < grab.next_try || !console ||
+        !console->show_file[0] || comms_links[link].hellos_unanswered)
         return;
+    grab.next_try = double(engine_tick) + RETRY_TICKS;
     const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
-    kftp_request_file(QString::fromUtf8(console->show_file), source, copy, [copy](KftpResult result) {
-        if (result == KFTP_NEW || (result == KFTP_SAME && !damaged))
+    kftp_request_file(QString::fromUtf8(console->show_file), grab.console, copy, [copy](KftpResult result) {
+        if (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged))
             load_show(copy);
     });
 }
 
+void check_show(int link)
+{
+    if (grab.resync == Resync::none) {
+        sync_check_restart();
+        grab.resync = Resync::checking;
+    }
+    for (int run = 0; run < RUNS_A_TICK && grab.resync == Resync::checking && !comms_unsent_size(link);
+         ++run) {
+        if (!sync_slave_check_step()) {
+            comms_send_hello(link, 0); // its answer comes behind those to the runs
+            grab.resync = Resync::awaiting_answers;
+        }
+    }
+    if (grab.resync != Resync::awaiting_answers || comms_links[link].hellos_unanswered ||
+        sync_bulk_in_progress)
+        return;
+    sync_settle();
+    grab.resync = Resync::none;
+    comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC) | COMMS_STATE_SYNCED;
+    host_log_debug("In step with the console");
+    host_sync_completed();
+}
+
 } // namespace
+
+void comms_request_resync()
+{
+    comms_state_flags = (comms_state_flags & ~COMMS_STATE_SYNCED) | COMMS_STATE_RESYNC;
+    grab.resync = Resync::none;
+    grab.next_try = 0;
+}
 
 void comms_sync_request_poll()
 {
-    const int link = show_data_sync_ip && !net_sync_stopped ? comms_link_to(show_data_sync_ip) : -1;
+    const int link = net_sync_stopped ? -1 : comms_followed_link();
     const uint32_t followed = link < 0 ? 0 : show_data_sync_ip;
-    if (followed != source) {
+    if (followed != grab.console) {
         kftp_forget_requests();
-        source = followed;
-        damaged = false;
-        noticed = 0;
+        grab = {};
+        grab.console = followed;
     }
     kftp_deliver_files();
-    if (link < 0 || comms_links[link].show_taken) {
-        noticed = 0;
+    if (link < 0)
         return;
+    if (comms_state_flags & COMMS_STATE_RESYNC_WAITS) {
+        comms_state_flags &= ~COMMS_STATE_RESYNC_WAITS;
+        comms_request_resync();
     }
-    if (comms_state_flags & COMMS_STATE_RESYNC_WAITS)
-        comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC_WAITS) | COMMS_STATE_RESYNC;
     if (!(comms_state_flags & COMMS_STATE_RESYNC))
-        return;
-    if (!noticed) {
-        noticed = engine_tick + 1;
-        next_try = 0;
-        return;
-    }
-    if (double(engine_tick) < next_try)
-        return;
-    next_try = double(engine_tick) + RETRY_TICKS;
-    request_show();
+        sync_slave_check_step();
+    else if (comms_links[link].show_taken)
+        check_show(link);
+    else
+        request_show(link);
 }

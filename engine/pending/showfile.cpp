@@ -26,3 +26,26 @@ int undo_restore_last_selection()
 }
 
 void undo_reset() {}
+
+int undo_all(int)
+{
+    return 0;
+}
+
+FILE *undo_journal;
+
+int undo_journal_prepare()
+{
+    return 0;
+}
+
+void undo_write_value_record(FILE *, int, uint32_t, uint32_t) {}
+
+void undo_close_step_deferred() {}
+
+int undo_close_step_with(int, uint32_t, uint32_t, const char *, uint32_t)
+{
+    return 0;
+}
+
+void undo_write_backups() {}

@@ -1,18 +1,9 @@
 // A new cue's picture is one that a visualiser takes of the stage: a linked one, else an outside one.
 #include "engine/comms/links.h"
-#include "engine/comms/messages.h"
+#include "engine/comms/exchange/handlers.h"
 #include "engine/comms/snapshots.h"
 #include "engine/cues/cues.h"
-#include "engine/foundation/wire/wire.h"
 #include "engine/personality/icons/icons.h"
-
-static bool ask(int link, uint32_t icon)
-{
-    uint8_t *message = comms_start_message(link, COMMS_SNAPSHOT);
-    put_le32(message + 12, icon);
-    put_le16(message + 16, 0);
-    return comms_send(link, 18);
-}
 
 uint32_t cue_icon_new(const Scene *)
 {
@@ -23,7 +14,7 @@ uint32_t cue_icon_new(const Scene *)
         if (!icon)
             icon = icon_alloc_user_id();
         if (icon)
-            ask(link, icon);
+            comms_send_snapshot_request(link, icon, 0);
     }
     return icon ? icon : citp_new_snapshot();
 }

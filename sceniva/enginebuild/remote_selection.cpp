@@ -1,6 +1,7 @@
 // The console owns the selection: what somebody selects here is sent to it, and its answer selects the heads.
 // While no console is linked they are selected here.
 #include "engine/comms/comms.h"
+#include "engine/comms/messages.h"
 #include "engine/foundation/host/host.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
@@ -8,17 +9,15 @@
 namespace
 {
 
-enum Operation { TOGGLE = 1, SELECT = 2, ADD = 3, DESELECT = 4, CLEAR = 5, ONLY = 6 };
-
-void select_here(int head, Operation operation)
+void select_here(int head, HeadSelectOperation operation)
 {
     {
         SelectionEdit edit;
-        if (operation == SELECT || operation == ONLY)
+        if (operation == HEAD_SELECT || operation == HEAD_SELECT_ONLY)
             sel_clear_all();
-        if (operation == TOGGLE)
+        if (operation == HEAD_SELECT_TOGGLE)
             sel_toggle_head(head);
-        else if (operation == DESELECT)
+        else if (operation == HEAD_SELECT_REMOVE)
             sel_remove_head(head);
         else
             sel_add_head(head);
@@ -26,7 +25,7 @@ void select_here(int head, Operation operation)
     host_selection_changed();
 }
 
-void request(int head, Operation operation)
+void request(int head, HeadSelectOperation operation)
 {
     if (comms_has_non_master_link())
         comms_send_head_select_all(head, operation);
@@ -36,14 +35,14 @@ void request(int head, Operation operation)
 
 void send(int head, bool add)
 {
-    request(head, add || sel_keeps_selection() ? ADD : SELECT);
+    request(head, add || sel_keeps_selection() ? HEAD_SELECT_ADD : HEAD_SELECT);
 }
 
 } // namespace
 
 int sel_toggle_head_from_remote(int head)
 {
-    request(head, TOGGLE);
+    request(head, HEAD_SELECT_TOGGLE);
     return 1;
 }
 
@@ -71,14 +70,14 @@ int sel_deselect_head_from_remote(int head)
 int sel_deselect_heads_from_remote(const uint32_t *heads, int count)
 {
     for (int i = 0; i < count; ++i)
-        request(int(heads[i]), DESELECT);
+        request(int(heads[i]), HEAD_SELECT_REMOVE);
     prog_changed_since_selection = 0;
     return 1;
 }
 
 int sel_only_head_from_remote(int head)
 {
-    request(head, ONLY);
+    request(head, HEAD_SELECT_ONLY);
     prog_changed_since_selection = 0;
     return 1;
 }
@@ -93,5 +92,5 @@ void sel_deselect_all()
 {
     sel_clear_all();
     host_selection_changed();
-    comms_send_head_select_all(0, CLEAR);
+    comms_send_head_select_all(0, HEAD_SELECT_CLEAR);
 }

@@ -180,21 +180,24 @@ int item_rotate_group(StageItem *item, int with_children, float dpitch, float dy
     return 1;
 }
 
-void item_rotate_about_axis(uint32_t id, const QVector3D &axis, int with_children, int upright, float angle)
+ItemAngles item_turn_about_axis(const StageItem *item, const QVector3D &axis, int upright, float angle)
 {
-    StageItem *item = item_find(id);
-    if (!item)
-        return;
-    if (upright) {
-        const QVector3D pointing = to_qt(item_rotation_of(item).col(2));
-        if (std::fabs(QVector3D::dotProduct(axis.normalized(), pointing)) > within_45_degrees)
-            return;
-    }
+    const QVector3D pointing = to_qt(item_rotation_of(item).col(2));
+    if (angle == 0 ||
+        (upright && std::fabs(QVector3D::dotProduct(axis.normalized(), pointing)) > within_45_degrees))
+        return {};
     ItemAngles turned = item_rotate_angles(axis, item->pitch, item->yaw, item->roll, angle);
     if (upright)
         turned.setZ(0);
-    const ItemAngles change = turned - ItemAngles(item->pitch, item->yaw, item->roll);
-    item_rotate_group(item, with_children, change.x(), change.y(), change.z());
+    return turned - ItemAngles(item->pitch, item->yaw, item->roll);
+}
+
+void item_rotate_about_axis(uint32_t id, const QVector3D &axis, int with_children, int upright, float angle)
+{
+    if (StageItem *item = item_find(id)) {
+        const ItemAngles change = item_turn_about_axis(item, axis, upright, angle);
+        item_rotate_group(item, with_children, change.x(), change.y(), change.z());
+    }
 }
 
 // ---- Moves and turns in a frame ----

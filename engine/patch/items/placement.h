@@ -53,6 +53,7 @@ struct ItemDelta {
 int item_delta_of_move(const StageItem *item, int frame, float d1, float d2, float d3, ItemDelta *delta);
 int item_delta_of_turn(const StageItem *item, int frame, int limit, float dpitch, float dyaw, float droll,
                        ItemDelta *delta);
+ItemAngles item_turn_about_axis(const StageItem *item, const QVector3D &axis, int upright, float angle);
 
 // Hanging heads on trusses and pipes. A hang type is a value of item_hang_positions.
 int item_hang_on(StageItem *item, uint32_t object_id, int slot, int count, uint32_t hang_type);

@@ -1,7 +1,5 @@
 #include "sceniva/scene/engine/remote_items.h"
 
-#include <cmath>
-
 #include "engine/comms/comms.h"
 #include "engine/patch/items/placement.h"
 
@@ -58,14 +56,5 @@ int item_rotate_relative(const StageItem *item, int frame, int with_children, in
 int item_drag_to_console(uint32_t id, const QVector3D &axis, int with_children, int keep_level, float angle)
 {
     const StageItem *item = item_find(id);
-    if (!item)
-        return 0;
-    const ItemAngles before(item->pitch, item->yaw, item->roll);
-    if (keep_level &&
-        std::fabs(QVector3D::dotProduct(axis, item_rotation(before).mapVector({0, 0, 1}))) > 0.707f)
-        return 0;
-    ItemAngles turned = item_rotate_angles(axis, item->pitch, item->yaw, item->roll, angle);
-    if (keep_level)
-        turned.setZ(0);
-    return send(item, TURN, with_children, 0, turned - before);
+    return item ? send(item, TURN, with_children, 0, item_turn_about_axis(item, axis, keep_level, angle)) : 0;
 }

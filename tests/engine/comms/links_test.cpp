@@ -11,12 +11,13 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/support/log_capture.h"
-#include "tests/support/sample_show.h"
+#include "tests/support/patch.h"
+#include "tests/support/test_console.h"
 #include "tests/support/two_hosts.h"
 #include "tests/support/source_tree.h"
 
 #include <QDeadlineTimer>
-#include <QProcess>
+#include <QFile>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <poll.h>
@@ -93,57 +94,31 @@ protected:
 
 TEST_F(LinksTest, FollowAConsoleWhileItIsThere)
 {
-    QProcess console;
-    hosts.startThere(&console, source_path("tools/scripted_console"), {"10.77.0.3", "--name", "FOH"});
+    const EmptyPatch patch;
+    TestConsole console(hosts, {}, {"--name", "FOH"});
     ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
-    EXPECT_EQ(show_data_sync_ip, address("10.77.0.3"));
+    EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
     EXPECT_TRUE(comms_state_flags & COMMS_STATE_RESYNC);
     char label[64];
     EXPECT_TRUE(comms_console_label(show_data_sync_ip, label));
-    EXPECT_STREQ(label, "FOH 10.77.0.3");
-    EXPECT_TRUE(runUntil([] { return comms_links[0].peer_version == COMMS_VERSION; }));
+    EXPECT_STREQ(label, "FOH 10.77.0.2");
+    EXPECT_EQ(comms_min_peer_version(), COMMS_VERSION);
 
     comms_state_flags |= COMMS_STATE_SYNCED;
-    console.kill();
-    console.waitForFinished();
+    console.quit();
     EXPECT_TRUE(runUntil([] { return !comms_has_non_master_link(); }));
     EXPECT_EQ(show_data_sync_ip, 0u);
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 }
 
-TEST_F(LinksTest, BringTheShowOfTheConsole)
-{
-    const SampleShow show;
-    const QString file = show.data.path("tour.shw");
-    ASSERT_TRUE(show_save_file(file.toUtf8(), 0));
-    show_new(0);
-    ASSERT_EQ(head_table[101].personality, nullptr);
-
-    QProcess console;
-    hosts.startThere(&console, source_path("tools/scripted_console"),
-                     {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
-    ASSERT_TRUE(runUntil([] { return comms_has_non_master_link(); }));
-    EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
-    EXPECT_TRUE(runUntil([] { return head_table[101].personality != nullptr; }));
-    EXPECT_EQ(QString(show_file_name), show.data.path("show/syncshow.shw"));
-    EXPECT_EQ(show_data_sync_ip, address("10.77.0.2"));
-    EXPECT_EQ(comms_state_flags & (COMMS_STATE_SYNCED | COMMS_STATE_RESYNC), COMMS_STATE_SYNCED);
-    console.kill();
-    console.waitForFinished();
-}
-
 TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
 {
-    const SampleShow show;
+    const EmptyPatch patch(16);
     const LogCapture log;
-    const QString file = show.data.path("tour.shw");
-    ASSERT_TRUE(show_save_file(file.toUtf8(), 0));
-    const QByteArray whole = show.data.read("tour.shw");
-    show.data.write("tour.shw", whole.left(whole.size() / 2));
+    TestConsole console(hosts, "show/demo.shw");
+    QFile saved(QString::fromStdString(console.run("path show/demo.shw")).trimmed());
+    ASSERT_TRUE(saved.resize(saved.size() / 2));
 
-    QProcess console;
-    hosts.startThere(&console, source_path("tools/scripted_console"),
-                     {"10.77.0.2", "--show", "show/tour.shw", "--file", file});
     const auto complaints = [&log] { return log.lines().filter("The console's show is damaged").size(); };
     ASSERT_TRUE(runUntil([&] { return complaints() > 0; }));
     const uint64_t tries_later = engine_tick + 1500;
@@ -151,10 +126,10 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     EXPECT_EQ(complaints(), 1);
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 
-    show.data.write("tour.shw", whole);
+    console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    console.kill();
-    console.waitForFinished();
+    EXPECT_EQ(QString(show_file_name), patch.data.path("show/syncshow.shw"));
+    EXPECT_NE(patched_channels, nullptr);
 }
 
 TEST_F(LinksTest, PutMessagesTogetherAndCloseOnOtherData)

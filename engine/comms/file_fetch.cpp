@@ -1,0 +1,99 @@
+// Getting a file from another console, whose word for its size is not to be trusted.
+
+#include <QDeadlineTimer>
+#include <QFileInfo>
+#include <QStorageInfo>
+#include <QtEndian>
+#include <algorithm>
+
+#include <poll.h>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/file_transfer.h"
+#include "engine/comms/ports.h"
+#include "engine/dmxnet/sockets.h"
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/host.h"
+#include "engine/showfile/data_dir.h"
+
+namespace
+{
+
+constexpr int CONNECT_MS = 2000;
+
+// In steps, so that a thread that is to end doesn't wait for a silent console.
+bool wait_for(int fd, short events, const QDeadlineTimer &patience)
+{
+    pollfd waiting = {fd, events, 0};
+    while (!patience.hasExpired() && !QThread::currentThread()->isInterruptionRequested())
+        if (const int ready = poll(&waiting, 1, KFTP_STOP_CHECK_MS))
+            return ready > 0;
+    return false;
+}
+
+bool ask_for(int fd, uint32_t ip, const QByteArray &name)
+{
+    const int state = comms_start_call(fd, ip, KFTP_PORT);
+    if (state < 0 ||
+        (state && (!wait_for(fd, POLLOUT, QDeadlineTimer(CONNECT_MS)) || sock_connect_wait(fd, 0))))
+        return false;
+    return send(fd, name.constData(), size_t(name.size()) + 1, MSG_NOSIGNAL | MSG_DONTWAIT) ==
+           name.size() + 1;
+}
+
+// The time counts for the whole part, so a console that drips single bytes is given up too.
+bool receive_part(int fd, char *data, size_t length)
+{
+    for (const QDeadlineTimer patience(KFTP_SILENCE_MS); length;) {
+        const ssize_t received = wait_for(fd, POLLIN, patience) ? recv(fd, data, length, 0) : 0;
+        if (received <= 0)
+            return false;
+        data += received;
+        length -= size_t(received);
+    }
+    return true;
+}
+
+// It leaves as much free as it takes: the user's own files must still be saved.
+bool has_room(const QString &target, uint64_t size)
+{
+    const qint64 free_bytes = QStorageInfo(QFileInfo(target).absolutePath()).bytesAvailable();
+    return size <= KFTP_LARGEST_FILE && (free_bytes < 0 || size <= uint64_t(free_bytes) / 2);
+}
+
+bool receive_file(int fd, const QString &target)
+{
+    std::vector<char> part(KFTP_PART_SIZE);
+    if (!receive_part(fd, part.data(), sizeof KFTP_REFUSED))
+        return false;
+    uint64_t left = qFromLittleEndian<quint64>(part.data());
+    if (left == KFTP_REFUSED)
+        return false;
+    ReplaceFile file(target);
+    if (!has_room(target, left)) {
+        host_log_debug("No room for %s: %llu bytes", qUtf8Printable(target), qulonglong(left));
+        return false;
+    }
+    while (left && file.stream()) {
+        const size_t length = std::min<uint64_t>(left, part.size());
+        if (!receive_part(fd, part.data(), length) || fwrite(part.data(), 1, length, file.stream()) != length)
+            return false;
+        left -= length;
+    }
+    return file.stream() && file.finish();
+}
+
+} // namespace
+
+int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target)
+{
+    const QByteArray name = datadir_relative_path(path).toUtf8();
+    if (name.size() >= KFTP_NAME_SIZE)
+        return 0;
+    int fd = sock_open(AF_INET, SOCK_STREAM, 0);
+    if (fd <= 0)
+        return 0;
+    const bool got = ask_for(fd, console_ip, name) && receive_file(fd, target);
+    sock_close(&fd);
+    return got;
+}

@@ -1,0 +1,304 @@
+#include "engine/comms/sync/applying.h"
+
+#include <QScopedValueRollback>
+#include <string>
+#include <utility>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/links.h"
+#include "engine/comms/message_fields.h"
+#include "engine/comms/messages.h"
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/library/library.h"
+#include "engine/showfile/records/cue_record.h"
+#include "engine/showfile/records/cue_reduced_record.h"
+#include "engine/showfile/records/curve_record.h"
+#include "engine/showfile/records/fx_record.h"
+#include "engine/showfile/records/globals_record.h"
+#include "engine/showfile/records/grid_record.h"
+#include "engine/showfile/records/group_record.h"
+#include "engine/showfile/records/head_record.h"
+#include "engine/showfile/records/item_record.h"
+#include "engine/showfile/records/macro_records.h"
+#include "engine/showfile/records/marker_records.h"
+#include "engine/showfile/records/palette_record.h"
+#include "engine/showfile/records/settings_record.h"
+#include "engine/showfile/records/stack_record.h"
+#include "engine/showfile/records/user_records.h"
+#include "engine/showfile/records/view_records.h"
+#include "engine/showfile/show_file.h"
+
+bool sync_applying;
+bool sync_bulk_in_progress;
+bool sync_reconfigure_pending;
+
+namespace
+{
+
+int bulk_link = -1;
+bool heads_were_removed;
+
+// ---- Reading ----
+
+int read_personality_in_place(FILE *file, uint32_t id)
+{
+    PersonReadOptions options;
+    options.keep_id = true;
+    options.replace = sync_personality_of(id);
+    return pers_read(file, options) != nullptr;
+}
+
+int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
+{
+    // clang-format off
+    switch (letter) {
+    case 'S': return show_read_cue(file, 0, nullptr, 1) != nullptr;
+    case 's': return show_read_cue_reduced(file, 1) != nullptr;
+    case 'C': return show_read_cue_stack_checked(file, 1);
+    case 'F': return show_read_palette_checked(file, 1);
+    case 'f': return show_read_palette_merge(file, 1);
+    case 'G':
+    case 'g': return show_read_group(file, 1) != nullptr;
+    case 'B': return show_read_page(file, 1);
+    case 'A': return show_read_text(file);
+    case 'X': return show_read_fx(file, nullptr, 1);
+    case 'W': return show_read_wave(file, 0, nullptr, 1, 0) != nullptr;
+    case 'R': return show_read_grid(file, 0, 1);
+    case 'M': return show_read_exec_grid(file, 1);
+    case 'N': return show_read_exec_grid_items(file);
+    case 'K': return show_read_key_macro(file, 1, 1);
+    case 'Z': return show_read_view(file, 1);
+    case 'P': return read_personality_in_place(file, id);
+    case 'H': return show_read_item(file, 1);
+    case 'L': return show_read_head(file, 1, flags & SYNC_UPDATE_ONLY);
+    case 'D': return show_read_autom(file, 1, 1);
+    case 'U': return show_read_curve(file, 1) != nullptr;
+    case 'm': return show_read_metadata(file);
+    case 'k': return show_read_marker_set(file, 1) != nullptr;
+    case 'j': return show_read_globals(file, 1, 0);
+    case 'Y': return show_read_settings(file, 1, 0, 1);
+    case 'u': return show_read_users(file, 0);
+    case 'y': return show_read_user_settings(file, 1);
+    default:  return 0;
+    }
+    // clang-format on
+}
+
+void follow_record(SyncKind kind, uint32_t id)
+{
+    if (kind == SYNC_KIND_PALETTE) {
+        pal_propagate_change(int(id), 1, 1);
+    } else if (kind == SYNC_KIND_GROUP) {
+        group_grid_build(int(id), 0);
+        vis_group_changed(int(id));
+    } else if (kind == SYNC_KIND_PERSONALITY || kind == SYNC_KIND_HEAD) {
+        engine_refresh_flags |= REFRESH_ITEMS;
+        sync_reconfigure_pending = true;
+    }
+}
+
+// An edit counts only when it was made on the state that is here.
+bool is_stale_edit(const SyncCounter &counter, int flags, uint32_t change_count)
+{
+    if (flags & (SYNC_TO_SLAVES | SYNC_REPLAY) || !counter || counter.get() == change_count)
+        return false;
+    counter.set_ahead(true);
+    return true;
+}
+
+// The master's answer to an edit that was edited again here meanwhile. Taking it would set the count back,
+// and the next edit would be refused.
+bool is_overtaken_echo(const SyncCounter &counter, int flags, uint32_t change_count)
+{
+    return (flags & (SYNC_TO_SLAVES | SYNC_REFUSED | SYNC_REPLAY)) == SYNC_TO_SLAVES && counter.is_ahead() &&
+           change_count && change_count < counter.get();
+}
+
+// ---- Payloads ----
+
+char open_payload(const char *payload, int length, int format)
+{
+    char token[rf_field_size] = "";
+    rf_open_memory_read(payload, size_t(length), rf_format_version, format);
+    return rf_begin_read(nullptr, "") && rf_read_token(nullptr, token) ? token[0] : 0;
+}
+
+// The master may have given the id to another fixture, while heads of the old one still stand here.
+void drop_other_fixture(const char *payload, int length, uint32_t id, int format)
+{
+    Personality *holder = sync_personality_of(id);
+    char maker[sizeof holder->manufacturer], name[sizeof holder->short_name], mode[sizeof holder->mode];
+    if (holder && open_payload(payload, length, format) == 'P' &&
+        pers_find_loaded_by_header(nullptr, maker, name, mode) != holder) {
+        pers_unload_one(holder, false, true);
+        follow_record(SYNC_KIND_PERSONALITY, id);
+    }
+}
+
+int apply_records(const char *payload, int length, int flags, uint32_t id, uint32_t change_count, int format)
+{
+    const QScopedValueRollback applying(sync_applying, true);
+    if (flags & SYNC_TO_SLAVES)
+        drop_other_fixture(payload, length, id, format);
+    char token[rf_field_size] = {open_payload(payload, length, format)};
+    int applied;
+    do
+        applied = sync_apply_record(nullptr, flags, token[0], id, change_count);
+    while (applied && rf_read_token(nullptr, token));
+    return applied;
+}
+
+bool is_edit_for_this_master(int flags)
+{
+    return master_active && flags & SYNC_TO_MASTER;
+}
+
+void refuse_edit(const SyncKindInfo *kind, uint32_t id)
+{
+    if (kind && comms_current_link >= 0)
+        sync_send_state_to(comms_current_link, *kind, id, SYNC_TO_SLAVES | SYNC_REFUSED);
+}
+
+// To all followers: only this makes the edit count where it came from.
+void confirm_edit(const SyncKindInfo *kind, uint32_t id, const char *payload, int length)
+{
+    const SyncCounter counter = kind ? kind->counter(id) : SyncCounter();
+    if (!counter) {
+        comms_sync_send_data(id, 0, payload, length, SYNC_TO_SLAVES | SYNC_NOT_TO_ORIGIN, id, "record");
+        return;
+    }
+    counter.set(counter.get() + 1);
+    sync_send_record([&](FILE *file) { kind->write(file, id); }, id, counter.get(), SYNC_TO_SLAVES,
+                     kind->name);
+}
+
+int flags_of_message(const CommsMessage &message)
+{
+    const int flags = message.u16(10) & ~SYNC_REPLAY;
+    // Nobody tells a master what the show is: whatever it gets is an edit.
+    return master_active ? (flags & SYNC_UPDATE_ONLY) | SYNC_TO_MASTER : flags;
+}
+
+} // namespace
+
+int sync_apply_record(FILE *file, int flags, char letter, uint32_t id, uint32_t change_count)
+{
+    const SyncKindInfo *kind = sync_kind_of_letter(letter);
+    const SyncCounter before = kind ? kind->counter(id) : SyncCounter();
+    if (is_stale_edit(before, flags, change_count) || is_overtaken_echo(before, flags, change_count) ||
+        !read_synced_record(file, letter, id, flags))
+        return 0;
+    const SyncCounter counter = kind ? kind->counter(id) : SyncCounter();
+    if (!counter)
+        return 1;
+    if (change_count)
+        counter.set(change_count);
+    counter.set_ahead(false);
+    follow_record(kind->kind, id);
+    return 1;
+}
+
+int sync_apply_payload(uint32_t, uint32_t change_count, const char *payload, int length, int flags,
+                       uint32_t id, int format)
+{
+    const SyncKindInfo *kind = sync_kind_of_letter(open_payload(payload, length, format));
+    const bool sound = sync_records_are_sound(payload, length, id, format);
+    if (!sound)
+        log_printf(LEVEL_DEBUG, "Sync data for %u is damaged and dropped", id);
+    const int applied = sound && apply_records(payload, length, flags, id, change_count, format);
+    rf_open_memory_read(nullptr, 0, rf_format_version, format); // the message goes away
+
+    if (applied && !(flags & SYNC_REPLAY))
+        sync_journal_record([=](FILE *file) { fwrite(payload, 1, size_t(length), file); });
+    if (is_edit_for_this_master(flags))
+        applied ? confirm_edit(kind, id, payload, length) : refuse_edit(kind, id);
+    if (comms_current_link < 0) // else when the reading is over
+        sync_settle();
+    host_refresh_all();
+    return applied;
+}
+
+int sync_apply_remove(int flags, int kind, uint32_t id, uint32_t change_count)
+{
+    const SyncKindInfo *info = sync_kind_info(kind);
+    const SyncCounter counter = info && info->remove ? info->counter(id) : SyncCounter();
+    if (!counter)
+        return 0;
+    int removed = 0;
+    if (!is_stale_edit(counter, flags, change_count)) {
+        log_printf(LEVEL_DEBUG, "Sync Remove %i %i", kind, int(id));
+        const QScopedValueRollback applying(sync_applying, true);
+        removed = info->remove(id);
+    }
+    if (removed && kind == SYNC_KIND_HEAD) {
+        heads_were_removed = true;
+        follow_record(SYNC_KIND_HEAD, id);
+    }
+    if (removed && flags & SYNC_TO_MASTER)
+        sync_journal_removal(kind, id, change_count);
+    if (is_edit_for_this_master(flags))
+        removed ? void(comms_sync_send_remove_msg(SYNC_TO_SLAVES, kind, id, change_count, 0))
+                : refuse_edit(info, id);
+    return removed;
+}
+
+// ---- Messages --------------------------------------------------------------------------------------------
+
+int sync_apply_data_message(int link, const CommsMessage &message)
+{
+    if (!message.holds(COMMS_SYNC_OVERHEAD))
+        return 0;
+    comms_links[link].heard = engine_tick;
+    const char *payload = reinterpret_cast<const char *>(message.bytes) + COMMS_SYNC_RECORDS_AT;
+    const uint32_t id = message.u32(24) ? message.u32(24) : message.u16(20);
+    return sync_apply_payload(message.u32(12), message.u32(16), payload, message.length - COMMS_SYNC_OVERHEAD,
+                              flags_of_message(message), id, message.u16(22));
+}
+
+int sync_apply_remove_message(int, const CommsMessage &message)
+{
+    const uint32_t id = message.u32(24) ? message.u32(24) : message.u16(14);
+    return sync_apply_remove(flags_of_message(message), message.u16(12), id, message.u32(20));
+}
+
+// ---- Bulks -----------------------------------------------------------------------------------------------
+
+int comms_on_bulk(int link, const CommsMessage &message)
+{
+    if (message.u16(10) & COMMS_BULK_END) {
+        sync_bulk_in_progress = false;
+    } else if (message.u16(10) & COMMS_BULK_BEGIN) {
+        sync_bulk_in_progress = true;
+        bulk_link = link;
+    }
+    return 1;
+}
+
+void sync_link_closed(int link)
+{
+    if (link != bulk_link)
+        return;
+    bulk_link = -1;
+    sync_bulk_in_progress = false;
+    sync_settle();
+}
+
+void sync_settle()
+{
+    const QScopedValueRollback applying(sync_applying, true);
+    const bool removed = std::exchange(heads_were_removed, false);
+    if (!sync_bulk_in_progress && std::exchange(sync_reconfigure_pending, false)) {
+        show_configure_after_load();
+        engine_refresh_flags |= REFRESH_ITEMS;
+    } else if (removed) {
+        rebuildDmxMap(); // no order may name a free slot meanwhile
+    }
+}

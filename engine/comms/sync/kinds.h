@@ -1,0 +1,89 @@
+#pragma once
+// The kinds of show object that consoles keep in step. One travels as its record of the show file.
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdio>
+
+enum SyncKind : uint16_t {
+    SYNC_KIND_CUE = 2,
+    SYNC_KIND_STACK = 3,
+    SYNC_KIND_PALETTE = 4,
+    SYNC_KIND_GROUP = 5,
+    SYNC_KIND_PAGE = 6,
+    SYNC_KIND_TEXT = 7,
+    SYNC_KIND_FX = 8,
+    SYNC_KIND_WAVE = 9,
+    SYNC_KIND_GRID = 10,
+    SYNC_KIND_EXEC_GRID = 11,
+    SYNC_KIND_KEY_MACRO = 13,
+    SYNC_KIND_VIEW = 14,
+    SYNC_KIND_PERSONALITY = 15,
+    SYNC_KIND_ITEM = 16,
+    SYNC_KIND_HEAD = 17, // one channel of a head
+    SYNC_KIND_AUTOMATION = 18,
+    SYNC_KIND_CURVE = 19,
+    SYNC_KIND_METADATA = 20,
+    SYNC_KIND_MARKER_SET = 21,
+};
+
+// Of a message with a record, a removal or change counts.
+enum SyncFlag : uint16_t {
+    SYNC_TO_MASTER = 0x1, // an edit: it counts when it was made on the state that the master has
+    SYNC_TO_SLAVES = 0x2,
+    SYNC_REFUSED = 0x4, // the master's own record in answer to an edit that came too late
+    SYNC_PATCH_CHANGED = 0x8,
+    SYNC_NOT_TO_ORIGIN = 0x10,
+    SYNC_REPLAY = 0x20, // from the undo journal; never sent
+    SYNC_UPDATE_ONLY = 0x40,
+};
+
+constexpr uint32_t SYNC_STATE_AHEAD = ~0u; // the others don't have this state of the object yet
+
+// How often an object was changed. One that exists counts from 1, so 0 always means that there is none.
+class SyncCounter
+{
+public:
+    SyncCounter() = default;
+    // `first` is what `count` holds for an object that was only loaded.
+    SyncCounter(uint32_t *count, uint32_t *state, uint32_t first = 1)
+        : count(count), state(state), first(first)
+    {
+    }
+
+    explicit operator bool() const { return count; }
+    uint32_t get() const { return count ? std::max(*count + 1 - first, 1u) : 0; }
+    void set(uint32_t value) const { *count = value - 1 + first; }
+    bool is_ahead() const { return state && *state == SYNC_STATE_AHEAD; }
+    void set_ahead(bool ahead) const
+    {
+        if (state)
+            *state = ahead ? SYNC_STATE_AHEAD : 0;
+    }
+
+private:
+    uint32_t *count = nullptr;
+    uint32_t *state = nullptr;
+    uint32_t first = 1;
+};
+
+// Any id may be given to these. `write` and `remove` want one whose counter exists.
+struct SyncKindInfo {
+    SyncKind kind;
+    const char *name;    // for the log
+    const char *letters; // of its records
+    SyncCounter (*counter)(uint32_t id);
+    int (*write)(FILE *file, uint32_t id);
+    int (*remove)(uint32_t id); // null: objects of this kind stay
+};
+
+const SyncKindInfo *sync_kind_info(int kind); // null for what has no counter
+const SyncKindInfo *sync_kind_of_letter(char letter);
+
+// The counts of `count` ids in a row.
+void sync_change_counts(const SyncKindInfo &kind, uint32_t first, int count, uint32_t *counts);
+
+struct Personality;
+struct Wave;
+Personality *sync_personality_of(uint32_t id);
+Wave *sync_wave_of(uint32_t id);

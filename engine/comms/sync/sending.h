@@ -1,0 +1,46 @@
+#pragma once
+// How records and removals get onto the links. Who changes an object calls its sender in comms/sync.h.
+// Flags are SyncFlag: to the master means to the console at show_data_sync_ip.
+
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+
+#include "engine/comms/sync/kinds.h"
+
+struct StageItem;
+
+// Where to write the records for these flags, and its size. Null when no link would get them.
+char *comms_sync_send_buffer(int flags, int *room);
+int comms_sync_send_data(uint32_t object_id, uint32_t change_count, const char *payload, int length,
+                         int flags, uint32_t sync_id, const char *name);
+int comms_sync_send_remove_msg(int flags, int kind, uint32_t index, uint32_t change_count, uint32_t id);
+
+using SyncWriter = std::function<void(FILE *file)>;
+
+// The three steps in one. 0 when nothing was sent.
+int sync_send_record(const SyncWriter &write, uint32_t id, uint32_t change_count, int flags,
+                     const char *name);
+int sync_send_item_record(const StageItem *item, int flags);
+// An object as it is now, or that there is none, for one link.
+int sync_send_state_to(int link, const SyncKindInfo &kind, uint32_t id, int flags);
+
+// Between the two, followers leave what is derived from the patch for the end. -1: to all of them.
+int comms_send_bulk(int link, int bulk_flags);
+
+bool sync_has_followers();
+int sync_own_direction(); // where this console's changes go: SYNC_TO_MASTER, SYNC_TO_SLAVES or nowhere
+
+// Into the undo journal, when this console keeps one.
+bool sync_keeps_journal();
+void sync_journal_record(const SyncWriter &write);
+void sync_journal_removal(int kind, uint32_t id, uint32_t change_count);
+void sync_journal_item(StageItem *item); // unless what it hangs on is marked
+
+// The common bodies of the senders.
+int sync_announce_change(const SyncCounter &counter, const SyncWriter &write, SyncKind kind, uint32_t id);
+int sync_announce_removal(SyncKind kind, uint32_t id, uint32_t change_count);
+
+// The heads that edits have marked. The first looks through the whole table.
+void sync_send_marked_heads();
+void sync_send_due_heads();

@@ -1,0 +1,87 @@
+// What the console that is followed does to the show.
+#include "sceniva/enginebuild/comms_handlers.h"
+
+#include <QFileInfo>
+#include <cstring>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/exchange/handlers.h"
+#include "engine/comms/links.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/extras.h"
+#include "engine/showfile/show_file.h"
+
+namespace
+{
+
+constexpr int NETWORK_WINDOW = 28;
+enum NetworkWindowCommand { RESYNCING = 5, EDIT_REFUSED = 13 };
+
+// The console's data directory may lie anywhere, and nothing is written outside this one. Empty: no place.
+QByteArray place_for_show(const char *name)
+{
+    QString path = QDir::cleanPath(datadir_file_path(QString::fromUtf8(name).replace('\\', '/')));
+    const QString file_name = fs_safe_name(QFileInfo(path).fileName());
+    if (!path.startsWith(QDir::cleanPath(datadir_file_path("show") + "/..") + '/') ||
+        !QFileInfo(path).dir().exists())
+        path = datadir_show_file(file_name);
+    fs_replace_extension(path, "shw");
+    const QByteArray bytes = path.toUtf8();
+    return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
+}
+
+} // namespace
+
+int comms_on_sync_data(int link, const CommsMessage &message)
+{
+    const uint32_t ip = comms_links[link].peer_ip;
+    log_printf(LEVEL_DEBUG, "Sync data from console %i IP %u.%u.%u.%u", link + 1, ip & 0xff, ip >> 8 & 0xff,
+               ip >> 16 & 0xff, ip >> 24);
+    const int applied = sync_apply_data_message(link, message);
+    if (message.u16(10) & SYNC_REFUSED)
+        host_window_command(NETWORK_WINDOW, EDIT_REFUSED, int(message.u32(12)), 0);
+    return applied;
+}
+
+int comms_on_sync_remove(int link, const CommsMessage &message)
+{
+    return sync_apply_remove_message(link, message);
+}
+
+int comms_on_master_patch_changed(int, const CommsMessage &message)
+{
+    if (!(message.u16(10) & SYNC_PATCH_CHANGED))
+        return 0;
+    comms_request_resync();
+    host_window_command(NETWORK_WINDOW, RESYNCING, int(show_data_sync_ip), int(message.u32(20)));
+    host_info_message("Master patch changed.  Resyncing...");
+    return 1;
+}
+
+int comms_on_save_show(int link, const CommsMessage &message)
+{
+    const char *name = message.text(16);
+    const QByteArray path = name && strlen(name) < PATH_FIELD_SIZE ? place_for_show(name) : QByteArray();
+    if (path.isEmpty())
+        return 0;
+    snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
+    host_info_message("Trying to save %s.  May take some time", show_file_name);
+    const int saved = show_save_file(path, 1);
+    if (saved) {
+        if (!option_extras_create_mode)
+            show_list_extra_files(QString::fromUtf8(path), [] {});
+        host_info_message(option_show_format & SHOW_FORMAT_REDUCED ? "Show saved REDUCED FORMAT %s"
+                                                                   : "Show saved %s",
+                          show_file_name);
+    }
+    if (master_active)
+        comms_send_save_request(0, comms_links[link].peer_ip);
+    host_refresh_all();
+    return saved;
+}

@@ -1,0 +1,37 @@
+// A stage item that is made, edited or deleted here goes to the console that is followed, as its record.
+#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/foundation/tables/attrib_mask.h"
+#include "engine/patch/items/items.h"
+#include "sceniva/scene/engine/remote_items.h"
+#include "engine/comms/exchange/handlers.h"
+#include "engine/comms/messages.h"
+
+int sync_item_changed(StageItem *item)
+{
+    if (!item || sync_applying)
+        return item != nullptr;
+    // The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
+    if (sync_send_item_record(item, SYNC_TO_MASTER))
+        change_raise(*item);
+    sync_journal_item(item);
+    return 1;
+}
+
+int sync_item_removed(StageItem *item)
+{
+    if (!item || sync_applying)
+        return item != nullptr;
+    comms_sync_send_remove_msg(SYNC_TO_MASTER, SYNC_KIND_ITEM, item->id, item->change_count, 0);
+    sync_journal_removal(SYNC_KIND_ITEM, item->id, item->change_count);
+    return 1;
+}
+
+int item_move_from_remote(StageItem *item, int flags, float x, float y, float z)
+{
+    const int with_children = (flags & ITEM_MOVE_CHILDREN) != 0,
+              second_flag = (flags & ITEM_MOVE_SECOND) != 0;
+    return flags & ITEM_MOVE_TURN ? item_send_rotate(item, with_children, second_flag, x, y, z)
+                                  : item_send_move(item, with_children, second_flag, x, y, z);
+}

@@ -1,0 +1,75 @@
+// What the console does with the messages of its followers.
+
+#include "engine/comms/comms.h"
+#include "engine/comms/exchange/handlers.h"
+#include "engine/comms/links.h"
+#include "engine/comms/messages.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/comms/sync/check.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/personality/personality.h"
+#include "tests/console/commands.h"
+#include "tests/console/console.h"
+
+namespace
+{
+
+// With those that there are none of: the saved file may still hold them.
+void send_ids(int link, SyncKind kind, uint32_t first, uint32_t count)
+{
+    for (uint32_t id = first; id < first + count; ++id)
+        sync_send_state_to(link, *sync_kind_info(kind), id, SYNC_TO_SLAVES);
+}
+
+// A follower's first check pass comes after it has loaded the saved show. The console answers it in one bulk,
+// and adds what the counts of the pass can't tell: which fixture has which id now, its groups and its
+// palettes.
+int answer_check(int link, const CommsMessage &message)
+{
+    const bool first_pass = !comms_links[link].show_taken;
+    if (first_pass && sync_run_begins_pass(message)) {
+        sync_send_marked_heads();
+        comms_send_bulk(link, COMMS_BULK_BEGIN);
+        for (const Personality *personality = personalities; personality; personality = personality->next)
+            send_ids(link, SYNC_KIND_PERSONALITY, personality->id, 1);
+    }
+    const int answered = comms_on_change_counts(link, message);
+    if (first_pass && sync_run_ends_pass(message)) {
+        for (uint32_t type : {PALETTE_INTENSITY, PALETTE_POSITION, PALETTE_COLOUR, PALETTE_BEAM})
+            send_ids(link, SYNC_KIND_PALETTE, PALETTE_REF | type, PALETTE_SLOTS);
+        send_ids(link, SYNC_KIND_GROUP, 1, GROUP_MAX);
+        comms_send_bulk(link, COMMS_BULK_END);
+        comms_links[link].show_taken = true;
+        comms_send_selection_list(link, comms_selected_heads());
+    }
+    return answered;
+}
+
+// clang-format off
+const ConsoleMessages master_messages({
+    {COMMS_CHANNEL_REQUEST, 14, CommsSender::anyone,   comms_on_channel_request},
+    {COMMS_SYNC_DATA,       39, CommsSender::follower, sync_apply_data_message},
+    {COMMS_CHANGE_COUNTS,   20, CommsSender::follower, answer_check},
+    {COMMS_SYNC_REMOVE,     28, CommsSender::follower, sync_apply_remove_message},
+    {COMMS_HEAD_SELECT,     20, CommsSender::follower, comms_on_head_select},
+    {COMMS_HEAD_LIST,       12, CommsSender::follower, comms_on_head_list},
+    {COMMS_ITEM_MOVE,       28, CommsSender::follower, comms_on_item_move},
+    {COMMS_PROGRAMMER,      10, CommsSender::follower, comms_on_programmer_data},
+    {COMMS_REMOTE_COMMAND,  46, CommsSender::follower, comms_run_remote_command},
+    {COMMS_UNDO_STEP,       29, CommsSender::follower, comms_receive_undo_step},
+});
+// clang-format on
+
+} // namespace
+
+int comms_dispatch(int link, bool *answered, const uint8_t *message, int length)
+{
+    // A follower takes the answer to its hello for the end of all that it has caused.
+    if (CommsMessage{message, length}.type() == COMMS_HELLO) {
+        sync_send_due_heads();
+        console_send_selection();
+    }
+    return comms_dispatch_by(console_handlers(), CommsSender::follower, link, answered, {message, length});
+}

@@ -1,0 +1,38 @@
+// The selection, which followers show.
+
+#include "engine/comms/exchange/handlers.h"
+#include "engine/comms/links.h"
+#include "engine/programmer/selection.h"
+#include "tests/console/commands.h"
+#include "tests/console/console.h"
+
+namespace
+{
+
+bool select_heads(Words &words)
+{
+    SelectionEdit edit;
+    sel_clear_all();
+    while (has_more(words))
+        if (!sel_add_head(next_head(words)))
+            return false;
+    return true;
+}
+
+const ConsoleCommands selection_commands({
+    {"select", "[NUMBER...]", "these heads and no others", select_heads},
+});
+
+} // namespace
+
+void console_send_selection()
+{
+    static std::vector<uint32_t> sent;
+    const std::vector<uint32_t> heads = comms_selected_heads();
+    if (heads == sent)
+        return;
+    sent = heads;
+    for (int link = 0; link < COMMS_LINKS; ++link)
+        if (comms_link_follows(link))
+            comms_send_selection_list(link, heads);
+}

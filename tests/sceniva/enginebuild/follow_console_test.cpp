@@ -1,0 +1,125 @@
+// Sceniva's engine against the test console.
+
+#include <gtest/gtest.h>
+#include <random>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/patch/items/catalogue.h"
+#include "engine/patch/items/placement.h"
+#include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/setup.h"
+#include "sceniva/scene/engine/remote_items.h"
+#include "tests/support/patch.h"
+#include "tests/support/show_dump.h"
+#include "tests/support/test_console.h"
+
+namespace
+{
+
+class FollowConsole : public testing::Test
+{
+protected:
+    FollowConsole() { show_set_defaults(); }
+
+    // By the first line that differs: the whole texts are too long to be read.
+    testing::AssertionResult inStep()
+    {
+        if (!console.settle())
+            return testing::AssertionFailure() << "the link is gone";
+        const std::string there = console.run("dump"), here = show_dump();
+        if (here == there)
+            return testing::AssertionSuccess();
+        const size_t differs = size_t(std::ranges::mismatch(here, there).in1 - here.begin());
+        const size_t from = differs < 150 ? 0 : differs - 150;
+        return testing::AssertionFailure() << "here:\n"
+                                           << here.substr(from, 300) << "\nthere:\n"
+                                           << there.substr(from, 300);
+    }
+
+    EmptyPatch patch{400};
+    TwoHosts hosts;
+    TestConsole console{hosts, "show/demo.shw"};
+};
+
+} // namespace
+
+TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
+{
+    for (const char *command :
+         {"patch \"Generic_LED Bar_8 cells 26ch\" 20-1 900 3", "patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2",
+          "truss Late 8", "hang Late 900 901", "move 101 1 0 2", "delete 102", "unpatch 103",
+          "readdress 104 22-7", "select 901 101"})
+        console.run(command);
+    const std::string there = console.run("dump items");
+    ASSERT_TRUE(console.follow());
+    EXPECT_EQ(show_dump("items"), there); // at once
+    EXPECT_TRUE(head_index_of(902) && !head_index_of(103) && !item_find_for_head_number(102));
+    EXPECT_TRUE(inStep());
+}
+
+TEST_F(FollowConsole, MovesAndClicksCountWhenTheyComeBack)
+{
+    ASSERT_TRUE(console.follow());
+    const StageItem *item = item_find_for_head_number(101);
+    const float x = item->x, yaw = item->yaw;
+    const int first = head_index_of(101), second = head_index_of(102);
+    EXPECT_TRUE(item_send_move(item, 0, 0, 1.5f, 0, 0));
+    EXPECT_TRUE(item_drag_to_console(item->id, {0, 1, 0}, 0, 0, 30));
+    sel_only_head_from_remote(second);
+    sel_head_from_remote(first, 1);
+    EXPECT_EQ(item->x, x);
+    EXPECT_EQ(selected_heads, nullptr);
+
+    EXPECT_TRUE(inStep());
+    EXPECT_NEAR(item->x, x + 1.5f, 0.01);
+    EXPECT_NE(item->yaw, yaw);
+    EXPECT_EQ(comms_selected_heads(), (std::vector{uint32_t(second), uint32_t(first)}));
+    sel_deselect_all();
+    EXPECT_TRUE(inStep());
+    EXPECT_EQ(console.run("dump selection"), "");
+}
+
+TEST_F(FollowConsole, QuickEditsInARowAllArrive)
+{
+    ASSERT_TRUE(console.follow());
+    StageItem *truss = item_find(item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, "Mine"));
+    for (int step = 1; step <= 40; ++step) {
+        truss->x += 1;
+        sync_item_changed(truss);
+        int ticks = step % 3; // answers to earlier edits come in between
+        TestConsole::runUntil([&ticks] { return !ticks--; });
+    }
+    EXPECT_TRUE(inStep());
+    EXPECT_EQ(console.run("where Mine").substr(0, 6), "40.00 ");
+}
+
+TEST_F(FollowConsole, AnEditOfAnOlderStateIsTakenBack)
+{
+    ASSERT_TRUE(console.follow());
+    const float y = item_find_for_head_number(101)->y;
+    console.run("move 101 0 2 0");
+    console.run("move 102 0 2 0");
+    item_find_for_head_number(101)->y = 50;
+    sync_item_changed(item_find_for_head_number(101));
+    sync_item_removed(item_find_for_head_number(102));
+    item_delete(item_find_for_head_number(102));
+    EXPECT_TRUE(inStep());
+    EXPECT_NEAR(item_find_for_head_number(101)->y, y + 2, 0.01);
+    EXPECT_NE(item_find_for_head_number(102), nullptr);
+}
+
+TEST_F(FollowConsole, ALinkCutInABulkIsMadeAgain)
+{
+    ASSERT_TRUE(console.follow());
+    console.run("delete 105");
+    console.run("cut patch \"Generic_Moving Spot_31ch\" 30-1 900 60");
+    ASSERT_TRUE(TestConsole::runUntil([] { return !show_data_sync_ip; }));
+    EXPECT_TRUE(head_patched_record(29 * 512 + 1) && !head_index_of(959)); // it was in the middle
+    EXPECT_FALSE(sync_bulk_in_progress || sync_reconfigure_pending || comms_state_flags & COMMS_STATE_SYNCED);
+    ASSERT_TRUE(console.follow());
+    EXPECT_TRUE(head_index_of(959));
+    EXPECT_TRUE(inStep());
+}
