@@ -1,4 +1,5 @@
 // What playing costs besides the decoding. It has windows: start it inside tools/stage.
+#include "bench/media/application.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/patch/heads.h"
@@ -15,20 +16,10 @@
 #include "media/src/render/video_window.h"
 #include "media/src/base/configuration.h"
 
-#include <QApplication>
 #include <QProcess>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
-
-static void start_application()
-{
-    static int count = 1;
-    static char name[] = "bench_media";
-    static char *arguments[] = {name, nullptr};
-    if (!qApp)
-        new QApplication(count, arguments);
-}
 
 static double processor_seconds(int who)
 {

@@ -14,6 +14,7 @@ public:
     ~WorkerObject() override { stop(); }
 
     void start(QThread::Priority priority);
+    bool isRunning() const { return thread.isRunning(); }
     void stop(); // waits until what runs there returns to the event loop
 
 protected:

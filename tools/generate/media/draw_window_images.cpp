@@ -1,4 +1,4 @@
-// Draws the logo and the signs of Vendrel's windows:
+// Draws the logo and the signs of Vendrel's windows and of its status display:
 //
 //   QT_QPA_PLATFORM=offscreen build/release/bin/draw_window_images resources/images/vendrel
 #include <QDir>
@@ -60,6 +60,39 @@ void heart(QPainter &p, double size, const QColor &colour)
     p.drawPath(half);
 }
 
+// The seven bars at 75 %, their counterparts in a thin strip, and the patches for phase and black level.
+void colour_bars(QPainter &p)
+{
+    const auto strip = [&p](int top, int height, const QList<QRgb> &colours) {
+        for (int i = 0; i < colours.size(); ++i)
+            p.fillRect(QRect(160 * i / colours.size(), top, 160, height), colours[i]);
+    };
+    strip(0, 80, {0xc0c0c0, 0xc0c000, 0x00c0c0, 0x00c000, 0xc000c0, 0xc00000, 0x0000c0});
+    strip(80, 10, {0x0000c0, 0x131313, 0xc000c0, 0x131313, 0x00c0c0, 0x131313, 0xc0c0c0});
+    strip(90, 30, {0x00214c, 0xffffff, 0x32006a, 0x131313, 0x090909, 0x1d1d1d});
+}
+
+// Points at a frame on the line of a clip.
+void marker(QPainter &p, const QColor &colour, bool down)
+{
+    const double base = down ? 0 : 7;
+    p.setPen(Qt::NoPen);
+    p.setBrush(colour);
+    p.drawPolygon(QPolygonF({{0, base}, {9, base}, {4.5, 7 - base}}));
+}
+
+// In a corner, since it lies over a layer's thumbnail.
+void no_audio(QPainter &p)
+{
+    p.setPen(QPen(Qt::red, 2));
+    p.setBrush(QColor(0, 0, 0, 200));
+    p.drawEllipse(QPointF(37, 37), 11, 11);
+    QPainterPath speaker;
+    speaker.addPolygon(QPolygonF({{30, 34}, {34, 34}, {40, 29}, {40, 45}, {34, 40}, {30, 40}}));
+    p.fillPath(speaker, LINE);
+    p.drawLine(QLineF(29.5, 44.5, 44.5, 29.5));
+}
+
 struct Picture {
     const char *name;
     QSize size;
@@ -73,6 +106,11 @@ const Picture PICTURES[] = {
     {"small_heart_16g", {16, 16}, [](QPainter &p) { heart(p, 11, GREEN); }},
     {"big_heart_16", {16, 16}, [](QPainter &p) { heart(p, 16, LINE); }},
     {"big_heart_16g", {16, 16}, [](QPainter &p) { heart(p, 16, GREEN); }},
+    {"SMPTE_Color_bar_160_120", {160, 120}, colour_bars},
+    {"YellowDown", {9, 7}, [](QPainter &p) { marker(p, Qt::yellow, true); }},
+    {"BlueDown", {9, 7}, [](QPainter &p) { marker(p, QColor(0x40, 0x80, 0xff), true); }},
+    {"RedUp", {9, 7}, [](QPainter &p) { marker(p, Qt::red, false); }},
+    {"no_audio", {50, 50}, no_audio},
 };
 
 bool write_picture(const QString &path, const Picture &picture)

@@ -3,6 +3,7 @@
 //   play_media 10/1                                    folder 10, file 1 on layer 1
 //   play_media 10/1 10/4 "Scale X=16384" Intensity=128   and a small, half-bright one on layer 2
 //   play_media "Keystone A=16384" 10/1                 what comes before the first file is the output's
+//   play_media "HUD ctrl=16" 10/1 text=10/7 Direction=3   a text over it, and the status display
 //   play_media --list                                  the names of all values
 //
 // It sends sACN universe 1 and Art-Net universe 0 to the whole network, so try it inside tools/stage.
@@ -17,13 +18,15 @@
 #include "media/src/base/layer_context.h"
 #include "media/src/playback/dmx/media_layer_personality.h"
 #include "media/src/playback/dmx/output_layer_personality.h"
+#include "media/src/playback/dmx/text_layer_personality.h"
 #include "tools/common/dmx_network.h"
 
 namespace
 {
 
 constexpr int LAYER_WIDTH = 50;
-constexpr int FIRST_MEDIA_LAYER = 2; // behind the output and the text
+constexpr int OUTPUT_BLOCK = 0;
+constexpr int TEXT_BLOCK = 1; // the media layers follow
 
 // The levels of one layer by the names of its values.
 class LayerLevels
@@ -74,12 +77,23 @@ private:
     QList<IDMXValue *> values;
 };
 
-bool set_file(LayerLevels &layer, const QString &number)
+bool set_file(LayerLevels &layer, const QString &number, const char *folder, const char *file)
 {
     const QStringList numbers = number.split('/');
-    return numbers.size() == 2 && layer.set("Folder", numbers[0].toUInt()) &&
-           layer.set("File", numbers[1].toUInt()) && layer.set("End frame", 0xFFFFFF) &&
+    return numbers.size() == 2 && layer.set(folder, numbers[0].toUInt()) &&
+           layer.set(file, numbers[1].toUInt());
+}
+
+bool set_clip(LayerLevels &layer, const QString &number)
+{
+    return set_file(layer, number, "Folder", "File") && layer.set("End frame", 0xFFFFFF) &&
            layer.set("Play mode", uint32_t(PlayMode::LOOP));
+}
+
+bool set_text(LayerLevels &layer, const QString &number)
+{
+    return set_file(layer, number, "Text foldr", "Text file") && layer.set("Bg red", 0) &&
+           layer.set("Bg green", 0) && layer.set("Bg blue", 0);
 }
 
 void send(const QByteArray &levels)
@@ -100,33 +114,40 @@ int main(int argc, char **argv)
     QCommandLineParser options;
     options.addHelpOption();
     options.addOption({"list", "List the values of the layers"});
-    options.addPositionalArgument("what", "FOLDER/FILE for the next layer, or NAME=LEVEL for this one",
-                                  "WHAT...");
+    options.addPositionalArgument(
+        "what", "FOLDER/FILE for the next layer, text=FOLDER/FILE, or NAME=LEVEL for this one", "WHAT...");
     options.process(application);
 
     OutputLayerPersonality output;
+    TextLayerPersonality text;
     MediaLayerPersonality media(LayerContext(0, ""));
     if (options.isSet("list")) {
         LayerLevels(output).list("Output");
+        LayerLevels(text).list("Text");
         LayerLevels(media).list("Media layers");
         return 0;
     }
-    std::vector<LayerLevels> layers{LayerLevels(output)};
+    std::vector<LayerLevels> layers{LayerLevels(output), LayerLevels(text)};
+    size_t current = OUTPUT_BLOCK;
     for (const QString &what : options.positionalArguments()) {
-        const int equals = what.indexOf('=');
-        if (equals < 0)
-            layers.emplace_back(media);
-        if (layers.size() > MEDIA_LAYER_COUNT + 1 ||
-            !(equals < 0 ? set_file(layers.back(), what)
-                         : layers.back().set(what.left(equals), what.mid(equals + 1).toUInt()))) {
+        const QString name = what.section('=', 0, 0), value = what.section('=', 1);
+        bool done;
+        if (name == "text") {
+            current = TEXT_BLOCK;
+            done = set_text(layers[current], value);
+        } else if (value.isEmpty()) {
+            current = layers.size();
+            done = current <= TEXT_BLOCK + MEDIA_LAYER_COUNT && set_clip(layers.emplace_back(media), name);
+        } else {
+            done = layers[current].set(name, value.toUInt());
+        }
+        if (!done) {
             fprintf(stderr, "%s: not on this layer\n", qPrintable(what));
             return 1;
         }
     }
-    QByteArray levels(10 * LAYER_WIDTH, 0);
-    for (size_t i = 0; i < layers.size(); ++i) {
-        const int layer = i ? FIRST_MEDIA_LAYER + int(i) - 1 : 0;
-        levels.replace(layer * LAYER_WIDTH, LAYER_WIDTH, layers[i].levels);
-    }
+    QByteArray levels;
+    for (const LayerLevels &layer : layers)
+        levels += layer.levels.leftJustified(LAYER_WIDTH, 0, true);
     send(levels);
 }

@@ -16,6 +16,10 @@
 #include "media/src/base/engine_setup.h"
 #include "media/src/shell/basic_media_offer.h"
 #include "media/src/shell/windows/vendrel_window.h"
+#include "media/src/render/overlays/hud_grid.h"
+#include "media/src/render/text/text_layer.h"
+#include "media/src/shell/hud/hud_layer.h"
+#include "media/src/shell/hud/hud_manager.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
@@ -134,44 +138,32 @@ bool Player::createContext()
     return false;
 }
 
-// Consoles can ask for quick mode. Its two layers aren't there yet, and the show must not go dark for that.
-void Player::keepFullMode()
-{
-    if (!quickMode())
-        return;
-    log_printf(LEVEL_ERROR, "Vendrel can't play in quick mode yet: it stays in full mode.");
-    configuration.setOption(VO_QUICK_MODE, false);
-}
-
 void Player::init()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::init2() - Started");
     log_audio_devices();
-    keepFullMode();
-    connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::keepFullMode);
     videoWindow->setEnabled(true);
     videoWindow->makeCurrent();
     acquireBlendPresets();
     initLayers();
-    initOutputLayer();
     initThumbnails();
-    linkLayerSources();
-    dmxDecoder.build();
-    setOutputSize(videoWindow->size());
+    initHud();
+    initPixmap();
+    enterMode();
 
     updateDmxStatus();
     connect(&configuration, &Configuration::dmxUniverseChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::dmxChannelChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::dmxProtocolChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
+    connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::followModeSetting);
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     log_audio_device(configuration.audioDevice());
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
-    if (!quickMode())
-        statusTimer.start(100, Qt::CoarseTimer, this);
+    statusTimer.start(100, Qt::CoarseTimer, this);
     offerBasicMediaAtStart(this, &mediaManager);
     configuration.geometryTracking = true;
     initialised = true;
@@ -235,6 +227,8 @@ void Player::setOutputSize(const QSize &size)
         if (layer)
             layer->setScreenSize(size);
     }
+    if (textLayer)
+        textLayer->setScreenSize(size);
 }
 
 void Player::onDmxConfigChanged()
@@ -254,6 +248,8 @@ void Player::updateDmxStatus()
                                          configuration.ipAddress().toString())
                                     .arg(universe)
                                     .arg(channel));
+    updateHudInfoLines();
+    hudLayer->setInfoLine(3, QString("Univ: %1 (%2)").arg(universe).arg(dmxProtocolName(protocol)->name));
 }
 
 static void set_timecode(long value)
@@ -284,6 +280,8 @@ void Player::selectTimecodeLayer(int layer)
 
 void Player::everySecond()
 {
+    hudLayer->frameRate = videoWindow->takeRenderCount();
+    hudLayer->timeText = QTime::currentTime().toString(Qt::TextDate);
     const QMutexLocker lock(&enginePassMutex);
     comms_age_console_table();
 }
@@ -291,6 +289,10 @@ void Player::everySecond()
 void Player::updateStatusLine()
 {
     statusReceiver.expire();
+    hudLayer->setProgress(statusReceiver.takeStatus().text, statusReceiver.hasError(),
+                          statusReceiver.takeProgress(statusReceiver.progressList),
+                          statusReceiver.takeProgress(statusReceiver.partProgressList));
+    hudManager->update();
     const QString text = statusReceiver.line();
     if (text == lastStatusText)
         return;

@@ -12,16 +12,22 @@
 #include "media/src/playback/clock/timing_engine.h"
 #include "media/src/base/configuration.h"
 #include "media/src/shell/screens.h"
+#include "media/src/render/pixelmap/pixmap.h"
 
 #include <QBasicTimer>
 #include <array>
 #include <memory>
 #include <vector>
 
+class HUDGrid;
+class HUDLayer;
+class HUDManager;
+class KeystoneErrorGrid;
 class MediaLayer;
 class MSEXServer;
 class OutputLayerController;
 class SharedKeystoneMesh;
+class TextLayer;
 class Thumbnail;
 class VendrelWindow;
 class VideoWindow;
@@ -36,7 +42,8 @@ public:
     ~Player() override;
 
     bool isInitialised() const { return initialised; } // otherwise there is nothing to play with
-    bool quickMode() const { return configuration.hasOption(VO_QUICK_MODE); }
+    bool quickMode() const { return quick; }
+    void toggleQuickMode(); // also happens when the setting changes
     void showWindow();
 
     void start();
@@ -68,12 +75,26 @@ private:
 
     void makeWindows();
     bool createContext();
-    void keepFullMode();
     void init();
     void initLayers();
-    void initOutputLayer();
     void initThumbnails();
+    void initPixmap();
+    LayerContext contextOf(int layerIndex) const;
+
+    void switchMode(bool toQuick);
+    void followModeSetting();
+    void enterMode();
+    void leaveMode();
+    void initFull();
+    void initQuick();
+    void wireOutputLayer();
+    void unwireOutputLayer();
     void linkLayerSources();
+
+    void initHud();
+    void connectHud();
+    void disconnectHud();
+    void updateHudInfoLines();
 
     void connectLayer(const std::shared_ptr<MediaLayer> &layer);
     void disconnectLayer(MediaLayer *layer);
@@ -88,11 +109,13 @@ private:
     void updateDmxStatus();
     void selectTimecodeLayer(int layer);
     void onReportTimecode(long hundredths);
+    void outputPixmaps() { pixmap.output(); }
     void everySecond();
     void updateStatusLine();
 
     const bool ready; // the engine's set-up reads the settings, and so comes first
     Configuration configuration;
+    bool quick = configuration.hasOption(VO_QUICK_MODE); // as it plays. The setting may be ahead
     bool initialised = false;
     bool started = false;
     bool renderingActive = false;
@@ -109,9 +132,16 @@ private:
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
     std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
     std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{}; // when the output was hidden
-    std::shared_ptr<SharedKeystoneMesh> fullGrid;
-    std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails; // none of the text yet
+    std::shared_ptr<TextLayer> textLayer;
+    std::unique_ptr<HUDLayer> hudLayer;
+    std::unique_ptr<HUDGrid> hudGrid;
+    std::shared_ptr<KeystoneErrorGrid> keystoneGrid;
+    std::unique_ptr<HUDManager> hudManager;
+    std::shared_ptr<SharedKeystoneMesh> fullGrid, quickGrid; // what the output is drawn through
+    std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails;
     std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;
-    DMXDecoder dmxDecoder{&configuration, &clock}; // has the layers' controllers
+    Pixmap pixmap;
+    OutputLayerController *outputController = nullptr; // the decoder's. None in quick mode
+    DMXDecoder dmxDecoder{&configuration, &clock};     // has the layers' controllers
     WorkerObject dmxWorker{&dmxDecoder, "dmx"};
 };

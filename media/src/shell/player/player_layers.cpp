@@ -1,50 +1,52 @@
-// What the player plays on: the layers with their controllers, and their connections while it plays.
+// What the player plays on: the layers and their thumbnails, and their connections while it plays.
 #include "engine/foundation/host/logger.h"
 #include "media/src/render/thumbnail.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/playback/layer/media_layer.h"
-#include "media/src/playback/dmx/media_layer_controller.h"
-#include "media/src/playback/dmx/media_layer_personality.h"
-#include "media/src/playback/dmx/output_layer_controller.h"
 #include "media/src/shell/player/player.h"
-#include "media/src/playback/dmx/text_layer_personality.h"
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/shared_keystone_mesh.h"
 #include "media/src/render/video_window.h"
 #include "media/src/shell/windows/vendrel_window.h"
+#include "media/src/render/overlays/hud_grid.h"
+#include "media/src/render/overlays/keystone_error_grid.h"
+#include "media/src/render/text/text_layer.h"
+#include "media/src/shell/hud/hud_layer.h"
 
 #include <QTimer>
 
+LayerContext Player::contextOf(int layerIndex) const
+{
+    return {layerIndex, videoWindow->context().renderContext};
+}
+
 void Player::initLayers()
 {
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::initLayers() - Started");
     for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
-        const LayerContext context(i, videoWindow->context().renderContext);
+        const LayerContext context = contextOf(i);
         const auto layer = std::make_shared<MediaLayer>(context);
         layer->setRenderer(new PixelLayer(context));
         timingEngine.engine()->addLayer(context);
         // Also while the output is hidden: a file that opens just then tells its rate only once.
         connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
-        dmxDecoder.setLayer(i, new MediaLayerPersonality(context),
-                            new MediaLayerController(context, layer.get(), &mediaManager.library));
-        dmxDecoder.setControllerEnabled(i, true);
         mediaLayers[size_t(i)] = layer;
     }
-    dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality, nullptr);
+    textLayer = std::make_shared<TextLayer>(contextOf(LAYER_TEXT), &clock);
+    fullGrid = std::make_shared<SharedKeystoneMesh>();
+    quickGrid = std::make_shared<SharedKeystoneMesh>();
+    for (const auto &grid : {fullGrid, quickGrid})
+        grid->setKeystone(0, 1, 0, 0, 1, 1, 1, 0);
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::initLayers() - Completed");
 }
 
-// The output is drawn through a grid that its keystone bends.
-void Player::initOutputLayer()
+void Player::initPixmap()
 {
-    auto *controller = new OutputLayerController(videoWindow.get(), &mediaManager.library);
-    connect(controller, &OutputLayerController::tcOutputLayer, this, &Player::selectTimecodeLayer);
-    dmxDecoder.setLayer(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality, controller);
-    dmxDecoder.setControllerEnabled(DMXDecoder::OUTPUT_SLOT, true);
-
-    fullGrid = std::make_shared<SharedKeystoneMesh>();
-    fullGrid->setKeystone(0, 1, 0, 0, 1, 1, 1, 0);
-    controller->keystoneTargets.append(fullGrid);
-    fullGrid->addListener(videoWindow->outputFrameBuffer.get());
-    videoWindow->outputFrameBuffer->setVertexMesh({fullGrid, &fullGrid->grid});
+    pixmap.users = {hudLayer.get(), videoWindow.get()};
+    pixmap.source = videoWindow.get();
+    connect(timingEngine.engine(), &Engine::readDmx, this, &Player::outputPixmaps);
 }
 
 void Player::initThumbnails()
@@ -52,10 +54,11 @@ void Player::initThumbnails()
     constexpr int size = 100;
     for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
         MediaLayer &layer = *mediaLayers[size_t(i)];
-        const LayerContext context(i, videoWindow->context().renderContext);
-        layerThumbnails[size_t(i)] = std::make_unique<Thumbnail>(context, size, size, layer, layer);
+        layerThumbnails[size_t(i)] = std::make_unique<Thumbnail>(contextOf(i), size, size, layer, layer);
         layer.thumbnailTarget = &layerThumbnails[size_t(i)]->pixmap();
     }
+    layerThumbnails[DMXDecoder::TEXT_SLOT] =
+        std::make_unique<Thumbnail>(contextOf(LAYER_TEXT), size, size, *textLayer, *textLayer);
     FrameBufferLayer &output = *videoWindow->outputFrameBuffer;
     layerThumbnails[DMXDecoder::OUTPUT_SLOT] =
         std::make_unique<Thumbnail>(videoWindow->context(), size, size, output, output);
@@ -63,8 +66,6 @@ void Player::initThumbnails()
     msexServer = std::make_unique<MSEXServer>(&mediaManager, &configuration);
     int delay = 0;
     for (const auto &thumbnail : layerThumbnails) {
-        if (!thumbnail)
-            continue;
         thumbnail->setFrameRate(5);
         thumbnail->postpone(delay);
         delay += 20;
@@ -98,18 +99,6 @@ void Player::removeThumbnail(Thumbnail *thumbnail)
     createdThumbnails.erase(found);
 }
 
-// The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that plays or not.
-void Player::linkLayerSources()
-{
-    QList<LayerGeometry *> geometries{&videoWindow->outputGeometry};
-    for (const auto &layer : mediaLayers)
-        geometries << layer->pictureGeometry() << layer->maskGeometry();
-    for (LayerGeometry *geometry : geometries) {
-        for (int i = 0; i < MEDIA_LAYER_COUNT; ++i)
-            geometry->registerStretchSource(i, mediaLayers[size_t(i)]->pictureGeometry());
-    }
-}
-
 // ---- While it plays --------------------------------------------------------------------------------------
 
 void Player::start()
@@ -118,6 +107,7 @@ void Player::start()
         return;
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::start() - Started");
+    pixmap.loadSettings(); // before the layers: its areas get those that are added later
     timingEngine.start();
     for (const auto &layer : mediaLayers)
         connectLayer(layer);
@@ -132,6 +122,8 @@ void Player::start()
             Qt::UniqueConnection);
     connect(&dmxDecoder, &DMXDecoder::gotData, controlWindow.get(), &VendrelWindow::dmxReceived);
     dmxDecoder.enabled = true;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::start - Decoder Started");
     dmxWorker.start(QThread::HighestPriority);
     started = true;
     QTimer::singleShot(200, Qt::PreciseTimer, this, &Player::startedUp);
@@ -154,6 +146,7 @@ void Player::undoStart()
     disconnectOutput();
     for (const auto &layer : mediaLayers)
         disconnectLayer(layer.get());
+    pixmap.clear();
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::undoStart() - Completed");
 }
@@ -194,6 +187,10 @@ void Player::connectOutput()
     connect(engine, &Engine::render, window, &VideoWindow::renderLayers, Qt::DirectConnection);
     connect(window, &VideoWindow::buffersSwapped, engine, &Engine::verticalSynch);
     connect(window, &VideoWindow::buffersSwapped, this, &Player::renderingComplete);
+    videoWindow->addLayer(textLayer); // over the media layers
+    videoWindow->connectOverlay(hudGrid.get());
+    videoWindow->connectOverlay(hudLayer.get());
+    videoWindow->connectOverlay(keystoneGrid.get());
     videoWindow->attachOutput();
 }
 
@@ -202,6 +199,10 @@ void Player::disconnectOutput()
     const VideoWindow *window = videoWindow.get();
     Engine *engine = timingEngine.engine();
     videoWindow->detachOutput();
+    videoWindow->disconnectOverlay(keystoneGrid.get());
+    videoWindow->disconnectOverlay(hudLayer.get());
+    videoWindow->disconnectOverlay(hudGrid.get());
+    videoWindow->detachLayers(); // the text
     disconnect(engine, nullptr, window, nullptr);
     disconnect(window, nullptr, engine, nullptr);
     disconnect(window, nullptr, this, nullptr);

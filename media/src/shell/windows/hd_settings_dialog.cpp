@@ -89,7 +89,6 @@ QWidget *HdSettingsDialog::buildAudioBox()
 void HdSettingsDialog::fillLists()
 {
     modeToggle->addItems({tr("Full mode"), tr("Quick mode")});
-    modeToggle->setEnabled(false); // the player can't change its mode yet
     for (unsigned i = 0; i < dmxProtocolCount(); ++i)
         protocolComboBox->addItem(dmxProtocolName(i)->name);
     fillInterfaceCombo(ipComboBox);

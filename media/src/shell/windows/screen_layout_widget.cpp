@@ -52,6 +52,12 @@ void ScreenLayoutWidget::setVerticalAnchor(int anchor)
     followAnchors("verticalAnchor");
 }
 
+void ScreenLayoutWidget::clearAnchors()
+{
+    noHorizontalAnchor();
+    noVerticalAnchor();
+}
+
 void ScreenLayoutWidget::followAnchors(const char *cause)
 {
     update();
@@ -119,8 +125,7 @@ void ScreenLayoutWidget::mouseMoveEvent(QMouseEvent *event)
 {
     if (!dragging)
         return;
-    noHorizontalAnchor();
-    noVerticalAnchor();
+    clearAnchors();
     const QPoint way = event->pos() - pressPos;
     windowRect.moveTopLeft(pressTopLeft + QPoint(qRound(way.x() * scaleX()), qRound(way.y() * scaleY())));
     tellMove("Move");

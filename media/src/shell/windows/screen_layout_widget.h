@@ -18,6 +18,7 @@ public:
     void setWindowRect(const QRect &rect);
     void setHorizontalAnchor(int anchor);
     void setVerticalAnchor(int anchor);
+    void clearAnchors();
     void setImage(const QImage &picture); // what the window shows
 
     QSize sizeHint() const override { return {200, 150}; }

@@ -147,6 +147,7 @@ void VendrelWindow::showSettingsDialog()
 
 void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
 {
+    configuration->setOption(VO_QUICK_MODE, dialog.quickMode()); // the player follows
     configuration->setDmxProtocol(dialog.protocol());
     configuration->setDmxUniverse(dialog.universe());
     configuration->setDmxChannelOffset(dialog.channel());

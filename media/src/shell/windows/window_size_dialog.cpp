@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QGridLayout>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QRadioButton>
 #include <QScopedValueRollback>
@@ -34,6 +35,7 @@ WindowSizeDialog::WindowSizeDialog(const QRect &windowRect, QWidget *parent)
     inner->setContentsMargins({});
     buildLayout(inner);
     buildNumbers(inner);
+    buildScreenList();
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Close);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     grid->addWidget(buttons, 2, 0, 1, 4);
@@ -46,13 +48,13 @@ WindowSizeDialog::WindowSizeDialog(const QRect &windowRect, QWidget *parent)
 
 void WindowSizeDialog::buildOptions(QGridLayout *grid)
 {
-    noBorder = new QCheckBox(tr("No border"));
-    alwaysOnTop = new QCheckBox(tr("Always on top"));
+    noBorderBox = new QCheckBox(tr("No border"));
+    alwaysOnTopBox = new QCheckBox(tr("Always on top"));
     fixedOrFull = new QComboBox;
     fixedOrFull->addItems({tr("Fullscreen"), tr("Fixed size")});
     fixedOrFull->setCurrentIndex(1);
-    grid->addWidget(noBorder, 0, 0);
-    grid->addWidget(alwaysOnTop, 0, 1);
+    grid->addWidget(noBorderBox, 0, 0);
+    grid->addWidget(alwaysOnTopBox, 0, 1);
     grid->addWidget(new QLabel(tr("Output:")), 0, 2, Qt::AlignRight | Qt::AlignVCenter);
     grid->addWidget(fixedOrFull, 0, 3);
 }
@@ -102,6 +104,16 @@ void WindowSizeDialog::buildNumbers(QGridLayout *grid)
         grid->setColumnStretch(column, 1);
 }
 
+void WindowSizeDialog::buildScreenList()
+{
+    screenID = new QComboBox(this);
+    screenID->hide();
+    const QList<QScreen *> screens = QGuiApplication::screens();
+    for (const QScreen *screen : screens)
+        screenID->addItem(screen->name() + ":  " + screen->manufacturer());
+    screenID->setCurrentIndex(screens.indexOf(QGuiApplication::primaryScreen()));
+}
+
 void WindowSizeDialog::connectControls()
 {
     const auto changed = QOverload<int>::of(&QSpinBox::valueChanged);
@@ -118,13 +130,13 @@ void WindowSizeDialog::connectControls()
     connect(singleWindow, &QCheckBox::toggled, this, &WindowSizeDialog::changeBoundary);
     connect(fixedOrFull, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
             &WindowSizeDialog::toggleFixedFullScreen);
-    connect(noBorder, &QCheckBox::toggled, this, [this](bool on) { emit border(!on); });
-    connect(alwaysOnTop, &QCheckBox::toggled, this, &WindowSizeDialog::onTop);
+    connect(noBorderBox, &QCheckBox::toggled, this, [this](bool on) { emit border(!on); });
+    connect(alwaysOnTopBox, &QCheckBox::toggled, this, &WindowSizeDialog::onTop);
 }
 
 void WindowSizeDialog::setNoBorder(bool on)
 {
-    noBorder->setChecked(on);
+    noBorderBox->setChecked(on);
 }
 
 void WindowSizeDialog::setFixedSize(bool on)
@@ -134,12 +146,43 @@ void WindowSizeDialog::setFixedSize(bool on)
 
 void WindowSizeDialog::setAlwaysOnTop(bool on)
 {
-    alwaysOnTop->setChecked(on);
+    alwaysOnTopBox->setChecked(on);
 }
 
 void WindowSizeDialog::setImage(const QImage &image)
 {
     layoutWidget->setImage(image);
+}
+
+void WindowSizeDialog::setScreenIndex(int index)
+{
+    screenID->setCurrentIndex(index);
+}
+
+void WindowSizeDialog::setTopLeft(QPoint corner)
+{
+    topLeftX->setValue(corner.x() - boundary.left());
+    topLeftY->setValue(corner.y() - boundary.top());
+}
+
+bool WindowSizeDialog::noBorder() const
+{
+    return noBorderBox->isChecked();
+}
+
+bool WindowSizeDialog::isFixedSize() const
+{
+    return fixedOrFull->currentIndex() == 1;
+}
+
+bool WindowSizeDialog::alwaysOnTop() const
+{
+    return alwaysOnTopBox->isChecked();
+}
+
+int WindowSizeDialog::screenIndex() const
+{
+    return screenID->currentIndex();
 }
 
 // ---- The window moves ------------------------------------------------------------------------------------
@@ -202,8 +245,7 @@ void WindowSizeDialog::changeBoundary()
         topLeftY->setMaximum(boundary.height() - 1);
     }
     showNumbers();
-    layoutWidget->noHorizontalAnchor();
-    layoutWidget->noVerticalAnchor();
+    layoutWidget->clearAnchors();
     layoutWidget->setScreenRect(boundary);
     layoutWidget->setWindowRect(windowRect);
     workOutAlignment();

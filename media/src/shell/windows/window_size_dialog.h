@@ -22,7 +22,14 @@ public:
     void setNoBorder(bool on);
     void setFixedSize(bool on); // else full screen
     void setAlwaysOnTop(bool on);
+    void setScreenIndex(int index);
+    void setTopLeft(QPoint corner);     // on the desktop
     void setImage(const QImage &image); // of the output
+
+    bool noBorder() const;
+    bool isFixedSize() const;
+    bool alwaysOnTop() const;
+    int screenIndex() const;
 
 signals:
     void windowGeometry(const QRect &rect);
@@ -34,6 +41,7 @@ private:
     void buildOptions(QGridLayout *grid);
     void buildLayout(QGridLayout *grid);
     void buildNumbers(QGridLayout *grid);
+    void buildScreenList();
     void connectControls();
 
     void windowChanged();
@@ -43,10 +51,11 @@ private:
     void changeBoundary();
     void workOutAlignment();
 
-    QCheckBox *noBorder;
-    QCheckBox *alwaysOnTop;
+    QCheckBox *noBorderBox;
+    QCheckBox *alwaysOnTopBox;
     QComboBox *fixedOrFull;
-    QWidget *placement; // all that a full screen has no use for
+    QComboBox *screenID; // hidden: the window's place chooses the screen
+    QWidget *placement;  // all that a full screen has no use for
     QButtonGroup *horizontalGroup;
     QButtonGroup *verticalGroup; // by anchor, both
     ScreenLayoutWidget *layoutWidget;

@@ -5,6 +5,7 @@
 #include <QUuid>
 #include <QWidget>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/setup.h"
@@ -14,6 +15,7 @@
 #include "media/src/playback/dmx/media_layer_personality.h"
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/base/engine_setup.h"
+#include "media/src/playback/dmx/text_layer_personality.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/media_files.h"
 #include "tests/support/two_hosts.h"
@@ -58,7 +60,7 @@ QByteArray default_levels(LayerPersonality &layer)
     layer.values.collectLeaves(values);
     for (const IDMXValue *value : qAsConst(values)) {
         for (int byte = int(value->width()) - 1; byte >= 0; --byte)
-            levels += char(value->defaultText().toUInt() >> 8 * byte);
+            levels += value->isReserved() ? char(0) : char(value->defaultText().toUInt() >> 8 * byte);
     }
     return levels.leftJustified(int(layer.values.width()), 0, true);
 }
@@ -68,6 +70,75 @@ void set_full_size(QByteArray &levels)
     constexpr int scale_x = 5, scale_y = 7;
     levels[scale_x] = levels[scale_y] = char(0x80);
 }
+
+// A player with two pictures and a text in its library, and a desk on the other host.
+class PlayerOnDmxTest : public PlayerTest
+{
+protected:
+    enum File { RED = 1, GREEN, TEXT };
+    static constexpr int DISSOLVE = 0;
+
+    PlayerOnDmxTest()
+    {
+        const QString folder = "show/media/010_Test/";
+        QByteArray index = "10,0,none,none,1\n";
+        for (const char *file : {"001_Red.png", "002_Green.png", "003_Block.txt"})
+            index += makeMedia(data, "010_Test", file);
+        data.write("show/media/index.csv", index);
+        QImage picture(64, 36, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        picture.save(data.path(folder + "001_Red.png"));
+        picture.fill(Qt::green);
+        picture.save(data.path(folder + "002_Green.png"));
+        data.write(folder + "003_Block.txt", "████");
+        start();
+    }
+
+    void start()
+    {
+        player.reset();
+        player.reset(Player::instance(true));
+        player->showWindow();
+        thumbnail = player->createThumbnail(40, 30, 10); // other tests share the screen
+        QObject::connect(thumbnail, &Thumbnail::thumb, [this](const QImage &image) { shown = image; });
+    }
+
+    bool shows(QByteArray levels, const QColor &colour, QPoint at = {20, 15})
+    {
+        const QByteArray packet =
+            QByteArray("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18) + levels.leftJustified(512, 0);
+        shown = {};
+        return waitFor([&] {
+            TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
+            return !shown.isNull() && shown.pixelColor(at) == colour;
+        });
+    }
+
+    static QByteArray full_mode_levels(File file)
+    {
+        OutputLayerPersonality output;
+        MediaLayerPersonality layer(LayerContext(0, ""));
+        QByteArray levels = default_levels(output), layer_levels = default_levels(layer);
+        set_full_size(levels);
+        set_full_size(layer_levels);
+        constexpr int folder_channel = 21, file_channel = 22;
+        layer_levels[folder_channel] = 10;
+        layer_levels[file_channel] = char(file);
+        return levels + QByteArray(50, 0) + layer_levels;
+    }
+
+    static QByteArray quick_levels(File file, int transition, int fineTime)
+    {
+        const char levels[] = {char(255),           10, char(file), char(transition), 0, char(fineTime),
+                               char(PlayMode::LOOP)};
+        return {levels, sizeof levels};
+    }
+
+    const int desk = hosts.socketThere("10.77.0.2", 6454);
+    QImage shown;
+    Thumbnail *thumbnail = nullptr;
+    std::unique_ptr<Player> player;
+};
 } // namespace
 
 TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
@@ -96,35 +167,77 @@ TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
     EXPECT_EQ(Player::instance(), nullptr);
 }
 
-TEST_F(PlayerTest, ADeskBringsUpAPictureOfTheLibrary)
+TEST_F(PlayerOnDmxTest, ADeskBringsUpAPictureOfTheLibrary)
 {
-    data.write("show/media/index.csv", "10,0,none,none,1\n" + makeMedia(data, "010_Test", "001_Red.png"));
-    QImage picture(64, 36, QImage::Format_RGB32);
-    picture.fill(Qt::red);
-    ASSERT_TRUE(picture.save(data.path("show/media/010_Test/001_Red.png")));
-    const std::unique_ptr<Player> player(Player::instance(true));
-    player->showWindow();
-
-    OutputLayerPersonality output;
-    MediaLayerPersonality layer(LayerContext(0, ""));
-    QByteArray levels = default_levels(output), layer_levels = default_levels(layer);
-    set_full_size(levels);
-    set_full_size(layer_levels);
-    constexpr int folder = 21, file = 22;
-    layer_levels[folder] = 10;
-    layer_levels[file] = 1;
-    const QByteArray header("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18);
-    const QByteArray packet = header + (levels + QByteArray(50, 0) + layer_levels).leftJustified(512, 0);
-    const int desk = hosts.socketThere("10.77.0.2", 6454);
-    Thumbnail *thumbnail = player->createThumbnail(40, 30, 10); // other tests share the screen
-    QImage shown;
-    QObject::connect(thumbnail, &Thumbnail::thumb, [&](const QImage &image) { shown = image; });
-    EXPECT_TRUE(waitFor([&] {
-        TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
-        return !shown.isNull() && shown.pixelColor(20, 15) == Qt::red;
-    }));
+    EXPECT_TRUE(shows(full_mode_levels(RED), Qt::red));
     player->removeThumbnail(thumbnail);
     EXPECT_TRUE(shown.isNull());
+}
+
+TEST_F(PlayerOnDmxTest, ADeskBringsUpATextOverIt)
+{
+    TextLayerPersonality text;
+    QByteArray levels = default_levels(text);
+    set_full_size(levels);
+    constexpr int blue = 13, folder = 18, file = 19;
+    levels[blue] = 0;
+    levels[folder] = 10;
+    levels[file] = TEXT;
+    EXPECT_TRUE(shows(full_mode_levels(RED).replace(50, 50, levels), Qt::yellow));
+}
+
+// Each mode reads the other's levels for a moment, and those of 0 have made every colour black.
+TEST_F(PlayerOnDmxTest, BothModesPlayAfterEverySwitch)
+{
+    for (int i = 0; i < 3; ++i) {
+        player->toggleQuickMode();
+        EXPECT_TRUE(shows(quick_levels(GREEN, DISSOLVE, 0), Qt::green));
+        EXPECT_EQ(shown.pixelColor(20, 0), Qt::black) << "the picture is wider than the window";
+        EXPECT_TRUE(shows({}, Qt::black));
+        player->toggleQuickMode();
+        EXPECT_TRUE(shows(full_mode_levels(RED), Qt::red));
+        EXPECT_EQ(shown.pixelColor(20, 0), Qt::black);
+        EXPECT_TRUE(shows({}, Qt::black));
+    }
+}
+
+TEST_F(PlayerOnDmxTest, EveryKindOfTransitionFollowsEveryOther)
+{
+    player->toggleQuickMode();
+    constexpr int wipe = 2, short_time = 30;
+    const std::pair<int, int> transitions[] = {{DISSOLVE, 0},      {wipe, short_time},
+                                               {DISSOLVE, 0},      {DISSOLVE, short_time},
+                                               {wipe, short_time}, {DISSOLVE, short_time}};
+    bool red = true;
+    for (const auto &[type, time] : transitions) {
+        const QColor colour = red ? Qt::red : Qt::green;
+        const QByteArray levels = quick_levels(red ? RED : GREEN, type, time);
+        EXPECT_TRUE(shows(levels, colour, {1, 15}) && shows(levels, colour, {38, 15})) << type << ' ' << time;
+        red = !red;
+    }
+}
+
+TEST_F(PlayerOnDmxTest, StartsInTheModeThatItWasLeftIn)
+{
+    player->toggleQuickMode();
+    start();
+    EXPECT_TRUE(player->quickMode());
+    EXPECT_TRUE(shows(quick_levels(GREEN, DISSOLVE, 0), Qt::green));
+    player->toggleQuickMode();
+    EXPECT_TRUE(shows(full_mode_levels(RED), Qt::red));
+}
+
+TEST_F(PlayerOnDmxTest, SendsThePictureToFixtures)
+{
+    data.write("pixmaps.csv", "5,3,1,1,0.4,0.4,0.2,0.2\n");
+    start();
+    const int node = hosts.socketThere("10.77.0.255", 6454);
+    ASSERT_TRUE(shows(full_mode_levels(GREEN), Qt::green));
+    EXPECT_TRUE(waitFor([node] {
+        char packet[600];
+        return recv(node, packet, sizeof packet, MSG_DONTWAIT) == 18 + 512 && packet[14] == 5 &&
+               QByteArray(packet + 18, 7) == QByteArray::fromHex("000000 00ff00 00");
+    }));
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
@@ -138,18 +251,6 @@ TEST_F(PlayerTest, KeepsItsIdentity)
         EXPECT_TRUE(first.isEmpty() || first == now);
         first = now;
     }
-}
-
-// A console can have asked for it.
-TEST_F(PlayerTest, PlaysInFullModeWhenQuickModeIsStored)
-{
-    delete Player::instance(true); // writes the file
-    QByteArray status = data.read(VENDREL_STATUS_FILE);
-    const int options = status.indexOf("E1,") + 3;
-    ASSERT_GT(options, 2);
-    data.write(VENDREL_STATUS_FILE, status.replace(options, 8, "00000800"));
-    const std::unique_ptr<Player> player(Player::instance(true));
-    EXPECT_FALSE(player->quickMode());
 }
 
 TEST_F(PlayerTest, DoesNotPlayWithoutItsInstallation)

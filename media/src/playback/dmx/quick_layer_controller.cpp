@@ -1,0 +1,111 @@
+#include "media/src/playback/dmx/quick_layer_controller.h"
+
+#include "media/src/library/media_library.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/render/video_window.h"
+
+QuickLayerController::QuickLayerController(const LayerContext &context, MediaLayer *layerA,
+                                           MediaLayer *layerB, VideoWindow *window,
+                                           const MediaLibrary *library)
+    : window(window), layerA(layerA), layerB(layerB), library(library), personality(context)
+{
+    layerA->setupGeometry(this);
+    layerB->setupGeometry(this);
+}
+
+void QuickLayerController::dmxChanged(const QByteArray &levels)
+{
+    personality.decode(levels);
+    const QuickModeLayerPersonality &p = personality;
+    const bool new_clip = p.folder.isChanged() || p.file.isChanged();
+    if (p.intensity.isChanged() && p.intensity.value == 0)
+        goIdle();
+    else if (firstStart && p.intensity.value > 0)
+        startFresh();
+    else if (new_clip && p.transitionTime.value == 0)
+        cut();
+    else if (new_clip)
+        bringIn();
+
+    if (p.intensity.isChanged())
+        window->setOutputIntensity(p.intensity.value);
+    if (transitioning)
+        tickTransition();
+    personality.values.clearChanged();
+}
+
+void QuickLayerController::playOn(MediaLayer *layer, float seconds)
+{
+    const QuickModeLayerPersonality &p = personality;
+    layer->playWithTransition(library->filePath(p.folder.value, p.file.value), int(p.transitionType.value),
+                              p.playMode.value, seconds);
+    layer->fileNumber = int(p.file.value);
+}
+
+// Layer A is the current one again, and in its place: a wipe may have left it beside the screen.
+void QuickLayerController::endTransition()
+{
+    transitioning = onLayerB = false;
+    layerB->setIntensity(0);
+    for (MediaLayer *layer : {layerA, layerB}) {
+        layer->finishTransition();
+        layer->resetOffset(true);
+        layer->resetOffset(false);
+        layer->pictureGeometry()->resetTiming(); // a jump, no movement to carry on with
+        layer->updatePlacement();
+    }
+}
+
+void QuickLayerController::cut()
+{
+    endTransition();
+    playOn(layerA, 0);
+}
+
+void QuickLayerController::startFresh()
+{
+    firstStart = false;
+    cut();
+    window->updateGeometry();
+}
+
+void QuickLayerController::goIdle()
+{
+    firstStart = true;
+    endTransition();
+    layerA->playLooped({});
+    layerB->playLooped({});
+}
+
+// During a transition the new clip takes the place of the one that is coming in, and goes on from there.
+void QuickLayerController::bringIn()
+{
+    const float seconds = personality.transitionTime.value;
+    if (std::exchange(transitioning, true)) {
+        layerA->restartTransition();
+        layerB->restartTransition();
+    }
+    current()->setTransitionIn(false);
+    current()->setTransitionTime(seconds);
+    current()->setTransitionType(int(personality.transitionType.value));
+    next()->setTransitionIn(true);
+    playOn(next(), seconds);
+    next()->tickTransition();
+    next()->pictureGeometry()->resetTiming();
+    next()->updatePlacement(); // else its first frame is drawn where it went out
+}
+
+void QuickLayerController::tickTransition()
+{
+    constexpr int finished = 100;
+    const int out = current()->tickTransition();
+    const int in = next()->tickTransition();
+    if (out < finished || in < finished)
+        return;
+    current()->setIntensity(0); // after a wipe it would be drawn, and a sound file heard, beside the screen
+    transitioning = false;
+    onLayerB = !onLayerB;
+    // Their offsets aren't set again, so the last movement would be carried on for ever.
+    layerA->pictureGeometry()->resetTiming();
+    layerB->pictureGeometry()->resetTiming();
+}

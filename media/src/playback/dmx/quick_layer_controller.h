@@ -1,0 +1,43 @@
+// The quick mode: seven channels choose a clip, and how it takes over from the one before. Two media layers
+// take turns in playing them.
+#pragma once
+
+#include "media/src/playback/dmx/layer_controller.h"
+#include "media/src/playback/dmx/quick_mode_layer_personality.h"
+
+class MediaLayer;
+class MediaLibrary;
+class VideoWindow;
+
+class QuickLayerController : public LayerController
+{
+    Q_OBJECT
+
+public:
+    // None of them goes before it. The layers' geometries are new from here on.
+    QuickLayerController(const LayerContext &context, MediaLayer *layerA, MediaLayer *layerB,
+                         VideoWindow *window, const MediaLibrary *library);
+
+    void dmxChanged(const QByteArray &levels) override;
+
+private:
+    void startFresh();
+    void cut();
+    void bringIn();
+    void goIdle();
+    void tickTransition();
+    void endTransition();
+    void playOn(MediaLayer *layer, float seconds);
+
+    MediaLayer *current() const { return onLayerB ? layerB : layerA; }
+    MediaLayer *next() const { return onLayerB ? layerA : layerB; }
+
+    VideoWindow *const window;
+    MediaLayer *const layerA;
+    MediaLayer *const layerB;
+    const MediaLibrary *const library;
+    QuickModeLayerPersonality personality;
+    bool transitioning = false;
+    bool onLayerB = false;  // the current clip
+    bool firstStart = true; // nothing has played since the intensity was last 0
+};

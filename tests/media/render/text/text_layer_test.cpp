@@ -1,0 +1,97 @@
+#include "media/src/render/text/text_layer.h"
+
+#include <gtest/gtest.h>
+
+#include "tests/media/render/drawing.h"
+#include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
+
+namespace
+{
+class TextLayerTest : public testing::Test
+{
+protected:
+    TextLayerTest()
+    {
+        layer.setScreenSize({200, 100});
+        layer.setColours(1, 1, 0, 0, 0, 1, 0);
+    }
+    void show(const QByteArray &text)
+    {
+        data.write("a.txt", text);
+        layer.setTextFile(data.path("a.txt"));
+    }
+    void zoom(float factor)
+    {
+        layer.geometry.zoomXCell()->set(&factor);
+        layer.geometry.zoomYCell()->set(&factor);
+        layer.geometryChanged();
+    }
+    QRgb at(int x, int y) { return drawing.draw(layer).pixel(x, y); }
+
+    static constexpr QRgb LETTER = 0xFFFFFF00, BACKGROUND = 0xFF0000FF, NOTHING = 0xFF000000;
+    const QByteArray solid = QByteArray("█").repeated(40);
+    DataDirectory data;
+    Drawing drawing{{200, 100}};
+    TextLayer layer{LayerContext(LAYER_TEXT, ""), nullTimeSource};
+};
+} // namespace
+
+TEST_F(TextLayerTest, FillsItsHeightFromTheTopAndFadesOutInTheBorder)
+{
+    show(solid + "\n.");
+    EXPECT_EQ(at(195, 25), LETTER);
+    EXPECT_EQ(at(100, 75), BACKGROUND);
+    layer.setBorder(0.2f);
+    EXPECT_EQ(at(100, 35), LETTER);
+    EXPECT_EQ(at(100, 10), BACKGROUND);
+    EXPECT_NEAR(qRed(at(180, 35)), 128, 10);
+    EXPECT_EQ(at(195, 35), BACKGROUND);
+    EXPECT_EQ(drawing.gl.messages, QStringList());
+}
+
+TEST_F(TextLayerTest, ScrollsToALineFarBeyondItsTexture)
+{
+    layer.setVerticalLines(2);
+    show(QByteArray(".\n").repeated(400) + solid + QByteArray("\n.").repeated(99));
+    EXPECT_EQ(at(100, 25), BACKGROUND);
+    layer.scroller.setSpeedAndDirection(SCROLL_INDEX, 1);
+    layer.scroller.scrollTo(0, 400, 1);
+    layer.scroller.advanceBy(2);
+    EXPECT_EQ(at(100, 25), LETTER);
+    EXPECT_EQ(at(100, 75), BACKGROUND);
+}
+
+TEST_F(TextLayerTest, IsWholeAlsoWhenLargerThanTheScreen)
+{
+    show((solid + '\n').repeated(3) + solid);
+    zoom(4);
+    EXPECT_EQ(at(190, 90), LETTER);
+}
+
+TEST_F(TextLayerTest, ShowsNoBackgroundWithoutAText)
+{
+    show("\n\n");
+    layer.setEnabled(true);
+    EXPECT_EQ(at(100, 50), NOTHING);
+}
+
+TEST_F(TextLayerTest, DoesNotTakeTheBlendModeOfTheLayerBelow)
+{
+    show(solid);
+    Blend(GL_ZERO, GL_ZERO, GL_FUNC_ADD).apply();
+    EXPECT_EQ(at(100, 50), LETTER);
+}
+
+TEST_F(TextLayerTest, LaysOutAndPaintsOnlyAfterAChange)
+{
+    const LogCapture log;
+    Logger::instance()->setLevelEnabled(LEVEL_TEXT_LAYER, true);
+    show("Good evening");
+    for (int frame = 0; frame < 5; ++frame) {
+        zoom(1);
+        drawing.draw(layer);
+    }
+    EXPECT_EQ(log.lines().filter("fontHeightPixels").size(), 1);
+    EXPECT_EQ(log.lines().filter("TextLayer::draw()").size(), 1);
+}
