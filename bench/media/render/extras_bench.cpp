@@ -1,7 +1,7 @@
 // What the text layer, the status display and the pixel map cost the drawing thread. Start it inside
 // tools/stage: the pixel map broadcasts.
 #include "bench/media/application.h"
-#include "engine/dmxnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/startup/startup.h"
 #include "media/src/base/configuration.h"
