@@ -84,7 +84,7 @@ void KeystoneErrorGrid::paintLabels(QPainter &painter) const
     const QString names[] = {"A,B", "C,D", "E,F", "X,Y"};
     const QPointF corners[] = {quad.P0, quad.P3, quad.P1, quad.P2};
     painter.setPen(Qt::white);
-    painter.setFont(QFont("courier", 15));
+    painter.setFont(QFont("courier", 15, QFont::Bold));
     LabelRects rects;
     for (size_t i = 0; i < rects.size(); ++i) {
         QRect &rect = rects[i] = painter.boundingRect(QRect(), Qt::AlignCenter, names[i]);

@@ -18,6 +18,7 @@ HUDLayer::HUDLayer(const LayerContext &context) : Overlay(context, false)
                      .arg("Deflt", -5)
                      .arg("Value", -10);
     font.setStyleHint(QFont::TypeWriter, QFont::NoSubpixelAntialias);
+    font.setBold(true); // thin strokes get lost over a picture
     fitFont();
 }
 
