@@ -18,7 +18,7 @@ struct FontFamily {
 
 constexpr FontFamily fontTable[] = {
     {"Arial", QFont::SansSerif}, {"Courier", QFont::TypeWriter}, {"Times New Roman", QFont::Serif},
-    {"Script", QFont::Cursive},  {"Georgia", QFont::Serif},      {"Impact", QFont::Fantasy},
+    {"Script", QFont::Cursive},  {"Georgia", QFont::Serif},      {"Impact", QFont::SansSerif},
 };
 constexpr int FONT_STYLES = 4;
 constexpr int FONT_BOLD = 1;
