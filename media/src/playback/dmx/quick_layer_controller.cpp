@@ -51,9 +51,8 @@ void QuickLayerController::endTransition()
         layer->finishTransition();
         layer->resetOffset(true);
         layer->resetOffset(false);
-        layer->pictureGeometry()->resetTiming(); // a jump, no movement to carry on with
-        layer->updatePlacement();
     }
+    placeLayers();
 }
 
 void QuickLayerController::cut()
@@ -90,9 +89,6 @@ void QuickLayerController::bringIn()
     current()->setTransitionType(int(personality.transitionType.value));
     next()->setTransitionIn(true);
     playOn(next(), seconds);
-    next()->tickTransition();
-    next()->pictureGeometry()->resetTiming();
-    next()->updatePlacement(); // else its first frame is drawn where it went out
 }
 
 void QuickLayerController::tickTransition()
@@ -100,12 +96,20 @@ void QuickLayerController::tickTransition()
     constexpr int finished = 100;
     const int out = current()->tickTransition();
     const int in = next()->tickTransition();
+    placeLayers();
     if (out < finished || in < finished)
         return;
     current()->setIntensity(0); // after a wipe it would be drawn, and a sound file heard, beside the screen
     transitioning = false;
     onLayerB = !onLayerB;
-    // Their offsets aren't set again, so the last movement would be carried on for ever.
-    layerA->pictureGeometry()->resetTiming();
-    layerB->pictureGeometry()->resetTiming();
+}
+
+// At once, and without smoothing. That would move each layer on by a guess of its own, and open a black gap
+// between them in a wipe.
+void QuickLayerController::placeLayers()
+{
+    for (MediaLayer *layer : {layerA, layerB}) {
+        layer->pictureGeometry()->resetTiming();
+        layer->updatePlacement();
+    }
 }

@@ -27,6 +27,7 @@ private:
     void goIdle();
     void tickTransition();
     void endTransition();
+    void placeLayers();
     void playOn(MediaLayer *layer, float seconds);
 
     MediaLayer *current() const { return onLayerB ? layerB : layerA; }
