@@ -34,7 +34,7 @@ struct Extras {
     Extras()
     {
         QDir::setCurrent(data.path());
-        datadir_set(data.path());
+        datadir_use(data.path());
         pickLocalAddress();
         artnet_open_socket();
         window.resize(16, 9);
