@@ -152,6 +152,7 @@ void cue_strip_times(Scene *cue);
 // Cues
 void cue_mark_used();
 int cue_remove(int id, int force);
+void cue_enter(Scene *cue); // a finished one takes its slot, and everybody is told
 int cue_record(int id, int mode);
 int cue_new_from_programmer();
 uint32_t cue_icon_new(const Scene *cue); // a picture of the stage, 0 = none; each program takes it in its way

@@ -10,7 +10,7 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
+#include "engine/patch/head_records.h"
 
 namespace
 {
@@ -44,13 +44,6 @@ void lay_out_offsets(WaveInst &instance)
     instance.run_flags &= uint16_t(~WAVE_RUN_LAY_OUT);
 }
 
-// A head's channel for an attribute; intensity can be a virtual dimmer's.
-uint32_t channel_for(int head, uint32_t attribute)
-{
-    const int channel = head_attribute_channel(head, int(attribute));
-    return uint32_t(channel || attribute != ATTRIB_INTENSITY ? channel : head_vdim_channel(head));
-}
-
 // The parts of one group for all its heads. `entries` holds one for each attribute of the wave.
 void append_heads(std::vector<WavePart> &parts, const WavePart *entries, const Wave &wave)
 {
@@ -59,7 +52,8 @@ void append_heads(std::vector<WavePart> &parts, const WavePart *entries, const W
     for (uint32_t i = 0; group && i < group->head_count; ++i) {
         uint16_t first = WAVE_PART_FIRST;
         for (int attribute = 0; attribute < wave.attribute_count; ++attribute) {
-            const uint32_t channel = channel_for(int(group->heads[i]), wave.attributes[attribute]);
+            const auto channel =
+                uint32_t(head_value_channel(int(group->heads[i]), int(wave.attributes[attribute])));
             if (!channel)
                 continue;
             WavePart part = entries[attribute];

@@ -70,8 +70,9 @@ void take_identity(Scene &cue, const Scene &old)
     cue.sync_state = old.sync_state;
 }
 
-// Puts a finished cue into its slot and tells everybody.
-void enter_cue(Scene *cue)
+} // namespace
+
+void cue_enter(Scene *cue)
 {
     Scene *&slot = cue_table[cue->id];
     free_scene(slot);
@@ -81,8 +82,6 @@ void enter_cue(Scene *cue)
     cue_announce(cue);
     host_show_changed();
 }
-
-} // namespace
 
 int cue_record(int id, int)
 {
@@ -100,7 +99,7 @@ int cue_record(int id, int)
         take_identity(*cue, *cue_table[id]);
     else
         cue->icon = cue_icon_new(cue);
-    enter_cue(cue);
+    cue_enter(cue);
     return 1;
 }
 
@@ -188,6 +187,6 @@ int cue_import_dmx(int cue_id, int universe, const uint8_t *levels, const uint8_
         std::swap(cue->group_count, old->group_count);
     }
     snprintf(cue->name, sizeof cue->name, "%s", name ? name : "");
-    enter_cue(cue);
+    cue_enter(cue);
     return 1;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <utility>
+#include <unordered_map>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -16,6 +17,8 @@
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
+#include "engine/palettes/focus_target.h"
+#include "engine/palettes/groups/group_programmer.h"
 
 namespace
 {
@@ -35,6 +38,29 @@ bool is_fan(const CueTimes &times)
     return (times.flags & any_time) && (times.flags & CTF_SPREAD);
 }
 
+// The place of a head in the first selected group that holds it, and that group's place in the selection.
+struct PlaceInGroups {
+    int head;
+    int heads;
+    int group;
+};
+
+std::unordered_map<uint32_t, PlaceInGroups> places_in_selected_groups()
+{
+    std::unordered_map<uint32_t, PlaceInGroups> places;
+    for (int id = 1; id <= GROUP_MAX; ++id) {
+        if (!group_is_selected(id))
+            continue;
+        PlaceInGroups place = {0, group_head_count(id), group_selected_position(id)};
+        for (uint32_t head : group_heads(group_table[id]))
+            if (head) {
+                places.emplace(head, place);
+                ++place.head;
+            }
+    }
+    return places;
+}
+
 // Hands out the times, channel by channel in the order of the fan.
 class TimeFan
 {
@@ -45,6 +71,8 @@ public:
         if (!is_fan(times))
             return;
         group_fan = cue_times_field(times, CTF_GROUP_FAN);
+        if (group_fan)
+            in_groups = places_in_selected_groups();
         if (fan_order_is_grid(order)) {
             cells = group_grid_positions(first_selected_group);
             if (!cells.empty())
@@ -116,18 +144,13 @@ private:
 
     Places places_of(const HeadRecord &record) const
     {
-        const int channel = int(record.index);
-        if (group_fan == by_group) {
-            const int place = group_of_head_position(channel);
-            return {place, place, count};
-        }
-        if (group_fan) {
-            int place = 0;
-            int heads = 0;
-            if (group_find_head_position(channel, &place, &heads))
-                return {place, place, heads};
-            return {fade_place, delay_place, count};
-        }
+        const auto found = in_groups.find(record.head_start);
+        const PlaceInGroups place = found == in_groups.end() ? PlaceInGroups() : found->second;
+        if (group_fan == by_group)
+            return {place.group, place.group, count};
+        if (group_fan)
+            return place.heads ? Places{place.head, place.head, place.heads}
+                               : Places{fade_place, delay_place, count};
         const int grouping = times.fan_grouping;
         if (grouping && (times.flags & CTF_STEPS))
             return {spread_position(fade_place, count, grouping + 1),
@@ -154,6 +177,7 @@ private:
     const int order;
     int count;
     int group_fan = 0;
+    std::unordered_map<uint32_t, PlaceInGroups> in_groups;
     std::vector<int> cells;
     int fade_place = 0;
     int delay_place = 0;
@@ -163,13 +187,22 @@ private:
 struct Application {
     const Palette *palette;
     AttribMask attributes;
+    bool from_table; // the heads can refer to it
+    bool by_value;
+    bool mark;
 
     const ChannelEntry *value_for(const HeadRecord &record) const
     {
-        if (!bit_test(uint16_t(record.attribute), attributes))
-            return nullptr;
-        const uint32_t position = pal_find_head_entry(int(record.index), palette);
-        return position < palette->count ? &palette->entries[position] : nullptr;
+        return bit_test(uint16_t(record.attribute), attributes)
+                   ? pal_serving_entry(palette, int(record.index))
+                   : nullptr;
+    }
+
+    uint16_t reference_for(const ChannelEntry &entry) const
+    {
+        if (!from_table)
+            return 0;
+        return !by_value ? palette->id : entry.palette & PALETTE_REF ? entry.palette : 0;
     }
 };
 
@@ -179,8 +212,7 @@ int count_places(const Application &application, int order)
     int places = 0;
     Element last = {};
     for (const HeadRecord *record = sel_iter_first(order); record; record = sel_iter_next())
-        if (!(record->state & STATE_SUBSELECT_OUT) && sel_element_included(record) &&
-            application.value_for(*record) && element_of(*record) != last) {
+        if (sel_takes_part(record) && application.value_for(*record) && element_of(*record) != last) {
             last = element_of(*record);
             ++places;
         }
@@ -204,64 +236,197 @@ bool remember_times(const CueTimes &times)
 void set_start(HeadRecord &record, bool timed)
 {
     record.prog_change_tick = timed ? engine_tick : 0;
-    record.state = timed ? record.state | STATE_TIMED : record.state & ~STATE_TIMED;
+    record.state = (timed ? record.state | STATE_TIMED : record.state & ~STATE_TIMED) & ~STATE_PROG_WORK;
+}
+
+// "Activate chans/head": the channels of a head that get no value join the programmer as they are.
+void activate_with_head(HeadRecord &record)
+{
+    constexpr uint16_t whole_heads = 1;
+    if (option_activate == whole_heads && prog_add_channel(int(record.index)))
+        set_start(record, false);
+}
+
+// False for a channel that the user may not control.
+bool put_level(HeadRecord &record, uint8_t level, uint16_t reference, bool mark)
+{
+    if (!prog_add_channel(int(record.index)))
+        return false;
+    record.prog_level = level;
+    record.prog_palette = reference;
+    record.sync_flags = mark ? record.sync_flags | SYNC_PROG_MARK : record.sync_flags & ~SYNC_PROG_MARK;
+    sync_head_programmer_changed(int(record.index));
+    return true;
 }
 
 void apply_to(HeadRecord &record, const Application &application, TimeFan &fan, bool timed)
 {
-    constexpr uint16_t whole_heads = 1;
     const ChannelEntry *value = application.value_for(record);
-    if (!value && option_activate != whole_heads)
+    if (!value)
+        return activate_with_head(record);
+    if (!put_level(record, value->value, application.reference_for(*value), application.mark))
         return;
-    prog_add_channel(int(record.index));
-    if (!(record.state & STATE_IN_PROGRAMMER))
-        return; // the user may not control it
-    if (!value) {
-        set_start(record, false);
-        return;
-    }
-    record.prog_level = value->value;
-    record.prog_palette = 0;
-    record.sync_flags &= ~SYNC_PROG_MARK;
     if (timed)
         fan.give(record);
     set_start(record, timed);
-    sync_head_programmer_changed(int(record.index));
 }
 
-// A value of the whole head would also move the elements that were left out.
-void release_left_out(const HeadRecord &record, const Application &application)
+void apply_to_heads(const Application &application, const CueTimes &times)
 {
-    if (!selection_order_on && !element_subselect_on && application.value_for(record))
-        prog_clear_channel(int(record.index));
+    const int order = cue_times_field(times, CTF_ORDER);
+    TimeFan fan(times, is_fan(times) ? count_places(application, order) : 0);
+    // Elements that repeat the first one would keep values of their own.
+    const bool release_others = !selection_order_on && !element_subselect_on;
+    std::vector<HeadRecord *> released;
+    for (HeadRecord *record = sel_iter_first(order); record; record = sel_iter_next()) {
+        if (record->state & STATE_SUBSELECT_OUT)
+            continue;
+        if (sel_element_included(record))
+            apply_to(*record, application, fan, times.flags & any_time);
+        else if (release_others && application.value_for(*record))
+            released.push_back(record);
+    }
+    prog_clear_channels(released);
 }
+
+// ---- Groups ----
+
+AttribMask attributes_for_group(const Application &application, const Group *group)
+{
+    AttribMask attributes = {};
+    for (const HeadRecord *channel : group_channels(group))
+        if (!bit_test(uint16_t(channel->attribute), attributes) && sel_takes_part(channel) &&
+            application.value_for(*channel))
+            bit_set(uint16_t(channel->attribute), attributes);
+    for (uint16_t attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
+        if (bit_test(attribute, application.attributes) &&
+            pal_has_generic_value(application.palette, attribute))
+            bit_set(attribute, attributes);
+    return attributes;
+}
+
+void apply_to_groups(const Application &application, const CueTimes &times)
+{
+    const uint16_t id = application.palette->id;
+    const uint16_t before = pal_last_applied.id;
+    for (int group = 1; group <= GROUP_MAX; ++group) {
+        if (!group_is_selected(group))
+            continue;
+        const AttribMask attributes = attributes_for_group(application, group_table[group]);
+        for (uint16_t attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
+            if (bit_test(attribute, attributes))
+                gcue_prog_set(group, attribute, 0, before ? before : id, &times, 1, 0, before ? id : 0);
+    }
+}
+
+void forget_unless_second_press(int id)
+{
+    constexpr double double_press_ticks = 166.6665;
+    if (!fan_active || pal_type(pal_last_applied.id) != pal_type(id) ||
+        double(engine_tick - pal_last_applied.tick) > double_press_ticks)
+        pal_forget_last_applied();
+}
+
+void announce_programmer()
+{
+    prog_changed();
+    sync_programmer_changed();
+}
+
+LastPalette saved_last_applied;
 
 } // namespace
 
-int pal_apply_record(Palette *palette)
+LastPalette pal_last_applied;
+
+void pal_forget_last_applied()
 {
-    const auto entries = pal_entries(palette);
-    std::stable_sort(entries.begin(), entries.end(), pal_cmp_entry);
+    pal_last_applied = {};
+}
+
+void pal_save_last_applied()
+{
+    saved_last_applied = pal_last_applied;
+}
+
+void pal_restore_last_applied()
+{
+    pal_last_applied = saved_last_applied;
+}
+
+int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, const Palette *record,
+                           int mark)
+{
+    const Palette *palette = record ? record : pal_by_id(id);
+    if (!palette)
+        return 0;
+    forget_unless_second_press(id);
+    const bool to_groups = !record && sel_use_group_programming(); // the command line has a say in it
     CueTimes times = {};
     cmd_parse_fade_times_into(cmd_line, &times);
     cmd_clear_message();
     if (!remember_times(times))
         return 1;
 
-    const Application application = {palette, attrib_mask_position};
-    const int order = cue_times_field(times, CTF_ORDER);
-    const bool timed = times.flags & any_time;
-    TimeFan fan(times, is_fan(times) ? count_places(application, order) : 0);
+    const Application application = {palette, attributes, !record, by_value != 0, mark != 0};
     ProgrammerEdit edit;
-    for (HeadRecord *record = sel_iter_first(order); record; record = sel_iter_next()) {
-        if (record->state & STATE_SUBSELECT_OUT)
-            continue;
-        if (sel_element_included(record))
-            apply_to(*record, application, fan, timed);
-        else
-            release_left_out(*record, application);
-    }
-    prog_changed();
-    sync_programmer_changed();
+    if (to_groups && pal_last_applied.id)
+        times = pal_last_applied.times;
+    if (to_groups)
+        apply_to_groups(application, times);
+    else
+        apply_to_heads(application, times);
+    announce_programmer();
+    if (pal_type(palette->id) == PALETTE_POSITION && (palette->flags & PALETTE_TARGETS))
+        pal_show_xyz_target(palette);
+    pal_last_applied = {record ? uint16_t(0) : palette->id, engine_tick, times};
     return 1;
+}
+
+int pal_apply_record(Palette *palette)
+{
+    std::ranges::stable_sort(pal_entries(palette), pal_cmp_entry);
+    return pal_apply_to_selection(0, attrib_mask_position, 1, palette, 0);
+}
+
+// ---- What goes out now ----
+
+static void start_one_fade_for_all(int time)
+{
+    for (HeadRecord *record = prog_channels; record; record = record->next_prog)
+        set_start(*record, false);
+    std::fill(prog_scene->time_words + TIME_FADE_HTP_IN, prog_scene->time_words + TIME_LONGEST_DELAY,
+              uint16_t(time));
+    cue_times_summarise(prog_scene->time_words);
+    prog_fade_end = engine_tick + uint64_t(time);
+    prog_times_pending = 1;
+}
+
+// True when the programmer's level changed.
+static bool take_output_level(HeadRecord &record, bool timed)
+{
+    const uint8_t before = record.prog_level;
+    if (!put_level(record, uint8_t(channel_output[record.index] >> 8), 0, false))
+        return false;
+    set_start(record, timed);
+    return record.prog_level != before;
+}
+
+int prog_set_from_output(const AttribMask &attributes, int time)
+{
+    time = std::min<int>(time, UINT16_MAX);
+    ProgrammerEdit edit;
+    if (time > 0)
+        start_one_fade_for_all(time);
+    bool changed = false;
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
+        if (selected_heads && !((record->state & STATE_SELECTED) && sel_takes_part(record)))
+            continue;
+        if (bit_test(uint16_t(record->attribute), attributes))
+            changed |= take_output_level(*record, time > 0);
+        else if (selected_heads)
+            activate_with_head(*record);
+    }
+    announce_programmer();
+    return changed;
 }

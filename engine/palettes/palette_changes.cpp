@@ -9,6 +9,10 @@
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
+#include "engine/foundation/host/host.h"
+#include "engine/palettes/palette_editing.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/settings.h"
 
 namespace
 {
@@ -53,11 +57,16 @@ bool groups_refer(const Scene &cue, const PaletteChange &change)
 constexpr uint16_t fx_lists_palettes = 0x2; // in the wave's second flags
 constexpr int fx_palettes = 10;
 
-bool fx_refers(const WaveInst &instance, const PaletteChange &change)
+bool runs_on_palettes_like(const WaveInst &instance, int id)
 {
     const auto flags = uint16_t(instance.type);
     const int type = ((flags & WAVE_PALETTE_CLASS) + 0x10) << 8;
-    if (!(flags & WAVE_PALETTE_FX) || type != (change.reference & PALETTE_TYPE_MASK))
+    return (flags & WAVE_PALETTE_FX) && type == pal_type(id);
+}
+
+bool fx_refers(const WaveInst &instance, const PaletteChange &change)
+{
+    if (!runs_on_palettes_like(instance, change.reference))
         return false;
 
     const uint32_t index = change.reference & PALETTE_INDEX_MASK;
@@ -85,8 +94,24 @@ bool fx_refer(const Scene &cue, const PaletteChange &change)
 void update_cue(Scene &cue, const PaletteChange &change, bool look_at_channels)
 {
     const bool followed = look_at_channels && follow_all(cue.channels, cue.channel_count, change);
-    if (followed || groups_refer(cue, change) || fx_refer(cue, change))
+    const bool changed = followed || groups_refer(cue, change);
+    if (changed || fx_refer(cue, change))
         cue.flags |= change.flags;
+    if (changed && std::ranges::find(pixel_map_cues, cue.id) != std::end(pixel_map_cues)) {
+        head_update_megapixel(0);
+        if (pixel_map_cues[0])
+            head_notify_changes();
+    }
+}
+
+PaletteChange change_of(int id, int remote, int remote_sync)
+{
+    PaletteChange change = {uint16_t(PALETTE_REF | id), CHANGE_MADE};
+    if (remote)
+        change.flags |= CHANGE_FROM_PEER;
+    if (!remote_sync)
+        change.flags |= CHANGE_TO_SEND;
+    return change;
 }
 
 void update_cues(const PaletteChange &change)
@@ -129,30 +154,138 @@ bool update_referrer(Palette &palette, const PaletteChange &change)
 
 } // namespace
 
-void pal_propagate_change(int id, int remote, int remote_sync)
+void pal_update_cues(int id, int remote, int remote_sync)
 {
-    PaletteChange change = {uint16_t(PALETTE_REF | id), CHANGE_MADE};
-    if (remote || is_slave)
-        change.flags |= CHANGE_FROM_PEER;
-    if (!remote_sync && !is_slave)
-        change.flags |= CHANGE_TO_SEND;
-
-    update_cues(change);
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            if (palette && palette->id != change.reference && update_referrer(*palette, change))
-                update_cues({palette->id, change.flags});
+    update_cues(change_of(id, remote, remote_sync));
 }
 
-// ---- Soft palettes: the cues that use them are listed
-// -------------------------------------------------------
+void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync)
+{
+    const PaletteChange change = change_of(id, remote, remote_sync);
+    if (palette && palette->id != change.reference && update_referrer(*palette, change))
+        pal_update_cues(palette->id, remote, remote_sync);
+}
+
+void pal_propagate_change(int id, int remote, int remote_sync)
+{
+    remote |= is_slave;
+    remote_sync |= is_slave;
+    pal_update_cues(id, remote, remote_sync);
+    for (Palette *palette : pal_all())
+        pal_update_referrer(palette, id, remote, remote_sync);
+}
+
+void pal_announce_change(int id)
+{
+    if (Palette *palette = pal_by_id(id))
+        sync_palette_changed(palette);
+    pal_propagate_change(id, 0, 0);
+    host_palettes_changed();
+    host_show_changed();
+}
+
+void pal_refresh_programmer_refs(int id)
+{
+    const PaletteChange change = change_of(id, 0, 0);
+    bool changed = false;
+    for (HeadRecord *record = prog_channels; record; record = record->next_prog) {
+        if (record->prog_palette != change.reference)
+            continue;
+        if (!pal_value_for_channel(&record->prog_level, int(record->index), id))
+            record->prog_palette = 0;
+        changed = true;
+    }
+    if (changed || fx_refer(*prog_scene, change))
+        prog_scene->flags |= change.flags;
+    if (changed)
+        prog_changed();
+}
+
+// ---- A palette gets another id ----
+
+namespace
+{
+
+struct PaletteMove {
+    uint16_t from;
+    uint16_t to;
+
+    template <typename Reference> bool apply(Reference &reference) const
+    {
+        if (uint16_t(reference) != from)
+            return false;
+        reference = Reference(to);
+        return true;
+    }
+
+    bool apply_to_all(ChannelEntry *entries, uint32_t count) const
+    {
+        bool changed = false;
+        for (ChannelEntry &entry : std::span(entries, count))
+            changed |= apply(entry.palette);
+        return changed;
+    }
+};
+
+bool repoint_fx(WaveInst &instance, PaletteMove move)
+{
+    if (!fx_refers(instance, {move.from, 0}))
+        return false;
+    // The zeros behind a list aren't the first palette.
+    const bool listed = instance.type >> 16 & fx_lists_palettes;
+    std::replace(instance.palettes,
+                 instance.palettes + (listed ? wave_palette_ref_count(&instance) : fx_palettes),
+                 uint32_t(move.from & PALETTE_INDEX_MASK), uint32_t(move.to & PALETTE_INDEX_MASK));
+    return true;
+}
+
+// Unlike channels, groups and FX keep no value of their own that could stand in for the palette.
+bool repoint_groups_and_fx(Scene &scene, PaletteMove move)
+{
+    bool changed = false;
+    for (GroupScene *element = scene.groups; element; element = element->next)
+        for (GroupEntry &entry : element->entries)
+            if (entry.flags & GENTRY_SET) {
+                changed |= move.apply(entry.palette);
+                changed |= move.apply(entry.palette2);
+            }
+    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
+        changed |= repoint_fx(*instance, move);
+    return changed;
+}
+
+// The kinds of the items of execute grids, by the palettes' type.
+constexpr uint16_t palette_item_kinds[PALETTE_TYPES] = {15, 8, 6, 7};
+
+} // namespace
+
+void pal_replace_refs(int from, int to)
+{
+    if (!pal_slot_by_id(from) || !pal_slot_by_id(to))
+        return;
+    const PaletteMove move = {uint16_t(PALETTE_REF | from), uint16_t(PALETTE_REF | to)};
+    for (Scene *cue : cue_table) {
+        const bool in_channels = cue && move.apply_to_all(cue->channels, cue->channel_count);
+        if ((cue && repoint_groups_and_fx(*cue, move)) || in_channels)
+            cue->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    }
+    if (repoint_groups_and_fx(*prog_scene, move))
+        prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    for (CueStack *stack : stack_table)
+        if (stack && move.apply_to_all(stack->overrides, stack->override_count))
+            sync_cue_stack_changed(stack);
+    host_item_moved(palette_item_kinds[pal_type_row(from)], from & PALETTE_INDEX_MASK,
+                    to & PALETTE_INDEX_MASK);
+}
+
+// ---- Soft palettes: the cues that use them are listed ----
 
 std::vector<uint32_t> &pal_cue_refs(int id)
 {
     static std::vector<uint32_t> none;
     if (!pal_slot_by_id(id))
         return none;
-    return palette_cue_refs[((id & PALETTE_TYPE_MASK) >> 12) - 1][id & PALETTE_INDEX_MASK];
+    return palette_cue_refs[pal_type_row(id)][id & PALETTE_INDEX_MASK];
 }
 
 void pal_add_cue_refs(int cue_id)
@@ -181,28 +314,13 @@ void pal_cue_refs_rebuild()
         pal_add_cue_refs(id);
 }
 
-static int palette_type_of_item(uint16_t kind)
-{
-    switch (kind) {
-    case 6:
-        return PALETTE_COLOUR;
-    case 7:
-        return PALETTE_BEAM;
-    case 8:
-        return PALETTE_POSITION;
-    case 15:
-        return PALETTE_INTENSITY;
-    }
-    return 0;
-}
-
 void pal_mark_exec_item_use(const ExecGridItem *item)
 {
     constexpr uint32_t names_object = 0x1000;
-    const int type = palette_type_of_item(item->kind);
-    if (!(item->type & names_object) || !type || item->index >= PALETTE_SLOTS)
+    const auto row = std::ranges::find(palette_item_kinds, item->kind) - palette_item_kinds;
+    if (!(item->type & names_object) || row == PALETTE_TYPES || item->index >= PALETTE_SLOTS)
         return;
-    if (Palette *palette = pal_by_id(type | int(item->index)))
+    if (Palette *palette = palette_tables[row][item->index])
         palette->flags |= PALETTE_SOFT;
 }
 

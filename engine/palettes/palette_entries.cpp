@@ -5,11 +5,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
-
-constexpr uint32_t entries_moved = CHANGE_TO_SEND; // in Palette::state
 
 int pal_copy_values(Palette *target, const Palette *source)
 {
@@ -74,12 +73,40 @@ int pal_set_entry(int channel, int value, int reference, Palette **slot, int pro
         Palette *larger = pal_clone_with_room(*slot, (*slot)->count / 100 + 1);
         if (!larger)
             return 0;
-        larger->state |= entries_moved;
+        larger->state |= PALETTE_ENTRIES_MOVED;
         free_palette(*slot);
         *slot = larger;
     }
     insert_entry(*slot, entry);
     return 1;
+}
+
+int pal_store_entries(Palette **slot, std::span<const ChannelEntry> entries)
+{
+    Palette *palette = alloc_palette(uint32_t(entries.size()));
+    if (!palette || !pal_copy_values(palette, *slot)) {
+        free_palette(palette);
+        return 0;
+    }
+    palette->count = uint32_t(entries.size());
+    std::ranges::copy(entries, palette->entries);
+    if (!std::ranges::is_sorted(entries, pal_cmp_entry))
+        std::ranges::stable_sort(pal_entries(palette), pal_cmp_entry);
+    pal_keep_last_entries(palette);
+    palette->state = (*slot)->state | PALETTE_ENTRIES_MOVED;
+    free_palette(std::exchange(*slot, palette));
+    return 1;
+}
+
+int pal_merge_entries(Palette **slot, std::span<const ChannelEntry> entries)
+{
+    if (entries.empty())
+        return 1;
+    std::vector<ChannelEntry> all((*slot)->entries, (*slot)->entries + (*slot)->count);
+    const auto added = all.insert(all.end(), entries.begin(), entries.end());
+    if (std::ranges::is_sorted(entries, pal_cmp_entry))
+        std::inplace_merge(all.begin(), added, all.end(), pal_cmp_entry);
+    return pal_store_entries(slot, all);
 }
 
 int pal_create_single(int channel, int value, const char *name, int id, Palette **slot, uint32_t icon)
@@ -106,7 +133,7 @@ int pal_remove_head(int channel, Palette *palette)
         return 0;
     std::copy(gone.second, entries.end(), gone.first);
     palette->count -= uint32_t(gone.second - gone.first);
-    palette->state |= entries_moved;
+    palette->state |= PALETTE_ENTRIES_MOVED;
     return 1;
 }
 
@@ -123,8 +150,11 @@ int pal_remove_head_all(int channel)
 int pal_remove_duplicate_heads(int id)
 {
     Palette *palette = pal_by_id(id);
-    if (!palette)
-        return 0;
+    return palette && pal_keep_last_entries(palette);
+}
+
+int pal_keep_last_entries(Palette *palette)
+{
     uint32_t kept = 0;
     for (const ChannelEntry &entry : pal_entries(palette)) {
         if (kept && palette->entries[kept - 1].channel == entry.channel)

@@ -16,13 +16,10 @@
 namespace
 {
 
-constexpr char type_letters[PALETTE_TYPES] = {'I', 'P', 'C', 'B'};
-
 // The row of palette_tables, -1 for an id of no known type.
 int table_row(int id)
 {
-    const int type = (id & PALETTE_TYPE_MASK) >> 12;
-    return type >= 1 && type <= PALETTE_TYPES ? type - 1 : -1;
+    return pal_type_row(id) < PALETTE_TYPES ? pal_type_row(id) : -1;
 }
 
 int highest_index(Palette *const *table)
@@ -67,6 +64,24 @@ const AttribMask &pal_class_mask(int id)
         return attrib_mask_beam;
     }
     return none;
+}
+
+int pal_type_of_attribute(int attribute)
+{
+    for (int type : {PALETTE_INTENSITY, PALETTE_POSITION, PALETTE_COLOUR})
+        if (bit_test(uint16_t(attribute), pal_class_mask(type)))
+            return type;
+    return PALETTE_BEAM;
+}
+
+std::vector<Palette *> pal_all()
+{
+    std::vector<Palette *> all;
+    for (auto &table : palette_tables)
+        for (Palette *palette : table)
+            if (palette)
+                all.push_back(palette);
+    return all;
 }
 
 Palette **pal_slot_by_id(int id)
@@ -122,7 +137,7 @@ void pal_name(char *buffer, int id)
     else if (name && *name)
         snprintf(buffer, PALETTE_NAME_SIZE, "%s", name);
     else
-        snprintf(buffer, PALETTE_NAME_SIZE, "%c%i", type_letters[row], (id & PALETTE_INDEX_MASK) + 1);
+        snprintf(buffer, PALETTE_NAME_SIZE, "%c%i", PALETTE_LETTERS[row], (id & PALETTE_INDEX_MASK) + 1);
 }
 
 int pal_flags_text(char *buffer, const Palette *palette)
@@ -133,7 +148,7 @@ int pal_flags_text(char *buffer, const Palette *palette)
     char *end = buffer;
     for (int row = 0; row < PALETTE_TYPES; ++row)
         if (mask64_intersects(palette->attributes, pal_class_mask((row + 1) << 12)))
-            *end++ = type_letters[row];
+            *end++ = PALETTE_LETTERS[row];
     if (palette->flags & PALETTE_LINKED)
         *end++ = 'L';
     const char *form = palette->flags & PALETTE_XYZ             ? "X"
@@ -203,9 +218,8 @@ int pal_update_attr_mask_checked(Palette *palette)
 
 void pal_update_all_attr_masks()
 {
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            pal_update_attr_mask_checked(palette);
+    for (Palette *palette : pal_all())
+        pal_update_attr_mask(palette);
 }
 
 int pal_widen_record_filter(int id)

@@ -3,6 +3,8 @@
 #include "engine/palettes/palettes.h"
 
 #include <algorithm>
+#include <map>
+#include <tuple>
 
 #include "engine/palettes/groups/mirrored.h"
 #include "engine/personality/edit/ranges.h"
@@ -11,26 +13,11 @@
 namespace
 {
 
-constexpr uint32_t width_bits = CHAN_16BIT | CHAN_16LO | CHAN_24BIT;
-
 // Attributes that mean the same on every fixture. Gobo and wheel positions don't.
 constexpr int shared_attributes[] = {
     ATTRIB_INTENSITY, ATTRIB_PAN,    ATTRIB_TILT,  ATTRIB_ZOOM,  ATTRIB_CYAN,
     ATTRIB_MAGENTA,   ATTRIB_YELLOW, ATTRIB_WHITE, ATTRIB_AMBER, ATTRIB_UVLIME,
 };
-
-const ChannelEntry *own_entry(const Palette *palette, uint32_t channel)
-{
-    const auto entries = pal_entries(palette);
-    const auto found =
-        std::lower_bound(entries.begin(), entries.end(), ChannelEntry{channel, 0, 0, 0}, pal_cmp_entry);
-    return channel && found != entries.end() && found->channel == channel ? &*found : nullptr;
-}
-
-bool same_kind(const HeadRecord &a, const HeadRecord &b)
-{
-    return a.attribute == b.attribute && (a.chan_type & width_bits) == (b.chan_type & width_bits);
-}
 
 // The channel of the same kind where the attribute first comes in the head, 0 = none.
 uint32_t first_occurrence(const HeadRecord &record)
@@ -46,7 +33,7 @@ uint32_t first_occurrence(const HeadRecord &record)
 uint32_t channel_in_element_1(const HeadRecord &record)
 {
     for (const HeadRecord &candidate : head_records(int(record.index) - record.head_offset))
-        if (candidate.element == 1 && same_kind(candidate, record))
+        if (candidate.element == 1 && is_same_kind(candidate, record))
             return candidate.index;
     return record.index;
 }
@@ -57,32 +44,49 @@ int default_value(uint32_t channel)
     return record && (record->default_value & PERSON_VALUE_SET) ? uint8_t(record->default_value) : 0;
 }
 
-int byte_of(const HeadRecord &record, int level)
-{
-    return record.chan_type & CHAN_16LO ? level & 0xFF : level >> 8 & 0xFF;
-}
+// The entries that can stand in for a channel that the palette doesn't hold.
+struct StandIns {
+    const ChannelEntry *same_type = nullptr;
+    const ChannelEntry *any_type = nullptr;
+};
 
-const ChannelEntry *entry_of_same_type(const Palette *palette, const HeadRecord &record)
+StandIns search_stand_ins(const Palette *palette, const HeadRecord &record)
 {
+    const bool shared = std::ranges::find(shared_attributes, record.attribute) != std::end(shared_attributes);
+    StandIns found;
     for (const ChannelEntry &entry : pal_entries(palette)) {
         const HeadRecord *other = head_patched_record(entry.channel);
-        if (other && other->personality == record.personality && same_kind(*other, record))
-            return &entry;
+        if (!other || !is_same_kind(*other, record))
+            continue;
+        if (other->personality == record.personality)
+            return {&entry, nullptr};
+        if (shared && !found.any_type)
+            found.any_type = &entry;
     }
-    return nullptr;
+    return found;
 }
 
-const ChannelEntry *entry_of_any_type(const Palette *palette, const HeadRecord &record)
+int open_lookups;
+std::map<std::tuple<const Palette *, const Personality *, int>, StandIns> known_stand_ins;
+
+StandIns stand_ins_for(const Palette *palette, const HeadRecord &record)
 {
-    const auto end = std::end(shared_attributes);
-    if (std::find(std::begin(shared_attributes), end, record.attribute) == end)
-        return nullptr;
-    for (const ChannelEntry &entry : pal_entries(palette)) {
-        const HeadRecord *other = head_patched_record(entry.channel);
-        if (other && same_kind(*other, record))
-            return &entry;
-    }
-    return nullptr;
+    if (!open_lookups)
+        return search_stand_ins(palette, record);
+    const auto [known, added] =
+        known_stand_ins.try_emplace({palette, record.personality, record.head_offset});
+    if (added)
+        known->second = search_stand_ins(palette, record);
+    return known->second;
+}
+
+// Full red is no cyan at all: between emitters and filters a colour value has to be turned round.
+int borrowed_value(int value, const HeadRecord &source, const HeadRecord &target)
+{
+    const auto attribute = uint32_t(target.attribute);
+    const bool turned =
+        attribute_is_rgb(*source.personality, attribute) != attribute_is_rgb(*target.personality, attribute);
+    return turned ? UINT8_MAX - value : value;
 }
 
 // For heads that take their colour as CIE x and y. -1 when the palette or the head has none.
@@ -103,26 +107,72 @@ int level_from_extra(const Palette *palette, const HeadRecord &record)
 {
     const PaletteExtra *extra = palette->extra;
     const int attribute = record.attribute;
-    if (!extra || attribute < 0 || attribute >= PERSON_ATTRIBUTES || !(extra->flags[attribute] & 1))
+    if (!pal_has_generic_value(palette, attribute))
         return -1;
     const int level = int(std::min(extra->level[attribute], 65535u));
     const uint32_t type = extra->flags[attribute] & PERSON_RANGE_TYPE_MASK;
-    return type ? range_scale_level(int(record.index), level, type, extra->range_position[attribute])
+    return type ? level_in_range(int(record.index), level, type, extra->range_position[attribute])
                 : mirrored_level(*record.personality, attribute, level);
 }
 
 } // namespace
 
+PaletteLookups::PaletteLookups()
+{
+    ++open_lookups;
+}
+
+PaletteLookups::~PaletteLookups()
+{
+    if (!--open_lookups)
+        known_stand_ins.clear();
+}
+
+ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel)
+{
+    if (!palette || !channel)
+        return nullptr;
+    // Channels are mostly asked for in their order.
+    thread_local uint32_t last_hit;
+    const auto entries = pal_entries(palette);
+    if (last_hit + 1 < entries.size() && entries[last_hit + 1].channel == channel &&
+        entries[last_hit].channel < channel)
+        return &entries[++last_hit];
+    const auto found = std::ranges::lower_bound(entries, channel, {}, &ChannelEntry::channel);
+    if (found == entries.end() || found->channel != channel)
+        return nullptr;
+    last_hit = uint32_t(found - entries.begin());
+    return &*found;
+}
+
+bool pal_has_generic_value(const Palette *palette, int attribute)
+{
+    return palette->extra && attribute_valid(attribute) &&
+           (palette->extra->flags[attribute] & PALETTE_EXTRA_PRESENT);
+}
+
+int pal_generic_level(const Palette *palette, const HeadRecord &channel)
+{
+    const int level = level_from_xy(palette, channel);
+    return level >= 0 ? level : level_from_extra(palette, channel);
+}
+
+const ChannelEntry *pal_serving_entry(const Palette *palette, int channel)
+{
+    const uint32_t position = pal_find_head_entry(channel, palette);
+    return position == PALETTE_NO_ENTRY ? nullptr : &palette->entries[position];
+}
+
 uint32_t pal_find_head_entry(int channel, const Palette *palette)
 {
     if (!palette || !chan_valid(channel))
         return PALETTE_NO_ENTRY;
-    const ChannelEntry *entry = own_entry(palette, uint32_t(channel));
+    const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
     const HeadRecord *record = head_patched_record(channel);
     if (!entry && record && record->element) {
-        entry = own_entry(palette, first_occurrence(*record));
+        entry = pal_own_entry(palette, first_occurrence(*record));
         if (!entry)
-            entry = own_entry(palette, channel_in_element_1(*record));
+            entry = pal_own_entry(palette, channel_in_element_1(*record));
     }
     return entry ? uint32_t(entry - palette->entries) : PALETTE_NO_ENTRY;
 }
@@ -134,29 +184,26 @@ int pal_head_values(int channel, int id, int *matched)
         return 0;
 
     auto last_tried = uint32_t(channel);
-    const ChannelEntry *entry = own_entry(palette, last_tried);
+    const ChannelEntry *entry = pal_own_entry(palette, last_tried);
     const HeadRecord *record = head_patched_record(channel);
     if (!entry && matched && record) {
         if (record->element) {
             last_tried = first_occurrence(*record);
-            entry = own_entry(palette, last_tried);
+            entry = pal_own_entry(palette, last_tried);
         }
-        if (!entry)
-            entry = entry_of_same_type(palette, *record);
-        if (!entry) {
-            int level = level_from_xy(palette, *record);
-            if (level < 0)
-                level = level_from_extra(palette, *record);
-            if (level >= 0) {
-                *matched = 0;
-                return byte_of(*record, level);
-            }
-            entry = entry_of_any_type(palette, *record);
+        const StandIns stand_ins = entry ? StandIns{entry} : stand_ins_for(palette, *record);
+        if (const int level = stand_ins.same_type ? -1 : pal_generic_level(palette, *record); level >= 0) {
+            *matched = 0;
+            return level_byte(*record, level);
         }
+        entry = stand_ins.same_type ? stand_ins.same_type : stand_ins.any_type;
     }
     if (matched)
         *matched = entry ? int(entry->channel) : 0;
-    return entry ? entry->value : default_value(last_tried);
+    if (!entry)
+        return default_value(last_tried);
+    const HeadRecord *source = head_patched_record(entry->channel);
+    return record && source ? borrowed_value(entry->value, *source, *record) : entry->value;
 }
 
 int pal_element_values(int channel, int id, int *bytes)
@@ -178,7 +225,9 @@ int pal_element_values(int channel, int id, int *bytes)
     const bool wide = source && (source->chan_type & CHAN_16BIT) && source->fine_channel;
     if (bytes)
         *bytes = wide ? 2 : 1;
-    return wide ? level | (pal_head_values(int(source->fine_channel), id, nullptr) & 0xFF) : level;
+    return wide ? level | borrowed_value(pal_head_values(int(source->fine_channel), id, nullptr), *source,
+                                         *record)
+                : level;
 }
 
 int pal_value_for_channel(uint8_t *value, int channel, int id)
@@ -205,7 +254,8 @@ int pal_has_head(int id, int channel)
 
 int pal_has_either_channel(int channel, int other, Palette **slot)
 {
-    return slot && *slot && (own_entry(*slot, uint32_t(channel)) || own_entry(*slot, uint32_t(other)));
+    return slot && *slot &&
+           (pal_own_entry(*slot, uint32_t(channel)) || pal_own_entry(*slot, uint32_t(other)));
 }
 
 int pal_head_data_contained(const Palette *palette, const Palette *part, int channel)
@@ -214,8 +264,8 @@ int pal_head_data_contained(const Palette *palette, const Palette *part, int cha
     if (!palette || !part || !record)
         return 0;
     for (const HeadRecord &own : head_records(channel - record->head_offset)) {
-        const ChannelEntry *wanted = own_entry(part, own.index);
-        const ChannelEntry *entry = own_entry(palette, own.index);
+        const ChannelEntry *wanted = pal_own_entry(part, own.index);
+        const ChannelEntry *entry = pal_own_entry(palette, own.index);
         if (wanted && (!entry || entry->value != wanted->value))
             return 0;
     }

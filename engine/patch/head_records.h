@@ -51,6 +51,13 @@ inline const PersonChannel &head_person_channel(const HeadRecord &record)
     return record.personality->channels[record.head_offset];
 }
 
+// The coarse channel that takes a value of the attribute: for intensity that can be a virtual dimmer's.
+inline int head_value_channel(int head, int attribute)
+{
+    const int channel = head_attribute_channel(head, attribute);
+    return channel || attribute != ATTRIB_INTENSITY ? channel : head_vdim_channel(head);
+}
+
 // The class bits of CHAN_TYPE for an attribute.
 inline uint32_t attribute_class(uint32_t attribute)
 {

@@ -17,6 +17,17 @@ QImage media_entry_update(int, int, int)
     return {};
 }
 
+int media_thumb_dir(int, char *path)
+{
+    *path = 0;
+    return 0;
+}
+
+const char *media_thumb_slot(int)
+{
+    return "";
+}
+
 void media_mark_heads() {}
 
 void media_servers_reset()

@@ -10,6 +10,8 @@ QString show_list_extra_files(const QString &, const std::function<void()> &)
 
 uint32_t undo_step_counter = 1;
 
+void undo_close_step() {}
+
 int undo_push_programmer()
 {
     return 0;

@@ -64,3 +64,8 @@ int sel_element_included(int channel)
 {
     return sel_element_included(head_patched_record(channel));
 }
+
+bool sel_takes_part(const HeadRecord *record)
+{
+    return !(record->state & STATE_SUBSELECT_OUT) && sel_element_included(record);
+}

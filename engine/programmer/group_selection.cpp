@@ -91,6 +91,7 @@ void sel_group_heads(int group, int mode, int)
     for (uint32_t i = 0; i < selected->head_count; ++i)
         sel_add_head(int(selected->heads[i]));
     group_select_subgroups(group, 1);
+    last_selected_group = uint32_t(group);
     take_elements(*selected);
     if (selected->flags & GROUP_SUBSELECTS)
         take_sub_selection(*selected);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <vector>
+#include <utility>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
@@ -33,6 +34,7 @@ namespace
 
 int open_edits;
 bool change_waits;
+bool channels_ahead; // they have changes that the programmer's scene lacks
 
 std::vector<HeadRecord *> listed_channels()
 {
@@ -78,7 +80,8 @@ ChannelTime channel_time(const HeadRecord &record)
 
 void write_scene(std::vector<HeadRecord *> channels)
 {
-    std::sort(channels.begin(), channels.end()); // as in the head table
+    if (!std::is_sorted(channels.begin(), channels.end())) // as in the head table
+        std::sort(channels.begin(), channels.end());
     uint32_t count = 0;
     bool timed = false;
     for (const HeadRecord *record : channels) {
@@ -91,9 +94,47 @@ void write_scene(std::vector<HeadRecord *> channels)
     prog_scene->time_count = timed ? count : 0;
 }
 
+// Brings the scene up to date when this channel is all that changed.
+void write_one_channel(const HeadRecord &record)
+{
+    Scene &scene = *prog_scene;
+    const std::span entries(scene.channels, scene.channel_count);
+    const auto place =
+        size_t(std::ranges::lower_bound(entries, record.index, {}, &ChannelEntry::channel) - entries.begin());
+    if (place == entries.size() || entries[place].channel != record.index) {
+        const size_t end = scene.channel_count++;
+        std::copy_backward(scene.channels + place, scene.channels + end, scene.channels + end + 1);
+        std::copy_backward(scene.times + place, scene.times + end, scene.times + end + 1);
+        scene.times[place] = {};
+    }
+    const bool was_timed = scene.times[place].flags;
+    scene.channels[place] = {record.index, record.prog_level, 0, record.prog_palette};
+    scene.times[place] = channel_time(record);
+    const bool timed =
+        was_timed ? std::ranges::any_of(std::span(scene.times, scene.channel_count), &ChannelTime::flags)
+                  : scene.time_count || scene.times[place].flags;
+    scene.time_count = timed ? scene.channel_count : 0;
+    output_refresh(record);
+}
+
+void write_all_channels()
+{
+    auto channels = listed_channels();
+    restore_order(channels);
+    for (const HeadRecord *record : channels)
+        output_refresh(*record);
+    write_scene(std::move(channels));
+}
+
 } // namespace
 
 void prog_changed(int)
+{
+    channels_ahead = true;
+    prog_scene_changed();
+}
+
+void prog_scene_changed()
 {
     prog_changed_flag = 1;
     prog_changed_since_selection = 1;
@@ -101,11 +142,8 @@ void prog_changed(int)
         change_waits = true;
         return;
     }
-    auto channels = listed_channels();
-    restore_order(channels);
-    for (const HeadRecord *record : channels)
-        output_refresh(*record);
-    write_scene(std::move(channels));
+    if (std::exchange(channels_ahead, false))
+        write_all_channels();
     host_programmer_updated();
 }
 
@@ -119,7 +157,7 @@ ProgrammerEdit::~ProgrammerEdit()
     if (--open_edits || !change_waits)
         return;
     change_waits = false;
-    prog_changed();
+    prog_scene_changed();
 }
 
 // ---- Channels ----
@@ -138,6 +176,12 @@ void link_channel(HeadRecord &record)
     const bool goes_on = last_linked && (last_linked->state & STATE_IN_PROGRAMMER) &&
                          last_linked->order_pos <= record.order_pos;
     HeadRecord **link = goes_on ? &last_linked->next_prog : &prog_channels;
+    // The end of an edit sorts the list once, so its channels needn't search for their places.
+    if (open_edits && prog_channels) {
+        link = &prog_channels_last->next_prog;
+        change_waits = true;
+    }
+    channels_ahead = true;
     while (*link && (*link)->order_pos <= record.order_pos)
         link = &(*link)->next_prog;
     record.next_prog = *link;
@@ -168,6 +212,7 @@ void unlink_channel(HeadRecord &record)
 // Back to what a channel holds outside the programmer.
 void reset_channel(HeadRecord &record)
 {
+    channels_ahead = true;
     record.state &= ~(STATE_IN_PROGRAMMER | STATE_PROG_FX | STATE_PROG_WORK | STATE_COPIED | time_state);
     record.prog_fx = nullptr;
     record.prog_palette = 0;
@@ -214,6 +259,7 @@ int prog_take_value(const ChannelEntry &entry, const ChannelTime &time)
         return 0;
     HeadRecord &record = head_table[entry.channel];
     const bool timed = time.flags & CHANNEL_TIME_OWN;
+    channels_ahead = true;
     record.prog_level = entry.value;
     record.prog_palette = entry.palette;
     record.prog_delay_time = timed ? time.delay : 0;
@@ -242,11 +288,17 @@ int prog_set_channel(int channel, int level, const CueTimes *times, int mark)
     const int delay = given & CTF_DELAY ? stored_time(times->delay) : 0;
     const int fade = given & CTF_FADE ? stored_time(times->fade) : 0;
     const uint32_t time_flags = given & (CTF_FADE | CTF_DELAY) ? CHANNEL_TIME_OWN : 0;
+    const bool only_change =
+        !open_edits && !channels_ahead && prog_scene->channel_count == prog_channel_count;
     if (!prog_put_value(channel, level, 0, delay, fade, time_flags))
         return 0;
     if (mark)
         head_table[channel].sync_flags |= SYNC_PROG_MARK;
-    prog_changed();
+    if (only_change) {
+        write_one_channel(head_table[channel]);
+        channels_ahead = false;
+    }
+    prog_scene_changed();
     sync_programmer_changed();
     return 1;
 }
@@ -261,6 +313,20 @@ int prog_clear_channel(int channel, int)
     prog_fx_remove_channel(channel);
     reset_channel(*record);
     return 1;
+}
+
+void prog_clear_channels(std::span<HeadRecord *const> channels)
+{
+    if (channels.empty())
+        return;
+    for (HeadRecord *record : channels) {
+        prog_fx_remove_channel(int(record->index));
+        reset_channel(*record);
+    }
+    auto left = listed_channels();
+    std::erase_if(left, [](const HeadRecord *record) { return !(record->state & STATE_IN_PROGRAMMER); });
+    link_channels(left);
+    prog_changed();
 }
 
 int prog_clear_head(int channel, int)

@@ -2,6 +2,7 @@
 // The programmer: the values that somebody is setting just now, and what the playbacks and parked heads hold.
 
 #include <cstdint>
+#include <span>
 
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
@@ -35,6 +36,7 @@ extern AttribFilter record_filter;
 // Values
 void prog_output_update();
 void prog_changed(int unused = 0);
+void prog_scene_changed(); // the same when no channel changed, only FX or values of groups
 
 // While one lives, many calls of prog_changed rebuild the level list once.
 class ProgrammerEdit
@@ -54,6 +56,7 @@ int prog_put_value(int channel, int level, int palette, int delay, int fade, uin
 int prog_take_value(const ChannelEntry &entry, const ChannelTime &time); // the same; other consoles have it
 int prog_set_channel(int channel, int level, const CueTimes *times, int mark);
 int prog_clear_channel(int channel, int unused = 0);
+void prog_clear_channels(std::span<HeadRecord *const> channels); // in one pass, and with prog_changed
 int prog_clear_head(int channel, int unused = 0);
 void prog_reset_default_times();
 void prog_clear(int mode = 0, int unused = 0);

@@ -92,9 +92,10 @@ void sel_order_clear();
 void sel_clear_subselection();
 int sel_element_included(const HeadRecord *record);
 int sel_element_included(int channel);
-void sel_subselect_all(int unused = 1); // ends the sub-selection
-void sel_subselect_set_mode(int mode);  // as a derived group's; the selected heads take that order
-void sel_subselect_step();              // leaves out the heads that sub_selection doesn't keep
+bool sel_takes_part(const HeadRecord *record); // that, and the sub-selection doesn't leave its head out
+void sel_subselect_all(int unused = 1);        // ends the sub-selection
+void sel_subselect_set_mode(int mode);         // as a derived group's; the selected heads take that order
+void sel_subselect_step();                     // leaves out the heads that sub_selection doesn't keep
 
 // The selected records head by head, the heads in a fan order. Those that the sub-selection leaves out come
 // too.

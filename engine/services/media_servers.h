@@ -46,6 +46,10 @@ const PersonRange *media_value_label(int index, int *count, int request, int val
 // that came last, or a null image. Any thread may call it.
 QImage media_entry_update(int server, int layer, int value);
 
+// Where the thumbnails of a server lie, in PATH_FIELD_SIZE characters; 0 when it has no such folder.
+int media_thumb_dir(int server, char *path);
+const char *media_thumb_slot(int code); // the thumbnail behind a range's icon code, empty when there is none
+
 // Marks the heads that are layers of a media server.
 void media_mark_heads();
 

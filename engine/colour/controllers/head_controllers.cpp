@@ -181,6 +181,11 @@ void head_controllers_create()
                      Qt::ConnectionType(Qt::AutoConnection | Qt::UniqueConnection));
 }
 
+HeadControllers *head_controllers_instance()
+{
+    return instance;
+}
+
 void head_states_teardown()
 {
     delete instance;

@@ -69,7 +69,8 @@ private:
 // Call it once the show and its personalities are loaded. It also starts the thread that builds the solvers:
 // see gamut_worker.h for its end.
 void head_controllers_create();
-void head_states_teardown();
+HeadControllers *head_controllers_instance(); // null without one
+void head_states_teardown();                  // the head states go with it
 
 // Valid until a personality is read or updated. Whoever needs them longer copies the controllers' pointers.
 const ControllersEntry &head_controllers_for(const Personality *personality);

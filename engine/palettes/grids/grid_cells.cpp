@@ -15,8 +15,6 @@
 namespace
 {
 
-constexpr uint32_t cells_changed = 0x1; // in Grid::change_flags
-
 // In the order in which they stand for the cell.
 constexpr uint32_t GridCell::*colour_slots[] = {&GridCell::red,   &GridCell::green, &GridCell::blue,
                                                 &GridCell::amber, &GridCell::white, &GridCell::uv};
@@ -117,7 +115,7 @@ int grid_cell_set_head(Grid *grid, int index, int channel, int element, int use_
     if (!bound.intensity)
         find_dimmer(bound, first);
     cell = bound;
-    grid->change_flags |= cells_changed;
+    grid->change_flags |= GRID_CELLS_CHANGED;
     return 1;
 }
 
@@ -144,7 +142,7 @@ int grid_set_cell(Grid *grid, int index, uint32_t value, int channel, int elemen
     cell = {};
     cell.flags = kind;
     cell.rotation = uint16_t(rotation);
-    grid->change_flags |= cells_changed;
+    grid->change_flags |= GRID_CELLS_CHANGED;
     if (kind & other_kinds) {
         cell.value = value;
         cell.flags |= CELL_USED;
@@ -162,7 +160,7 @@ int grid_clear_cell(Grid *grid, int index)
     if (!grid || index < 0 || index >= grid->width * grid->capacity)
         return 0;
     grid->cells[index] = {};
-    grid->change_flags |= cells_changed;
+    grid->change_flags |= GRID_CELLS_CHANGED;
     return 1;
 }
 

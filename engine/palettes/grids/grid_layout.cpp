@@ -8,6 +8,7 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/library/queries.h"
+#include "engine/palettes/grids/grid_filling.h"
 
 namespace
 {
@@ -17,20 +18,18 @@ struct Size {
     int64_t height;
     bool by_columns = false; // heads stand one under the other
 
-    bool holds(int64_t count) const
-    {
-        return width > 0 && height > 0 && width <= UINT16_MAX && height <= UINT16_MAX &&
-               width * height >= count;
-    }
+    bool holds(int64_t count) const { return grid_size_valid(width, height) && width * height >= count; }
 };
 
-ElementMatrix matrix_for(const Personality *personality, const Group &group)
+const uint32_t *chosen_elements_of(const Group &group)
 {
-    if (group.element_selection_count)
-        return grid_person_matrix(personality, group.element_selection, group.element_selection_count);
-    const int part =
-        group.flags & GROUP_TYPE_FILTER ? pers_find_part_type(personality, group.type_filter) : 0;
-    return grid_person_matrix(personality, nullptr, 0, part);
+    return group.element_selection_count ? group.element_selection : nullptr;
+}
+
+int chosen_part_of(const Group &group, const Personality *personality)
+{
+    const bool by_part = !group.element_selection_count && (group.flags & GROUP_TYPE_FILTER);
+    return by_part ? pers_find_part_type(personality, group.type_filter) : 0;
 }
 
 bool has_independent_elements(const HeadRecord &head)
@@ -69,7 +68,9 @@ Size size_for_elements(const Personality &personality, const Group &group, int64
     if (cells < 2 || elements > cells)
         return {1, elements * count, true};
     if (group.element_selection_count || (group.flags & GROUP_TYPE_FILTER)) {
-        const ElementMatrix matrix = matrix_for(&personality, group);
+        const ElementMatrix matrix =
+            grid_person_matrix(&personality, chosen_elements_of(group), group.element_selection_count,
+                               chosen_part_of(group, &personality));
         if (!matrix)
             return {1, elements * count, true};
         width = matrix.width;
@@ -82,94 +83,6 @@ Size size_for_elements(const Personality &personality, const Group &group, int64
     const int64_t in_a_row = std::max<int64_t>(GRID_MAX_WIDTH / width, 1);
     return {width * in_a_row, (count / in_a_row + 1) * height};
 }
-
-// ---- Placing heads with their elements ----
-
-class ElementPlacer
-{
-public:
-    ElementPlacer(Grid &grid, const Group &group, bool by_columns)
-        : grid(grid), group(group), by_columns(by_columns)
-    {
-    }
-
-    // False when there is no room left.
-    bool place(const HeadRecord &record)
-    {
-        const ElementMatrix matrix = matrix_for(record.personality, group);
-        const int width = std::max(matrix.width, 1);
-        const int height = std::max(matrix.height, 1);
-        while (cursor < total() && !is_free(width, height))
-            advance(1, 1);
-        if (cursor >= total())
-            return false;
-        if (matrix)
-            place_first_element(record, matrix);
-        else
-            grid_set_cell(&grid, cursor, record.head_number, int(record.index), 0, 0, 0);
-        advance(width, height);
-        return true;
-    }
-
-private:
-    int total() const { return grid.width * grid.height; }
-
-    bool is_free(int width, int height) const
-    {
-        const int left = cursor % grid.width;
-        const int top = cursor / grid.width;
-        if (left + width > grid.width || top + height > grid.height)
-            return false;
-        for (int y = top; y < top + height; ++y)
-            for (int x = left; x < left + width; ++x)
-                if (grid.cells[y * grid.width + x].flags & CELL_USED)
-                    return false;
-        return true;
-    }
-
-    void advance(int width, int height)
-    {
-        cursor += by_columns ? height * grid.width : width;
-        if (by_columns && cursor >= total()) {
-            const int column = cursor - total();
-            cursor = column < grid.width - 1 ? column + 1 : total();
-        }
-    }
-
-    // The others spread around it.
-    void place_first_element(const HeadRecord &record, const ElementMatrix &matrix)
-    {
-        size_t first = matrix.cells.size();
-        for (size_t i = 0; i < matrix.cells.size(); ++i)
-            if (matrix.cells[i] && (first == matrix.cells.size() || matrix.cells[i] < matrix.cells[first]))
-                first = i;
-        if (first == matrix.cells.size())
-            return;
-        const int element = matrix.cells[first] & ~MATRIX_USED;
-        const int cell = cursor + int(first) / matrix.width * grid.width + int(first) % matrix.width;
-
-        if (record.personality->options & HEAD_OPTIONS_DUP) {
-            const int channel =
-                int(record.index) + pers_find_element_channel(record.personality, element + 1);
-            grid_set_cell(&grid, cell, record.head_number, channel, element + 1, 0, 0);
-            if (group.element_selection_count)
-                grid.cells[cell].flags |= CELL_ELEMENT_SELECTION;
-            grid_expand_head(&grid, cell, channel, 0);
-        } else if (const int start = head_elements_start(int(record.index)); head_patched_record(start)) {
-            const HeadRecord *part =
-                head_patched_record(start + element * head_table[start].personality->channel_count);
-            if (part)
-                grid_set_cell(&grid, cell, part->head_number, int(part->index), 0, 0, 0);
-            if (int(record.index) == start)
-                grid_expand_head(&grid, cell, head_main_index(start), start);
-        }
-    }
-
-    Grid &grid;
-    const Group &group;
-    const bool by_columns;
-    int cursor = 0;
-};
 
 } // namespace
 
@@ -197,13 +110,15 @@ Grid *grid_build_from_heads(const Group *group, int width, int height, uint32_t 
         return nullptr;
     grid->flags = flags;
 
-    ElementPlacer placer(*grid, *group, size.by_columns);
+    uint32_t cursor = 0;
     for (uint32_t i = 0; i < group->head_count; ++i) {
         const HeadRecord *record = head_patched_record(group->heads[i]);
         if (!record || (record->state & STATE_VDIM_RECORD))
             continue;
         if ((multi_element || elements) && (flags & GRID_ELEMENTS)) {
-            if (!placer.place(*record))
+            if (!grid_insert_head(grid, record, &cursor, size.by_columns ? uint32_t(INSERT_BY_COLUMNS) : 0, 0,
+                                  chosen_elements_of(*group), group->element_selection_count,
+                                  chosen_part_of(*group, record->personality)))
                 break;
             continue;
         }

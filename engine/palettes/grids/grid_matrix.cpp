@@ -1,10 +1,12 @@
 // Which element of a fixture sits where.
 
 #include <algorithm>
+#include <QString>
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/personality/library/queries.h"
+#include "engine/foundation/host/host.h"
 
 namespace
 {
@@ -250,4 +252,22 @@ void grid_matrix_rotate(ElementMatrix *matrix, int degrees)
         result.cells.insert(result.cells.end(), row + left, row + right + 1);
     }
     *matrix = std::move(result);
+}
+
+void grid_matrix_rotate_opt(ElementMatrix *matrix, int degrees)
+{
+    if (matrix)
+        grid_matrix_rotate(matrix, degrees);
+}
+
+void grid_matrix_log(const ElementMatrix &matrix)
+{
+    for (int row = 0; row < matrix.height; ++row) {
+        QString line;
+        for (uint16_t entry :
+             std::span(matrix.cells).subspan(size_t(row * matrix.width), size_t(matrix.width)))
+            line += QString::asprintf("%02i ", entry & ~MATRIX_USED);
+        host_log_debug("%s", qPrintable(line));
+    }
+    host_log_debug("%s", "");
 }

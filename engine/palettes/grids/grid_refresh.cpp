@@ -120,12 +120,7 @@ void refresh_group_cell(Grid &grid, int index)
 
 // ---- Elements around the one that was placed ----
 
-bool spreads_elements(const Grid &grid)
-{
-    return (grid.flags & GRID_ELEMENTS) && !(grid.flags & GRID_MAPPER_POSITIONS);
-}
-
-void spread_cell(Grid &grid, int index)
+void spread_cell(Grid &grid, int index, const std::unordered_set<int> &placed)
 {
     const GridCell &cell = grid.cells[index];
     if (!(cell.flags & CELL_USED) || (cell.flags & (CELL_SPREAD | CELL_WHOLE_HEAD | CELL_KINDS)))
@@ -143,9 +138,9 @@ void spread_cell(Grid &grid, int index)
     const int head = int(channel) - record->head_offset;
     if (record->chan_type & CHAN_MULTI_HEAD) {
         if (head_elements_start(int(channel)) == head)
-            grid_expand_head(&grid, index, head_main_index(int(channel)), head);
+            grid_expand_head(&grid, index, head_main_index(int(channel)), head, placed);
     } else if ((record->personality->options & HEAD_OPTIONS_DUP) && (cell.flags & CELL_ELEMENT)) {
-        grid_expand_head(&grid, index, int(channel), 0);
+        grid_expand_head(&grid, index, int(channel), 0, placed);
     }
 }
 
@@ -159,14 +154,20 @@ void refresh_cells(Grid &grid)
             continue;
         if (grid.flags & GRID_OF_GROUPS)
             refresh_group_cell(grid, i);
-        else if (spreads_elements(grid) && (cell.flags & CELL_SPREAD))
+        else if (grid_spreads_elements(&grid) && (cell.flags & CELL_SPREAD))
             grid_clear_cell(&grid, i);
         else if (!(cell.flags & CELL_KINDS))
             refresh_head_cell(grid, i);
     }
-    if (!(grid.flags & GRID_OF_GROUPS) && spreads_elements(grid))
-        for (int i = 0; i < cells; ++i)
-            spread_cell(grid, i);
+    if ((grid.flags & GRID_OF_GROUPS) || !grid_spreads_elements(&grid))
+        return;
+    // A grid from a file has a cell for every element, and each of them would spread all others once more.
+    std::unordered_set<int> placed;
+    for (const GridCell &cell : grid_cells(&grid))
+        if (grid_cell_holds_head(cell))
+            placed.insert(grid_cell_first_head(&cell));
+    for (int i = 0; i < cells; ++i)
+        spread_cell(grid, i, placed);
 }
 
 // ---- Spreading ----
@@ -201,7 +202,13 @@ bool find_element(const ElementMatrix &matrix, int element, int *column, int *ro
 
 } // namespace
 
-int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start)
+bool grid_spreads_elements(const Grid *grid)
+{
+    return (grid->flags & GRID_ELEMENTS) && !(grid->flags & GRID_MAPPER_POSITIONS);
+}
+
+int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start,
+                     const std::unordered_set<int> &placed)
 {
     const HeadRecord *record = head_patched_record(channel);
     if (!grid || !record || anchor < 0 || anchor >= grid->width * grid->height)
@@ -231,7 +238,9 @@ int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start)
                 numbered
                     ? grid_cell_set_head(grid, index, channel, other + 1, 0, record->head_number)
                     : grid_cell_set_head(grid, index, elements_start + other * element_channels, 0, 0, 0);
-            if (bound)
+            if (bound && placed.count(grid_cell_first_head(&cell)))
+                grid_clear_cell(grid, index);
+            else if (bound)
                 cell.flags = (cell.flags & ~uint32_t(CELL_KINDS)) | CELL_SPREAD;
         }
     return 1;

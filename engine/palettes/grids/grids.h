@@ -4,12 +4,15 @@
 #include <QReadWriteLock>
 #include <cstdint>
 #include <vector>
+#include <span>
+#include <unordered_set>
 
 struct Personality;
 
 constexpr int GRID_MAX = 5100; // 1 to 100 user grids, 100 + g the grid of group g
 constexpr int USER_GRIDS = 100;
 constexpr int GRID_MAX_WIDTH = 1024;
+constexpr int GRID_MAX_CELLS = 1 << 21; // enough for a cell for each pixel of an HD picture
 
 enum GridCellFlag : uint32_t {
     CELL_USED = 0x1,
@@ -57,6 +60,8 @@ enum GridFlag : uint32_t {
     GRID_NEW = 0x9000,
 };
 
+constexpr uint32_t GRID_CELLS_CHANGED = 0x1; // in Grid::change_flags
+
 struct Grid {
     uint32_t flags;
     uint16_t id;
@@ -85,7 +90,40 @@ extern int grids_changed;
 
 // Readers on other threads take the slot's lock for reading.
 
+constexpr bool grid_id_valid(int id)
+{
+    return id >= 1 && id <= GRID_MAX;
+}
+
+inline Grid *grid_by_id(int id)
+{
+    return grid_id_valid(id) ? grid_table[id] : nullptr;
+}
+
+constexpr bool grid_size_valid(int64_t width, int64_t height)
+{
+    return width >= 1 && height >= 1 && width <= UINT16_MAX && height <= UINT16_MAX &&
+           width * height <= GRID_MAX_CELLS;
+}
+
+// Both tell other consoles. More of this kind is in grid_editing.h.
+int grid_copy_to(int from, int to);
+int grid_delete(int id);
+
 // ---- Cells, by their index: row * width + column ----
+
+inline std::span<GridCell> grid_cells(const Grid *grid)
+{
+    return {grid->cells, size_t(grid->width) * grid->height};
+}
+
+inline bool grid_cell_holds_head(const GridCell &cell)
+{
+    return (cell.flags & (CELL_USED | CELL_KINDS)) == CELL_USED;
+}
+
+// Those of the heads that no cell holds, without virtual dimmers.
+std::vector<uint32_t> grid_lacking_heads(const Grid *grid, std::span<const uint32_t> heads);
 
 int grid_cell_set_head(Grid *grid, int cell, int channel, int element, int use_capacity, uint32_t value);
 int grid_set_cell(Grid *grid, int cell, uint32_t value, int channel, int element, int rotation,
@@ -103,7 +141,10 @@ uint32_t grid_wheel_colour(const uint8_t *levels, int channel);
 void grid_mark_changed();
 void grid_refresh(Grid *grid);
 void grid_update_all();
-int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start);
+bool grid_spreads_elements(const Grid *grid); // one cell of a head brings its other elements along
+// Leaves out the elements that have a cell of their own: `placed` holds their grid_cell_first_head.
+int grid_expand_head(Grid *grid, int anchor, int channel, int elements_start,
+                     const std::unordered_set<int> &placed = {});
 int grid_collapse_elements(Grid *grid);
 int grid_notify_group_cells(const Grid *grid);
 void grid_notify_all();
@@ -122,10 +163,15 @@ constexpr uint16_t MATRIX_USED = 0x8000; // with the element's number less one
 // Elements that the selection or the part (0 = all) leaves out give way.
 ElementMatrix grid_person_matrix(const Personality *personality, const uint32_t *selection = nullptr,
                                  int selection_count = 0, int part = 0);
-void grid_matrix_rotate(ElementMatrix *matrix, int degrees); // clockwise
+void grid_matrix_rotate(ElementMatrix *matrix, int degrees);     // clockwise
+void grid_matrix_rotate_opt(ElementMatrix *matrix, int degrees); // also takes null
+void grid_matrix_log(const ElementMatrix &matrix);
 
 // ---- Grids of groups ----
 
 enum GroupGridMode { GROUP_GRID_BUILD, GROUP_GRID_REBUILD, GROUP_GRID_ADD_HEADS };
 int group_grid_build(int group, int mode);
 void group_grids_build_all(int rebuild);
+int group_grid_add_new_heads(int group);     // below a grid that somebody has edited
+void group_grids_propagate();                // to derived groups, from sources whose cells changed
+int group_grid_element(int id, int channel); // the first element that the grid's group holds of a head

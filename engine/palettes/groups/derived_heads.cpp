@@ -2,6 +2,7 @@
 
 #include <QRandomGenerator>
 #include <algorithm>
+#include <unordered_set>
 
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
@@ -87,24 +88,20 @@ const Grid *grid_of(const Group &source)
     return grid && grid->width && grid->height ? grid : nullptr;
 }
 
-Heads heads_by_grid(const Group &group, const Grid &grid, Heads heads)
+Heads heads_by_grid(const Group &group, const Grid &grid, const Heads &heads)
 {
     constexpr uint32_t by_columns = 0x1;
     const bool columns = group.grid_mode & by_columns;
+    std::unordered_set<uint32_t> left(heads.begin(), heads.end()); // each head counts once
     Heads kept;
     for (int cell = 0; cell < grid.width * grid.height; ++cell) {
         const GridCell &content = grid.cells[cell];
-        const int channel =
-            (content.flags & (CELL_USED | CELL_KINDS)) == CELL_USED ? grid_cell_first_head(&content) : 0;
-        if (!channel)
-            continue;
-        const auto head = std::find(heads.begin(), heads.end(), channel - head_table[channel].head_offset);
-        if (head == heads.end())
+        const int channel = grid_cell_holds_head(content) ? grid_cell_first_head(&content) : 0;
+        if (!channel || !left.erase(head_table[channel].head_start))
             continue;
         if (keeps_line(group, columns ? cell % grid.width : cell / grid.width,
                        columns ? grid.width : grid.height))
-            kept.push_back(*head);
-        heads.erase(head); // each head counts once
+            kept.push_back(head_table[channel].head_start);
     }
     return kept;
 }

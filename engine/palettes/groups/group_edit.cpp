@@ -5,10 +5,8 @@
 
 #include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/groups/group_records.h"
 #include "engine/patch/heads.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/users.h"
 
 // Heads on an RDM cable stand in its order, behind those that aren't on one.
 static std::pair<uint32_t, uint32_t> sort_key(uint32_t head)
@@ -23,12 +21,8 @@ static std::pair<uint32_t, uint32_t> sort_key(uint32_t head)
 int group_sort_heads(int group)
 {
     Group *record = group_by_id(group);
-    if (!record)
+    if (!record || !group_edit_allowed(group))
         return 0;
-    if (!user_may_edit_group(group)) {
-        cmd_report("Not allowed by current User", 1);
-        return 0;
-    }
     std::stable_sort(record->heads, record->heads + record->head_count,
                      [](uint32_t a, uint32_t b) { return sort_key(a) < sort_key(b); });
     sync_group_changed(record);

@@ -89,6 +89,39 @@ int group_attr_element_position(const Group *group, int channel)
     return group->element_selection_count ? position : int(group->head_count);
 }
 
+ElementPlaces group_element_places(const Group *group, int attribute)
+{
+    ElementPlaces places = {};
+    for (uint32_t head : group_heads(group)) {
+        places.first.push_back(places.count);
+        places.count += chosen_elements(*group, head, attribute, INT32_MAX);
+    }
+    return places;
+}
+
+int group_chosen_elements_before(const Group *group, int element)
+{
+    int chosen = 0;
+    for (int before = 1; before < element; ++before)
+        chosen += is_chosen(*group, before);
+    return chosen;
+}
+
+std::vector<HeadRecord *> group_channels(const Group *group)
+{
+    std::vector<HeadRecord *> channels;
+    if (!group)
+        return channels;
+    for (uint32_t channel : std::span(group->elements, group->element_count))
+        if (HeadRecord *record = head_patched_record(channel))
+            channels.push_back(record);
+    if (!group->element_count)
+        for (uint32_t head : group_heads(group))
+            for (HeadRecord *record = head_first_record2(int(head)); record; record = head_next_record2())
+                channels.push_back(record);
+    return channels;
+}
+
 void group_mark_element_channels(const Group *group)
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched)

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include <QRandomGenerator>
+#include <utility>
 
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/show_tables.h"
@@ -18,17 +19,10 @@
 #include "engine/palettes/palettes.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/programmer/programmer.h"
+#include "engine/foundation/host/host.h"
 
 namespace
 {
-
-struct ChannelValue {
-    bool set;
-    bool timed;
-    uint8_t level;
-    uint16_t palette;
-    ChannelTime time;
-};
 
 // ---- Values ----
 
@@ -50,7 +44,7 @@ int first_value(const GroupEntry &entry, const HeadRecord &channel)
     if (entry.flags & GENTRY_NO_VALUE)
         return head_real_channel(index);
     if (entry.flags & GENTRY_RANGE_TYPE)
-        return range_scale_level(index, entry.value, entry.flags & GENTRY_RANGE_TYPE, entry.range_position);
+        return level_in_range(index, entry.value, entry.flags & GENTRY_RANGE_TYPE, entry.range_position);
     return mirrored_level(*channel.personality, channel.attribute, entry.value);
 }
 
@@ -81,8 +75,7 @@ uint8_t output_byte(const HeadRecord &channel, int value)
 {
     if (channel.chan_type & CHAN_24BIT)
         return uint8_t(std::clamp(value, 0, 0xFFFFFF) >> 16);
-    value = std::clamp(value, 0, 0xFFFF);
-    return uint8_t(channel.chan_type & CHAN_16LO ? value : value >> 8);
+    return level_byte(channel, std::clamp(value, 0, FULL_LEVEL));
 }
 
 // ---- Times ----
@@ -99,21 +92,39 @@ void take_off(FanTimes &times, int64_t run)
 class ElementExpansion
 {
 public:
-    ElementExpansion(const Scene &scene, const GroupScene &element, const Group &group,
-                     std::vector<ChannelValue> &values)
-        : scene(scene), element(element), group(group), values(values)
+    ElementExpansion(const Scene &scene, const GroupScene &element, const Group &group)
+        : scene(scene), element(element), group(group)
     {
         if (std::any_of(std::begin(element.entries), std::end(element.entries), uses_grid))
             cells = group_grid_positions(group.id);
     }
 
-    void run()
+    // `all` has a value for each channel of the patch.
+    void run(std::vector<ChannelValue> &all)
     {
+        values = all;
         if (group.element_count)
             expand_listed();
         else
             for (uint32_t i = 0; i < group.head_count; ++i)
                 expand_head(int(group.heads[i]), int(i));
+    }
+
+    void run_for_channel(const HeadRecord &channel, int position, ChannelValue &value)
+    {
+        const int index = int(channel.index);
+        if (group.element_count)
+            give(channel, {position, int(group.element_count)}, value);
+        else if (!group.element_selection_count)
+            give(channel, {position, int(group.head_count)}, value);
+        else if (is_chosen(channel))
+            give(channel,
+                 {group_attr_element_position(&group, index),
+                  group_count_attr_elements(&group, channel.attribute)},
+                 value);
+        else if (channel.element < group.element_selection_count && group.element_selection_count > 1 &&
+                 group.element_selection[1] && gcue_is_set(&element, channel.attribute))
+            darken(channel, value);
     }
 
 private:
@@ -132,46 +143,55 @@ private:
     {
         for (uint32_t i = 0; i < group.element_count; ++i)
             if (const HeadRecord *channel = head_patched_record(group.elements[i]))
-                give(*channel, {int(i), int(group.element_count)});
+                give(*channel, {int(i), int(group.element_count)}, values[channel->index]);
         for (uint32_t i = 0; i < group.element_count; ++i) {
             const HeadRecord *listed = head_patched_record(group.elements[i]);
-            if (!listed || !values[listed->index].set)
+            if (!listed || !gcue_is_set(&element, listed->attribute))
                 continue;
             for (const HeadRecord &channel : head_records(int(listed->index) - listed->head_offset))
                 if (channel.attribute == listed->attribute)
-                    darken(channel, 2);
+                    darken(channel, values[channel.index]);
         }
     }
 
     void expand_head(int head, int position)
     {
         for (const HeadRecord *channel = head_first_record(head); channel; channel = head_next_record()) {
+            if (!gcue_is_set(&element, channel->attribute))
+                continue;
+            ChannelValue &value = values[channel->index];
             if (group.element_selection_count) {
                 if (is_chosen(*channel))
-                    give(*channel, {group_attr_element_position(&group, int(channel->index)),
-                                    group_count_attr_elements(&group, channel->attribute)});
+                    give(*channel, place_of_element(*channel, position), value);
                 else if (const int main = head_attribute_channel(head, channel->attribute);
                          main && values[size_t(main)].set)
-                    darken(*channel, 2);
-            } else if (group.flags & GROUP_TYPE_FILTER
-                           ? channel->part_type == group.type_filter
-                           : channel->element < 2 || (channel->chan_type & CHAN_INDEPENDENT)) {
-                give(*channel, {position, int(group.head_count)});
+                    darken(*channel, value);
+            } else if (group.flags & GROUP_TYPE_FILTER ? channel->part_type == group.type_filter
+                                                       : takes_group_value(*channel)) {
+                give(*channel, {position, int(group.head_count)}, value);
             }
         }
     }
 
-    // Elements that would repeat the first one, although they don't belong to the group.
-    void darken(const HeadRecord &channel, int from_element)
+    FanPlace place_of_element(const HeadRecord &channel, int head_position)
     {
-        ChannelValue &value = values[channel.index];
-        if (channel.element >= from_element && !(channel.chan_type & CHAN_INDEPENDENT) && !value.set)
+        ElementPlaces &places = element_places[channel.attribute];
+        if (places.first.empty())
+            places = group_element_places(&group, channel.attribute);
+        return {places.first[size_t(head_position)] + group_chosen_elements_before(&group, channel.element),
+                places.count};
+    }
+
+    // Elements that would repeat the first one, although they don't belong to the group.
+    static void darken(const HeadRecord &channel, ChannelValue &value)
+    {
+        if (!takes_group_value(channel) && !value.set)
             value = {true, false, 0, 0, {}};
     }
 
-    void give(const HeadRecord &channel, FanPlace place)
+    void give(const HeadRecord &channel, FanPlace place, ChannelValue &value)
     {
-        if (channel.attribute < 0 || channel.attribute >= PERSON_ATTRIBUTES)
+        if (!attribute_valid(channel.attribute))
             return;
         const GroupEntry &entry = element.entries[channel.attribute];
         if (!(entry.flags & GENTRY_SET) ||
@@ -182,7 +202,6 @@ private:
             level = fanned_value(entry, channel, level, place);
         const bool plain_reference = entry.palette && !entry.value && !(entry.flags & GENTRY_FAN);
 
-        ChannelValue &value = values[channel.index];
         value = {true, false, output_byte(channel, level), uint16_t(plain_reference ? entry.palette : 0), {}};
         if (entry.flags & GENTRY_TIMED)
             give_times(channel, entry, place, value);
@@ -259,25 +278,27 @@ private:
             std::iota(places.begin(), places.end(), 0);
             std::shuffle(places.begin(), places.end(), *QRandomGenerator::global());
         }
-        return position < count ? places[size_t(position)] : position;
+        return position >= 0 && position < count ? places[size_t(position)] : position;
     }
 
     const Scene &scene;
     const GroupScene &element;
     const Group &group;
-    std::vector<ChannelValue> &values;
+    std::span<ChannelValue> values;
+    std::map<int, ElementPlaces> element_places; // by attribute
     std::vector<int> cells;
     std::map<int, std::vector<int>> random_places; // by count
 };
 
 // ---- The new scene ----
 
-std::vector<ChannelValue> expand_groups(const Scene &scene)
+std::vector<ChannelValue> expand_groups(const Scene &scene, const GroupScene *only = nullptr)
 {
+    const PaletteLookups lookups;
     std::vector<ChannelValue> values{size_t(channel_count)};
     for (const GroupScene *element = scene.groups; element; element = element->next)
-        if (const Group *group = group_by_id(int(element->group)))
-            ElementExpansion(scene, *element, *group, values).run();
+        if (const Group *group = group_by_id(int(element->group)); group && (!only || element == only))
+            ElementExpansion(scene, *element, *group).run(values);
     return values;
 }
 
@@ -382,4 +403,53 @@ Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx)
     copy_header(*scene, *expanded);
     copy_instances(*scene, *expanded, copy_fx != 0);
     return expanded;
+}
+
+Scene *gcue_expand_groups(const Scene *scene, const GroupScene *only)
+{
+    return scene_of_values(*scene, expand_groups(*scene, only));
+}
+
+int gcue_expand_in_place(Scene **cue)
+{
+    Scene *expanded = cue && *cue ? gcue_expand(*cue, 1, 0) : nullptr;
+    if (!expanded)
+        return 0;
+    expanded->owner_fx = (*cue)->owner_fx;
+    expanded->change_count = (*cue)->change_count;
+    expanded->sync_state = (*cue)->sync_state;
+    free_scene(std::exchange(*cue, expanded));
+    cue_update_times(expanded);
+    pal_add_cue_refs(expanded->id);
+    cue_announce(expanded);
+    host_show_changed();
+    return 1;
+}
+
+void gcue_programmer_levels()
+{
+    const std::vector<ChannelValue> values = expand_groups(*prog_scene);
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched)
+        if (values[record->index].set && !(record->state & STATE_IN_PROGRAMMER))
+            record->prog_level = values[record->index].level;
+}
+
+void gcue_expand_channel(const Scene *scene, const GroupScene *element, const HeadRecord *channel,
+                         int position, ChannelValue *value)
+{
+    if (const Group *group = group_by_id(int(element->group)); group && channel->personality && position >= 0)
+        ElementExpansion(*scene, *element, *group).run_for_channel(*channel, position, *value);
+}
+
+int gcue_channel_value(const Scene *scene, const GroupScene *element, const HeadRecord *channel, int position,
+                       int *level, int *palette, int *delay, int *fade, uint32_t *time_flags)
+{
+    ChannelValue value = {};
+    gcue_expand_channel(scene, element, channel, position, &value);
+    *level = value.level;
+    *palette = value.palette;
+    *delay = value.time.delay;
+    *fade = value.time.fade;
+    *time_flags = value.timed ? value.time.flags | CHANNEL_TIME_OWN : 0;
+    return value.set;
 }

@@ -10,6 +10,7 @@
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
+#include "engine/foundation/host/host.h"
 
 namespace
 {
@@ -20,11 +21,6 @@ uint32_t head_of_cell(const GridCell &cell)
     return channel ? uint32_t(channel) - head_table[channel].head_offset : 0;
 }
 
-bool is_head_cell(const GridCell &cell)
-{
-    return (cell.flags & (CELL_USED | CELL_KINDS)) == CELL_USED;
-}
-
 // Gives the number of cells that still hold a head of the group.
 int drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
 {
@@ -32,7 +28,7 @@ int drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
     int left = 0;
     for (int i = 0; i < grid.width * grid.height; ++i) {
         const GridCell &cell = grid.cells[i];
-        if (!is_head_cell(cell)) {
+        if (!grid_cell_holds_head(cell)) {
             if ((cell.flags & CELL_USED) && other_kinds_too)
                 grid_clear_cell(&grid, i);
             continue;
@@ -53,7 +49,7 @@ Grid *part_of_source_grid(const Group &group)
     Grid *grid = source_grid ? grid_copy(source_grid) : nullptr;
     if (grid) {
         drop_strangers(*grid, group, true);
-        grid_compact(grid);
+        grid_compact(grid, COMPACT_EMPTY_LINES);
     }
     return grid;
 }
@@ -68,39 +64,31 @@ Grid *own_layout(const Group &group, const Grid *old, int mode)
     return grid_build_from_heads(&group, keep_size ? old->width : 0, keep_size ? old->height : 0, flags, old);
 }
 
-// Heads that the grid lacks go below it.
-int add_new_heads(const Group &group, const Grid &grid)
+} // namespace
+
+int group_grid_add_new_heads(int id)
 {
-    std::vector<uint32_t> placed;
-    for (int i = 0; i < grid.width * grid.height; ++i)
-        if (is_head_cell(grid.cells[i]))
-            placed.push_back(head_of_cell(grid.cells[i]));
-    std::sort(placed.begin(), placed.end());
-    std::vector<uint32_t> missing;
-    for (uint32_t i = 0; i < group.head_count; ++i) {
-        const HeadRecord *head = head_patched_record(group.heads[i]);
-        if (head && !(head->state & STATE_VDIM_RECORD) &&
-            !std::binary_search(placed.begin(), placed.end(), group.heads[i]))
-            missing.push_back(group.heads[i]);
-    }
+    const Group *group = group_by_id(id);
+    const Grid *grid = group ? grid_table[USER_GRIDS + id] : nullptr;
+    if (!grid)
+        return 0;
+    std::vector<uint32_t> missing = grid_lacking_heads(grid, group_heads(group));
     if (missing.empty())
         return 0;
 
-    Group rest = group;
+    Group rest = *group;
     rest.heads = missing.data();
     rest.head_count = uint32_t(missing.size());
-    Grid *lower = grid_build_from_heads(&rest, 0, 0, grid.flags, &grid);
-    Grid *joined = lower ? grid_join(&grid, lower) : nullptr;
+    Grid *lower = grid_build_from_heads(&rest, 0, 0, grid->flags, grid);
+    Grid *joined = lower ? grid_join(grid, lower) : nullptr;
     free_grid(lower);
     if (!joined)
         return 0;
-    joined->flags = grid.flags;
+    grid_copy_settings(grid, joined);
     grid_refresh(joined);
-    grid_store(grid.id, joined);
+    grid_store(USER_GRIDS + id, joined);
     return 1;
 }
-
-} // namespace
 
 int group_grid_build(int id, int mode)
 {
@@ -112,7 +100,7 @@ int group_grid_build(int id, int mode)
         if (!drop_strangers(*old, *group, false))
             old->flags |= GRID_AUTOMATIC;
         else if (!(old->flags & GRID_AUTOMATIC))
-            return mode == GROUP_GRID_ADD_HEADS ? add_new_heads(*group, *old) : 0;
+            return mode == GROUP_GRID_ADD_HEADS ? group_grid_add_new_heads(id) : 0;
     }
     Grid *grid = part_of_source_grid(*group);
     if (!grid)
@@ -120,6 +108,8 @@ int group_grid_build(int id, int mode)
     if (!grid)
         return 0;
     grid->id = uint16_t(USER_GRIDS + id);
+    if (old)
+        grid->change_count = old->change_count;
     grid->flags |= GRID_AUTOMATIC;
     grid_refresh(grid);
     grid_store(USER_GRIDS + id, grid);
@@ -132,4 +122,21 @@ void group_grids_build_all(int rebuild)
     for (int id = 1; id <= groups_with_grids; ++id)
         if (group_table[id] && (rebuild || !grid_table[USER_GRIDS + id]))
             group_grid_build(id, GROUP_GRID_BUILD);
+}
+
+void group_grids_propagate()
+{
+    bool any = false;
+    for (Grid *const &slot : grid_table) {
+        if (!slot || !(slot->change_flags & GRID_CELLS_CHANGED))
+            continue;
+        slot->change_flags &= ~GRID_CELLS_CHANGED;
+        any = true;
+        const Group *source = group_by_id(slot->id - USER_GRIDS);
+        for (const Group *group : source ? std::span<Group *>(group_table) : std::span<Group *>())
+            if (group && (group->flags & GROUP_DERIVED) && group->source_group == source->id)
+                group_grid_build(group->id, GROUP_GRID_REBUILD);
+    }
+    if (any)
+        host_selection_refresh();
 }

@@ -31,8 +31,10 @@ int group_head_count(int group)
 
 HeadRecord *group_nth_head(int group, int n)
 {
-    return n >= 0 && n < group_head_count(group) ? head_patched_record(group_table[group]->heads[n])
-                                                 : nullptr;
+    for (int i = 0; i < group_head_count(group); ++i)
+        if (HeadRecord *head = head_patched_record(group_table[group]->heads[i]); head && n-- == 0)
+            return head;
+    return nullptr;
 }
 
 int group_head_lookup(int group, int channel)

@@ -5,39 +5,63 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"
+#include "engine/palettes/groups/group_programmer.h"
 
 namespace
 {
-
-GroupScene **end_of_list(Scene *scene)
-{
-    GroupScene **end = &scene->groups;
-    while (*end)
-        end = &(*end)->next;
-    return end;
-}
 
 void mark_changed(Scene *scene, GroupScene *element)
 {
     element->flags |= GELEMENT_CHANGED;
     if (scene == prog_scene)
-        prog_changed();
+        gcue_prog_changed();
 }
 
-int count_set(const GroupScene &element)
+void clear_times(GroupEntry &entry)
 {
-    return int(std::count_if(std::begin(element.entries), std::end(element.entries),
-                             [](const GroupEntry &entry) { return entry.flags & GENTRY_SET; }));
+    entry.flags &= ~GENTRY_TIMED;
+    entry.times = {};
+}
+
+// The link that leads to the element, or the end of the list.
+GroupScene **link_to_element(Scene *scene, const GroupScene *element)
+{
+    GroupScene **link = &scene->groups;
+    while (*link && *link != element)
+        link = &(*link)->next;
+    return link;
+}
+
+GroupScene **link_at(Scene *scene, int position)
+{
+    GroupScene **link = &scene->groups;
+    while (*link && position-- > 0)
+        link = &(*link)->next;
+    return link;
 }
 
 } // namespace
+
+int gcue_count_set(const GroupScene *element)
+{
+    return int(std::count_if(std::begin(element->entries), std::end(element->entries),
+                             [](const GroupEntry &entry) { return entry.flags & GENTRY_SET; }));
+}
+
+GroupScene *gcue_find(const Scene *scene, int group)
+{
+    GroupScene *element = scene->groups;
+    while (element && element->group != uint32_t(group))
+        element = element->next;
+    return element;
+}
 
 int gcue_append(Scene *scene, GroupScene *element)
 {
     if (!scene || !element)
         return 0;
     element->next = nullptr;
-    *end_of_list(scene) = element;
+    *link_to_element(scene, nullptr) = element;
     ++scene->group_count;
     return 1;
 }
@@ -54,9 +78,9 @@ GroupScene *gcue_add(Scene *scene, int group)
 
 GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute)
 {
-    GroupScene *found = scene->groups;
-    while (found && found->group != uint32_t(group))
-        found = found->next;
+    if (!attribute_valid(attribute))
+        return nullptr;
+    GroupScene *found = gcue_find(scene, group);
     if (!found)
         return gcue_add(scene, group);
     // Later elements would win over the new value.
@@ -75,6 +99,65 @@ GroupScene *gcue_copy(const GroupScene *element)
         copy->next = nullptr;
     }
     return copy;
+}
+
+int gcue_remove(Scene *scene, GroupScene *element)
+{
+    GroupScene **link = link_to_element(scene, element);
+    if (!*link)
+        return 0;
+    *link = element->next;
+    --scene->group_count;
+    mem_free_node(element);
+    return 1;
+}
+
+int gcue_move(Scene *scene, int from, int to)
+{
+    GroupScene **link = link_at(scene, from);
+    GroupScene *element = *link;
+    if (from < 0 || !element || to < 0 || to > scene->group_count)
+        return 0;
+    *link = element->next;
+    link = link_at(scene, to > from + 1 ? to - 1 : to);
+    element->next = *link;
+    *link = element;
+    return 1;
+}
+
+void gcue_drop_missing_groups(Scene *scene)
+{
+    for (GroupScene *element = scene->groups, *next; element; element = next) {
+        next = element->next;
+        if (!group_head_count(int(element->group)))
+            gcue_remove(scene, element);
+    }
+}
+
+int gcue_copy_group(Scene *scene, int source, int target)
+{
+    const GroupScene *from = gcue_find(scene, source);
+    if (!from || source == target || !group_id_valid(target))
+        return 0;
+    GroupScene *to = gcue_find(scene, target);
+    if (!to && !(to = gcue_add(scene, target)))
+        return 0;
+    std::ranges::copy(from->entries, to->entries);
+    mark_changed(scene, to);
+    return 1;
+}
+
+int gcue_set_entry(Scene *scene, int group, int attribute, const GroupScene *source)
+{
+    if (!source || !attribute_valid(attribute) || !group_id_valid(group))
+        return 0;
+    const GroupEntry entry = source->entries[attribute]; // making room for it can clear the source's
+    GroupScene *element = gcue_find_or_add(scene, group, attribute);
+    if (!element)
+        return 0;
+    element->entries[attribute] = entry;
+    mark_changed(scene, element);
+    return 1;
 }
 
 void gcue_clear(Scene *scene)
@@ -96,26 +179,32 @@ void gcue_clear_programmer()
 
 int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute)
 {
-    if (attribute < 0 || attribute >= int(std::size(element->entries)))
+    if (!attribute_valid(attribute))
         return 0;
     element->entries[attribute] = {};
     element->entries[attribute].attribute = uint16_t(attribute);
     mark_changed(scene, element);
-    return count_set(*element);
+    return gcue_count_set(element);
+}
+
+int gcue_clear_attr_times(Scene *scene, GroupScene *element, int attribute)
+{
+    if (!attribute_valid(attribute))
+        return 0;
+    clear_times(element->entries[attribute]);
+    mark_changed(scene, element);
+    return gcue_count_set(element);
 }
 
 int gcue_clear_all_times(Scene *scene, GroupScene *element)
 {
-    for (GroupEntry &entry : element->entries) {
-        entry.flags &= ~GENTRY_TIMED;
-        entry.times = {};
-    }
+    for (GroupEntry &entry : element->entries)
+        clear_times(entry);
     mark_changed(scene, element);
-    return count_set(*element);
+    return gcue_count_set(element);
 }
 
-// ---- Merging into a cue
-// ------------------------------------------------------------------------------------
+// ---- Merging into a cue ----
 
 namespace
 {

@@ -9,12 +9,13 @@
 #include "engine/programmer/selection.h"
 
 uint16_t first_selected_group;
+uint32_t last_selected_group;
 
 static uint16_t highest_order;
 
 Group *group_by_id(int group)
 {
-    return group >= 1 && group <= GROUP_MAX ? group_table[group] : nullptr;
+    return group_id_valid(group) ? group_table[group] : nullptr;
 }
 
 static std::vector<uint16_t> selected_in_order()
@@ -47,6 +48,7 @@ void group_clear_selection()
     if (first_selected_group)
         clear_orders();
     first_selected_group = 0;
+    last_selected_group = 0;
 }
 
 void group_set_first_selected(int group)
@@ -82,6 +84,11 @@ int group_selected_position(int group)
     return int(std::count_if(std::begin(group_table), std::end(group_table), [&](const Group *other) {
         return other && other->selection_order && other->selection_order < record->selection_order;
     }));
+}
+
+int group_selected_position_checked(int group)
+{
+    return group_selected_position(group);
 }
 
 void group_update_selection_counter()
@@ -122,6 +129,8 @@ int group_select_subgroups(int group, int add)
         select_parts(*record, add);
     } else if (add) {
         first_selected_group = record->id;
+        if (highest_order == UINT16_MAX) // the next order would be 0, which means not selected
+            group_update_selection_counter();
         record->selection_order = ++highest_order;
     }
     return 1;

@@ -20,14 +20,11 @@ int gcue_attr_channel(const GroupScene *element, int attribute, int last_head)
         return 0;
     const HeadRecord *head = group_nth_head(group->id, 0);
     for (int i = int(group->head_count) - 1; last_head && i >= 0; --i) {
-        head = group_nth_head(group->id, i);
+        head = head_patched_record(group->heads[i]);
         if (head && !(head->state & STATE_VDIM_RECORD))
             break;
     }
-    if (!head)
-        return 0;
-    const int channel = head_attribute_channel(int(head->index), attribute);
-    return channel || attribute != ATTRIB_INTENSITY ? channel : head_vdim_channel(int(head->index));
+    return head ? head_value_channel(int(head->index), attribute) : 0;
 }
 
 static void set_first_value(GroupEntry &entry, int value, int palette, int channel)
@@ -41,10 +38,20 @@ static void set_first_value(GroupEntry &entry, int value, int palette, int chann
     } else if (palette) {
         entry.palette = int16_t(palette);
     } else {
-        entry.value = std::clamp(value, 0, 0xFFFF);
+        entry.value = std::clamp(value, 0, FULL_LEVEL);
         if (channel)
             entry.flags |= head_range_position(channel, entry.value >> 8, &entry.range_position);
     }
+}
+
+void gcue_entry_set_fan_form(GroupEntry &entry, const GroupFan &fan)
+{
+    entry.fan_repeat = uint16_t(fan.repeat);
+    entry.fan_grouping = uint16_t(fan.grouping);
+    entry.flags &= ~(GENTRY_FAN_MODE | GENTRY_FAN_STEPS);
+    entry.flags |= GENTRY_FAN | (uint32_t(fan.mode) << 4 & GENTRY_FAN_MODE);
+    if (fan.steps)
+        entry.flags |= GENTRY_FAN_STEPS;
 }
 
 static void set_fan(GroupEntry &entry, const GroupFan *fan)
@@ -56,13 +63,9 @@ static void set_fan(GroupEntry &entry, const GroupFan *fan)
     }
     if (fan->palette2 != GROUP_NO_VALUE) {
         entry.palette2 = int16_t(entry.palette ? fan->palette2 : 0);
-        entry.value2 = entry.palette ? 0 : std::clamp(fan->value2, -0xFFFF, 0xFFFF);
+        entry.value2 = entry.palette ? 0 : std::clamp(fan->value2, -FULL_LEVEL, FULL_LEVEL);
     }
-    entry.fan_repeat = uint16_t(fan->repeat);
-    entry.fan_grouping = uint16_t(fan->grouping);
-    entry.flags |= GENTRY_FAN | (uint32_t(fan->mode) << 4 & GENTRY_FAN_MODE);
-    if (fan->steps)
-        entry.flags |= GENTRY_FAN_STEPS;
+    gcue_entry_set_fan_form(entry, *fan);
 }
 
 static void set_times(GroupEntry &entry, const CueTimes *times)
@@ -77,14 +80,9 @@ static void set_times(GroupEntry &entry, const CueTimes *times)
     entry.times = *times;
 }
 
-GroupScene *gcue_set(Scene *scene, int group, int attribute, int value, int palette, const CueTimes *times,
-                     const GroupFan *fan)
+void gcue_element_set(GroupScene *element, int attribute, int value, int palette, const CueTimes *times,
+                      const GroupFan *fan)
 {
-    if (!group_by_id(group) || attribute < 0 || attribute >= PERSON_ATTRIBUTES)
-        return nullptr;
-    GroupScene *element = gcue_find_or_add(scene, group, attribute);
-    if (!element)
-        return nullptr;
     GroupEntry &entry = element->entries[attribute];
     set_first_value(entry, value, palette, gcue_attr_channel(element, attribute, 0));
     set_fan(entry, fan);
@@ -92,11 +90,53 @@ GroupScene *gcue_set(Scene *scene, int group, int attribute, int value, int pale
     entry.flags |= GENTRY_SET;
     entry.state &= ~GENTRY_STATE_RECORDED;
     element->flags |= GELEMENT_CHANGED;
+}
+
+GroupScene *gcue_set(Scene *scene, int group, int attribute, int value, int palette, const CueTimes *times,
+                     const GroupFan *fan)
+{
+    GroupScene *element = group_by_id(group) ? gcue_find_or_add(scene, group, attribute) : nullptr;
+    if (element)
+        gcue_element_set(element, attribute, value, palette, times, fan);
     return element;
 }
 
-// ---- Typed values: "50", "20>>60" with a fan, and behind it "/repeat/grouping", "//grouping" or "/.steps"
-// ----
+GroupScene *gcue_set_simple(Scene *scene, int group, int attribute, int value, int palette,
+                            const CueTimes *times)
+{
+    return gcue_set(scene, group, attribute, value, palette, times, nullptr);
+}
+
+int gcue_set_attr_times(Scene *scene, int group, int attribute, const CueTimes *times, int partial, int whole)
+{
+    GroupScene *element = gcue_find(scene, group);
+    if (!gcue_is_set(element, attribute) || !times || !(times->flags & (CTF_FADE | CTF_DELAY)))
+        return 0;
+    GroupEntry &entry = element->entries[attribute];
+    if (whole || !partial) {
+        entry.times = *times;
+    } else {
+        entry.times.delay = times->delay;
+        entry.times.delay_start = times->delay_start;
+        entry.times.flags = (entry.times.flags & ~CTF_DELAY) | (times->flags & CTF_DELAY);
+    }
+    entry.flags |= GENTRY_TIMED;
+    element->flags |= GELEMENT_CHANGED;
+    return 1;
+}
+
+int gcue_set_attr_time_flags(Scene *scene, int group, int attribute, uint32_t flags)
+{
+    GroupScene *element = gcue_find(scene, group);
+    if (!gcue_is_set(element, attribute) || !(element->entries[attribute].flags & GENTRY_TIMED))
+        return 0;
+    GroupEntry &entry = element->entries[attribute];
+    entry.flags = (entry.flags & ~GENTRY_TIME_FLAGS) | (flags & GENTRY_TIME_FLAGS);
+    element->flags |= GELEMENT_CHANGED;
+    return 1;
+}
+
+// ---- Typed values: "50", or "20>>60" for a fan, with "/repeat/grouping", "//grouping" or "/.steps" ----
 
 static void read_fan_suffix(char *text, GroupFan *fan)
 {
@@ -111,11 +151,9 @@ static void read_fan_suffix(char *text, GroupFan *fan)
 
 int gcue_set_text(Scene *scene, int group, int attribute, const char *text)
 {
-    if (!group_by_id(group) || attribute < 0 || attribute >= PERSON_ATTRIBUTES)
+    if (!group_by_id(group) || !attribute_valid(attribute))
         return 0;
-    const GroupScene *element = scene->groups;
-    while (element && element->group != uint32_t(group))
-        element = element->next;
+    const GroupScene *element = gcue_find(scene, group);
     const GroupEntry present = element ? element->entries[attribute] : GroupEntry{};
     const HeadRecord *head = group_nth_head(group, 0);
     const int head_index = head ? int(head->index) : 0;

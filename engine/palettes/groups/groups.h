@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <vector>
+#include <span>
 
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/programmer/cue_times.h"
@@ -54,6 +55,7 @@ struct Group {
 
 extern Group *group_table[GROUP_MAX + 1];
 extern uint16_t first_selected_group;
+extern uint32_t last_selected_group; // a group that is recorded now can be derived from it
 
 enum GroupEntryFlag : uint32_t {
     GENTRY_SET = 0x1,
@@ -85,16 +87,27 @@ struct GroupEntry {
     CueTimes times;
 };
 
+constexpr int GROUP_ATTRIBUTES = 64;
+
 struct GroupScene {
     GroupScene *next;
     uint32_t group;
     uint32_t flags; // 0x4: an entry changed
-    GroupEntry entries[64];
+    GroupEntry entries[GROUP_ATTRIBUTES];
 };
 
 // Ids outside 1 to GROUP_MAX and empty slots give 0 or null.
 
+constexpr bool group_id_valid(int group)
+{
+    return group >= 1 && group <= GROUP_MAX;
+}
 Group *group_by_id(int group);
+
+inline std::span<uint32_t> group_heads(const Group *group)
+{
+    return {group->heads, group->head_count};
+}
 
 // ---- The selection of groups, in the order in which that happened ----
 
@@ -105,13 +118,16 @@ int group_count_selected();
 int group_selected_nth(int n);                           // from 0
 int group_selected_list(uint16_t *groups, int capacity); // gives their number, 0 when they don't fit
 int group_selected_position(int group);                  // from 0; 0 for an unselected one, too
+int group_selected_position_checked(int group);
 void group_update_selection_counter();
 int group_select_subgroups(int group, int add); // the group, or the groups it was made of
 int group_select_only(int group, int add);
+int group_select_derived(int group, int mode); // its heads; of a derived group as a part of its source
 
 // ---- Heads of a group ----
 
 int group_head_count(int group);
+std::vector<uint32_t> group_sorted_heads(const Group &group);
 HeadRecord *group_nth_head(int group, int n);
 int group_head_lookup(int group, int channel); // 1 when the channel belongs to a head of the group
 int group_shares_head(int group, int other);
@@ -126,7 +142,34 @@ int group_of_head_position(int channel); // the place of that group in the selec
 int group_count_attr_elements(const Group *group, int attribute);
 int group_attr_element_position(const Group *group, int channel);
 
+// The same for many channels, where asking one by one would cost a pass over the heads each.
+struct ElementPlaces {
+    std::vector<int> first; // by head: the place of its first chosen element
+    int count;
+};
+ElementPlaces group_element_places(const Group *group, int attribute);
+int group_chosen_elements_before(const Group *group, int element);
+
+// Its single channels, else all channels of its heads with their virtual dimmers. Empty for null.
+std::vector<HeadRecord *> group_channels(const Group *group);
 void group_mark_element_channels(const Group *group); // STATE_MARK on the channels that the group holds
+
+// ---- Recording the selected heads. A refusal is reported and changes nothing. ----
+
+int group_record(int group); // named by the command line; merges or removes as record_mode says
+int group_record_merge(int group);
+int group_record_named(const char *name); // gives the id
+
+// ---- Copying, moving and deleting ----
+
+int group_copy(int source, int target);      // into an empty slot
+int group_copy_over(int source, int target); // the target keeps its name and icon
+void group_copy_contents(const Group *source, Group *target);
+void group_copy_contents_checked(const Group *source, Group *target);
+int group_merge(int group, int other);
+int group_move(int from, int to); // whatever names the group follows
+int group_delete(int group);
+int group_to_cue(int group, int cue); // its heads at full
 
 // ---- Editing ----
 
@@ -138,9 +181,15 @@ void group_drop_removed_heads_all();
 int group_update_attr_mask(int group);
 void group_update_all_attr_masks();
 int group_host_list(int selected);
+Group *group_resize(Group *group, uint32_t head_count); // a new record takes its slot; null without memory
 
 // What depends on a group follows: its grid, the groups made of it, the cues and cue stacks that use it.
 void group_changed(int group);
+int group_rebuild_derived(int group);  // from its source
+int group_rebuild_combined(int group); // from its sub-groups
+void group_rebuild_dependants(int group);
+void group_rebuild_parents(int group);
+void group_rebuild_bound_stacks(int group);
 int group_remove(int group);                // another console removed it
 int stack_build_group_cue(CueStack *stack); // the cue of a stack that is bound to a group
 
@@ -150,6 +199,28 @@ int vis_group_removed(int group);
 
 // ---- Groups of fixture types ----
 
-int group_make_person_groups_for(Personality *personality);
+int group_find_for_person(const Personality *personality);
+// One group with all heads of the type. `part` (from 1, 0 = all) limits it to the elements of a function.
+int group_make_person_group(const Personality *personality, const char *name, int with_elements, int part);
+int group_make_person_group_checked(const Personality *personality, const char *name, int with_elements,
+                                    int part); // none for virtual dimmers
+void group_make_person_groups(const Personality *personality);
+void group_make_person_groups_checked(const Personality *personality);
+void group_make_element_person_groups(const Personality *personality); // of the type of its elements
+int group_make_person_groups_for(Personality *personality);            // both
+void group_make_person_groups_all();
+int group_make_pending_person_groups(); // of the types with PERSON_MARK_GROUPS
 
-std::vector<uint32_t> group_sorted_heads(const Group &group);
+// ---- Groups on request ----
+
+enum AutoGroupKind : uint32_t {
+    AUTO_GROUPS_DIMMERS = 0x1, // by gel and label
+    AUTO_GROUPS_TYPES = 0x2,   // also by label
+    AUTO_GROUPS_MULTI_HEADS = 0x4,
+    AUTO_GROUPS_ELEMENTS = 0x8,
+    AUTO_GROUPS_COLOUR_TAGS = 0x10,
+    AUTO_GROUPS_UNIVERSES = 0x20,
+};
+int group_make_auto_groups(uint32_t kinds);
+int group_record_from_filter(const char *name); // the heads that pass head_filter; gives the id, 0 = none
+void group_select_element_heads(int first);     // only the elements of a multi-element head, from its first

@@ -1,6 +1,9 @@
 #pragma once
+// From a level of 16 bits that belongs to no head to what one channel gets.
 
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"
+#include "engine/personality/edit/ranges.h"
 
 // Values that don't belong to one head count colours as subtractive mixing does, and pan and tilt without the
 // fixture's own inversion. For these attributes of a fixture they have to be turned round.
@@ -13,5 +16,30 @@ inline bool is_mirrored(const Personality &personality, int attribute)
 
 inline int mirrored_level(const Personality &personality, int attribute, int level)
 {
-    return is_mirrored(personality, attribute) ? 0xFFFF - level : level;
+    return is_mirrored(personality, attribute) ? FULL_LEVEL - level : level;
+}
+
+inline uint8_t level_byte(const HeadRecord &channel, int level)
+{
+    return uint8_t(channel.chan_type & CHAN_16LO ? level : level >> 8);
+}
+
+// The position was rounded down when it was taken from a value. Without the step up, a head of the same type
+// would get the value below.
+inline int level_in_range(int channel, int level, uint32_t type, uint32_t position)
+{
+    return range_scale_level(channel, level, type, std::min<uint32_t>(position, FULL_LEVEL) + 1);
+}
+
+// Of the same attribute, and the same byte of it.
+inline bool is_same_kind(const HeadRecord &a, const HeadRecord &b)
+{
+    constexpr uint32_t width_bits = CHAN_16BIT | CHAN_16LO | CHAN_24BIT;
+    return a.attribute == b.attribute && (a.chan_type & width_bits) == (b.chan_type & width_bits);
+}
+
+// The further elements of a head repeat the first one, unless they are independent.
+inline bool takes_group_value(const HeadRecord &channel)
+{
+    return channel.element < 2 || (channel.chan_type & CHAN_INDEPENDENT);
 }

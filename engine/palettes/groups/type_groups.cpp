@@ -7,10 +7,11 @@
 #include <strings.h>
 
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/groups/group_records.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/library/queries.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/free_ids.h"
 
 namespace
 {
@@ -53,15 +54,8 @@ int group_named(const char *name, const Personality &personality)
 
 int free_group_id()
 {
-    int highest = GROUP_MAX;
-    while (highest > 0 && !group_table[highest])
-        --highest;
-    if (!option_use_first_free && highest < GROUP_MAX - 1)
-        return highest + 1;
-    for (int id = 1; id <= GROUP_MAX; ++id)
-        if (!group_table[id])
-            return id;
-    return 0;
+    const int highest = group_highest_id();
+    return !option_use_first_free && highest < GROUP_MAX - 1 ? highest + 1 : group_next_free_id(1);
 }
 
 std::vector<uint32_t> heads_of_type(const Personality &personality, bool with_elements)
@@ -97,45 +91,6 @@ std::vector<uint32_t> elements_of_part(const Personality &personality, int part)
     return elements;
 }
 
-void select_elements(Group &group, const std::vector<uint32_t> &elements)
-{
-    group.element_selection = elements.empty() ? nullptr : alloc_head_elements(uint32_t(elements.size()));
-    if (!group.element_selection)
-        return;
-    std::copy(elements.begin(), elements.end(), group.element_selection);
-    group.element_selection_count = uint16_t(elements.size());
-}
-
-constexpr int all_parts = -1;
-
-void make_group(const Personality &personality, const GroupName &name, bool with_elements,
-                int part = all_parts)
-{
-    if (!strcasecmp(name.text, "vdim"))
-        return;
-    int id = group_named(name.text, personality);
-    uint32_t icon = 0;
-    if (id) {
-        icon = group_table[id]->icon;
-        free_group(group_table[id]);
-        group_table[id] = nullptr;
-    } else {
-        id = free_group_id();
-    }
-    const std::vector<uint32_t> heads = heads_of_type(personality, with_elements);
-    Group *group = id && !heads.empty() ? alloc_group(id, uint32_t(heads.size())) : nullptr;
-    if (!group)
-        return;
-    group_table[id] = group;
-    std::copy(heads.begin(), heads.end(), group->heads);
-    std::copy(std::begin(name.text), std::end(name.text), group->name);
-    group_sort_heads(id);
-    group->icon = icon ? icon : group_auto_icon(id);
-    if (part != all_parts)
-        select_elements(*group, elements_of_part(personality, part));
-    group_changed(id);
-}
-
 const HeadRecord *first_record_of(const Personality &personality)
 {
     const HeadRecord *record = patched_channels;
@@ -164,35 +119,100 @@ void make_part_groups(const Personality &personality, const GroupName &name)
         return;
     for (int part : parts) {
         const char *part_name = personality.parts[part].name;
-        make_group(personality,
-                   *part_name ? GroupName("%s %s", part_name, name.text)
-                              : GroupName("Fn%i %s", part + 1, name.text),
-                   false, part);
+        const GroupName own =
+            *part_name ? GroupName("%s %s", part_name, name.text) : GroupName("Fn%i %s", part + 1, name.text);
+        group_make_person_group_checked(&personality, own.text, 0, part + 1);
     }
-}
-
-void make_groups(const Personality &personality)
-{
-    GroupName name(element_type_of(personality) == &personality ? "%s All Ele" : "%s",
-                   personality.short_name);
-    if (has_virtual_channels(personality)) {
-        make_group(personality, name, true);
-        name = GroupName("Mn %s", personality.short_name);
-    }
-    make_group(personality, name, false);
-    make_part_groups(personality, name);
 }
 
 } // namespace
 
+int group_find_for_person(const Personality *personality)
+{
+    return personality ? group_named(personality->short_name, *personality) : 0;
+}
+
+int group_make_person_group(const Personality *personality, const char *whole_name, int with_elements,
+                            int part)
+{
+    const GroupName name("%s", whole_name);
+    const int known = group_named(name.text, *personality);
+    const std::vector<uint32_t> heads = heads_of_type(*personality, with_elements);
+    if (heads.empty()) {
+        group_delete(known);
+        return 1;
+    }
+    const int id = known ? known : free_group_id();
+    Group *group = id ? group_with_heads(id, heads) : nullptr;
+    if (!group)
+        return 0;
+    group_set_name(*group, name.text);
+    group->icon = known ? group_table[id]->icon : 0;
+    if (part)
+        group_set_element_selection(*group, elements_of_part(*personality, part - 1));
+    group_store(group);
+    group_sort_heads(id);
+    if (!group->icon)
+        group->icon = group_auto_icon(id);
+    group_changed(id);
+    return 1;
+}
+
+int group_make_person_group_checked(const Personality *personality, const char *name, int with_elements,
+                                    int part)
+{
+    return personality && strcasecmp(name, "vdim") &&
+           group_make_person_group(personality, name, with_elements, part);
+}
+
+void group_make_person_groups(const Personality *personality)
+{
+    GroupName name(element_type_of(*personality) == personality ? "%s All Ele" : "%s",
+                   personality->short_name);
+    if (has_virtual_channels(*personality)) {
+        group_make_person_group_checked(personality, name.text, 1, 0);
+        name = GroupName("Mn %s", personality->short_name);
+    }
+    group_make_person_group_checked(personality, name.text, 0, 0);
+    make_part_groups(*personality, name);
+}
+
+void group_make_person_groups_checked(const Personality *personality)
+{
+    if (personality)
+        group_make_person_groups(personality);
+}
+
+void group_make_element_person_groups(const Personality *personality)
+{
+    group_make_person_groups_checked(element_type_of(*personality));
+}
+
 int group_make_person_groups_for(Personality *personality)
 {
-    if (!personality)
-        return 0;
-    make_groups(*personality);
-    const Personality *elements =
-        has_virtual_channels(*personality) ? element_type_of(*personality) : nullptr;
-    if (elements)
-        make_groups(*elements);
-    return 1;
+    group_make_person_groups_checked(personality);
+    if (personality && has_virtual_channels(*personality))
+        group_make_element_person_groups(personality);
+    return personality != nullptr;
+}
+
+void group_make_person_groups_all()
+{
+    for (const Personality *personality = personalities; personality; personality = personality->next)
+        group_make_person_groups(personality);
+}
+
+int group_make_pending_person_groups()
+{
+    constexpr uint32_t makes_groups = 0x3;
+    bool pending = false;
+    for (Personality *personality = personalities; personality; personality = personality->next) {
+        if (!(personality->marks & PERSON_MARK_GROUPS))
+            continue;
+        personality->marks &= ~PERSON_MARK_GROUPS;
+        pending = true;
+        if (auto_palette_mode & makes_groups)
+            group_make_person_groups(personality);
+    }
+    return pending;
 }

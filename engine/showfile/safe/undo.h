@@ -5,6 +5,7 @@
 #include <cstdio>
 
 extern uint32_t undo_step_counter; // number of the last step of the undo journal, from 1
+void undo_close_step();            // what was journalled so far is undone as one
 
 // Call one of them before the programmer changes. 0 when nothing was kept.
 int undo_push_programmer();

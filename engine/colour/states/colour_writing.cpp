@@ -1,0 +1,90 @@
+#include "engine/colour/states/colour_writing.h"
+
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "engine/palettes/groups/group_programmer.h"
+#include "engine/palettes/groups/mirrored.h"
+#include "engine/programmer/selection.h"
+
+namespace
+{
+
+class GroupColours
+{
+public:
+    GroupColours()
+    {
+        for (int id = 1; id <= GROUP_MAX; ++id)
+            if (group_is_selected(id))
+                for (uint32_t head : group_heads(group_table[id]))
+                    groupOfHead.emplace(head, id);
+        groupOfHead.erase(0);
+    }
+
+    void collect(const HeadRecord &channel, uint8_t byte)
+    {
+        // The head that starts at the channel, or nearest before it.
+        auto head = groupOfHead.upper_bound(channel.index);
+        if (head == groupOfHead.begin() || (channel.chan_type & CHAN_24BIT))
+            return;
+        Value &value = values[{(--head)->second, channel.attribute}];
+        if (channel.chan_type & CHAN_16LO)
+            value.fine = byte;
+        else
+            value.coarse = byte;
+        if (!(channel.chan_type & (CHAN_16BIT | CHAN_16LO)))
+            value.fine = byte; // so that 255 is full level
+        value.type = channel.personality;
+    }
+
+    void store() const
+    {
+        for (const auto &[place, value] : values) {
+            const auto [group, attribute] = place;
+            const int level = mirrored_level(*value.type, attribute, value.coarse << 8 | value.fine);
+            gcue_prog_set_simple(group, attribute, level, 0, nullptr, 1);
+        }
+    }
+
+private:
+    struct Value {
+        uint8_t coarse = 0;
+        uint8_t fine = 0;
+        const Personality *type = nullptr;
+    };
+
+    std::map<uint32_t, int> groupOfHead;         // the lowest selected group that holds it
+    std::map<std::pair<int, int>, Value> values; // by group and attribute; the last head decides
+};
+
+int open_writings;
+std::optional<GroupColours> group_colours;
+
+} // namespace
+
+ColourWriting::ColourWriting()
+{
+    if (!open_writings++ && sel_use_group_programming())
+        group_colours.emplace();
+}
+
+ColourWriting::~ColourWriting()
+{
+    if (!--open_writings && group_colours)
+        std::exchange(group_colours, std::nullopt)->store();
+}
+
+void ColourWriting::write(int channel, uint8_t level) const
+{
+    if (!group_colours)
+        head_state_set_channel(channel, level);
+    else if (const HeadRecord *record = head_patched_record(channel))
+        group_colours->collect(*record, level);
+}
+
+void head_state_set_channel(int channel, uint8_t level)
+{
+    prog_set_channel(channel, level, nullptr, 1);
+}

@@ -1,0 +1,248 @@
+// Copying, merging and renumbering groups, and a cue made of a group.
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+#include "engine/comms/sync.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/vocabulary/attributes.h"
+#include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/group_programming.h"
+#include "engine/palettes/groups/group_records.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
+#include "engine/patch/head_records.h"
+
+// ---- Copying ----
+
+void group_copy_contents(const Group *source, Group *target)
+{
+    target->head_count = std::min(target->head_count, source->head_count);
+    std::copy_n(source->heads, target->head_count, target->heads);
+    group_set_name(*target, source->name);
+    target->icon = source->icon;
+    target->flags = source->flags;
+    target->attributes = source->attributes;
+    target->type_filter = source->type_filter;
+    group_copy_derivation(*source, *target);
+    group_set_element_selection(*target, {source->element_selection, source->element_selection_count});
+    group_set_sub_groups(*target, {source->sub_groups, source->sub_group_count});
+    group_set_elements(*target, {source->elements, source->element_count});
+}
+
+void group_copy_contents_checked(const Group *source, Group *target)
+{
+    if (source && target)
+        group_copy_contents(source, target);
+}
+
+static const char *why_no_copy(int source, int target, bool over)
+{
+    if (!group_id_valid(source) || !group_id_valid(target))
+        return "Invalid group";
+    if (source == target)
+        return "Can't copy to same group";
+    if (over != (group_table[target] != nullptr))
+        return over ? "Destination group not programmed" : "Destination group already programmed";
+    return group_table[source] ? nullptr : "Source group not programmed";
+}
+
+// A record for the target's slot. Null when the copy is refused.
+static Group *copy_for_slot(int source, int target, bool over)
+{
+    if (const char *reason = why_no_copy(source, target, over)) {
+        cmd_report(reason, 1);
+        return nullptr;
+    }
+    if (!group_edit_allowed(source) || (over && !group_edit_allowed(target)))
+        return nullptr;
+    Group *copy = alloc_group(target, group_table[source]->head_count);
+    group_copy_contents_checked(group_table[source], copy);
+    return copy;
+}
+
+int group_copy(int source, int target)
+{
+    Group *copy = copy_for_slot(source, target, false);
+    if (!copy)
+        return 0;
+    group_store(copy);
+    sync_group_changed(copy);
+    vis_group_changed(target);
+    grid_copy_to(USER_GRIDS + source, USER_GRIDS + target);
+    return 1;
+}
+
+int group_copy_over(int source, int target)
+{
+    Group *copy = copy_for_slot(source, target, true);
+    if (!copy)
+        return 0;
+    group_set_name(*copy, group_table[target]->name);
+    copy->icon = group_table[target]->icon;
+    group_store(copy);
+    grid_copy_to(USER_GRIDS + source, USER_GRIDS + target);
+    group_changed(target);
+    host_selection_changed();
+    return 1;
+}
+
+int group_merge(int id, int other_id)
+{
+    const Group *other = group_by_id(other_id);
+    Group *group = group_by_id(id);
+    if (!group || !other || !group_edit_allowed(id) || !group_edit_allowed(other_id))
+        return 0;
+    std::vector<uint32_t> heads(group->heads, group->heads + group->head_count);
+    heads.insert(heads.end(), other->heads, other->heads + other->head_count);
+    std::erase(heads, 0u);
+    std::sort(heads.begin(), heads.end());
+    heads.erase(std::unique(heads.begin(), heads.end()), heads.end());
+
+    group = group_resize(group, uint32_t(heads.size()));
+    if (!group)
+        return 0;
+    std::copy(heads.begin(), heads.end(), group->heads);
+    group->flags &= ~GROUP_OF_GROUPS;
+    group_set_element_selection(*group, {});
+    group_set_elements(*group, {});
+    group_set_sub_groups(*group, {});
+    group_changed(id);
+    return 1;
+}
+
+// ---- Moving ----
+
+namespace
+{
+
+struct Renumbering {
+    uint32_t from;
+    uint32_t to;
+
+    template <typename Id> bool apply(Id &id) const
+    {
+        if (id != from)
+            return false;
+        id = Id(to);
+        return true;
+    }
+};
+
+void renumber_in_scene(Scene &scene, Renumbering move)
+{
+    bool changed = false;
+    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
+        if (instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)
+            for (WavePart &part : std::span(instance->parts, instance->part_count))
+                changed |= move.apply(part.channel);
+    for (GroupScene *element = scene.groups; element; element = element->next)
+        changed |= move.apply(element->group);
+    if (changed)
+        scene.flags |= CHANGE_MADE | CHANGE_TO_SEND;
+}
+
+void renumber_in_stacks(Renumbering move)
+{
+    for (CueStack *stack : stack_table)
+        if (stack && move.apply(stack->group)) {
+            stack->flags |= CHANGE_MADE;
+            sync_cue_stack_changed(stack);
+        }
+    group_rebuild_bound_stacks(int(move.to));
+}
+
+void renumber_in_group(Group &group, Renumbering move)
+{
+    bool changed = false;
+    for (uint32_t &part : std::span(group.sub_groups, group.sub_group_count))
+        changed |= move.apply(part);
+    if (changed)
+        group.change_flags |= CHANGE_TO_SEND;
+    if (move.apply(group.source_group) || changed)
+        sync_group_changed(&group);
+}
+
+void renumber_in_grid(Grid &grid, Renumbering move)
+{
+    bool changed = false;
+    for (GridCell &cell : grid_cells(&grid))
+        if ((grid.flags & GRID_OF_GROUPS) || (cell.flags & CELL_GROUP))
+            changed |= move.apply(cell.value);
+    if (changed)
+        sync_grid_changed(&grid);
+}
+
+} // namespace
+
+int group_move(int from, int to)
+{
+    if (!group_copy(from, to))
+        return 0;
+    const Renumbering move = {uint32_t(from), uint32_t(to)};
+    group_table[to]->selection_order = group_table[from]->selection_order;
+    move.apply(first_selected_group);
+    move.apply(last_selected_group);
+
+    for (Scene *cue : cue_table)
+        if (cue)
+            renumber_in_scene(*cue, move);
+    renumber_in_scene(*prog_scene, move);
+    constexpr int item_is_group = 5;
+    host_item_moved(item_is_group, from - 1, to - 1);
+    renumber_in_stacks(move);
+    for (Group *group : group_table)
+        if (group)
+            renumber_in_group(*group, move);
+    for (int id = 1; id <= USER_GRIDS; ++id)
+        if (grid_table[id])
+            renumber_in_grid(*grid_table[id], move);
+    // Last, because whatever still named the old id would lose its heads with it.
+    return group_delete(from);
+}
+
+// ---- A cue with the group at full ----
+
+static Scene *cue_of_heads(const Group &group, int cue_id)
+{
+    std::vector<uint32_t> channels;
+    for (uint32_t head : group_heads(&group)) {
+        if (!head_patched_record(head))
+            continue;
+        const int dimmer = head_value_channel(int(head), ATTRIB_INTENSITY);
+        channels.push_back(dimmer ? uint32_t(dimmer) : head);
+    }
+    std::sort(channels.begin(), channels.end());
+    channels.erase(std::unique(channels.begin(), channels.end()), channels.end());
+    Scene *cue = alloc_scene(cue_id, uint32_t(channels.size()), 0);
+    for (size_t i = 0; cue && i < channels.size(); ++i)
+        cue->channels[i] = {channels[i], UINT8_MAX, 0, 0};
+    return cue;
+}
+
+static Scene *cue_of_group_value(const Group &group, int cue_id)
+{
+    Scene *cue = alloc_scene(cue_id, 0, 0);
+    if (cue && gcue_set_simple(cue, group.id, ATTRIB_INTENSITY, FULL_LEVEL, 0, nullptr))
+        return cue;
+    free_scene(cue);
+    return nullptr;
+}
+
+int group_to_cue(int id, int cue_id)
+{
+    const Group *group = group_by_id(id);
+    if (!group || !group->head_count || cue_id < 1 || cue_id > CUE_MAX || cue_table[cue_id])
+        return 0;
+    Scene *cue = sel_group_mode() ? cue_of_group_value(*group, cue_id) : cue_of_heads(*group, cue_id);
+    if (!cue)
+        return 0;
+    std::copy(std::begin(prog_scene->time_words), std::end(prog_scene->time_words), cue->time_words);
+    std::copy(std::begin(group->name), std::end(group->name), cue->name);
+    cue_enter(cue);
+    return 1;
+}

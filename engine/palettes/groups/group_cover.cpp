@@ -1,0 +1,187 @@
+#include "engine/palettes/groups/group_cover.h"
+
+#include <algorithm>
+#include <string>
+#include <unordered_set>
+
+#include "engine/foundation/host/host.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/programmer/command_line.h"
+
+void GroupCover::add_head(uint32_t head, int slot)
+{
+    if (!heads.insert({head, {slot}}).second)
+        return;
+    if (value_slots.size() <= size_t(slot))
+        value_slots.resize(size_t(slot) + 1);
+    ++value_slots[size_t(slot)].head_count;
+}
+
+// ---- The groups that can help ----
+
+// A value of such a group reaches its heads as a whole.
+static bool is_plain_group(const Group &group)
+{
+    return !(group.flags & (GROUP_SELECT_ADDS | GROUP_SUBSELECTS | GROUP_TYPE_FILTER)) &&
+           !group.element_selection_count && !group.element_count;
+}
+
+static bool lies_in_one_slot(const GroupCover &cover, const Group &group)
+{
+    const auto first = cover.heads.find(group.heads[0]);
+    std::unordered_set<uint32_t> seen;
+    for (uint32_t head : group_heads(&group)) {
+        const auto found = cover.heads.find(head);
+        if (found == cover.heads.end() || found->second.slot != first->second.slot ||
+            !seen.insert(head).second)
+            return false;
+    }
+    return true;
+}
+
+void group_cover_candidates(GroupCover &cover, uint32_t mode)
+{
+    const uint32_t smallest = mode & COVER_SINGLE_HEADS ? 1 : 2;
+    cover.candidates.clear();
+    for (const Group *group : group_table)
+        if (group && group->head_count >= smallest && is_plain_group(*group) &&
+            lies_in_one_slot(cover, *group))
+            cover.candidates.push_back(group);
+    std::stable_sort(cover.candidates.begin(), cover.candidates.end(),
+                     [](const Group *a, const Group *b) { return a->head_count > b->head_count; });
+}
+
+// ---- The search ----
+
+int group_cover_take(GroupCover &cover, int row)
+{
+    GroupCover::Row &taken = cover.rows[size_t(row)];
+    const auto heads = group_heads(taken.group);
+    if (std::any_of(heads.begin(), heads.end(),
+                    [&](uint32_t head) { return cover.heads.at(head).covered_by; }))
+        return 0;
+    for (uint32_t head : heads)
+        cover.heads.at(head).covered_by = taken.group->id;
+    taken.taken = true;
+    cover.covered += taken.group->head_count;
+    if (cover.covered > cover.target)
+        cmd_report("Error too many heads from groups", 1);
+    return 1;
+}
+
+void group_cover_release(GroupCover &cover, int row)
+{
+    GroupCover::Row &released = cover.rows[size_t(row)];
+    for (uint32_t head : group_heads(released.group))
+        cover.heads.at(head).covered_by = 0;
+    released.taken = false;
+    if (cover.covered < released.group->head_count)
+        cmd_report("Error neg heads", 1);
+    cover.covered -= std::min(cover.covered, released.group->head_count);
+}
+
+// By the clock: the engine's tick stands still while the search runs on its thread.
+static bool out_of_time(const GroupCover &cover)
+{
+    return std::chrono::steady_clock::now() > cover.deadline;
+}
+
+int group_cover_search(GroupCover &cover, int first_row)
+{
+    for (int row = first_row; row < int(cover.rows.size()); ++row) {
+        if (!group_cover_take(cover, row))
+            continue;
+        if (cover.covered == cover.target)
+            return 1;
+        if (cover.covered > cover.best) {
+            cover.best = cover.covered;
+            for (GroupCover::Row &each : cover.rows)
+                each.best = each.taken;
+        }
+        if (group_cover_search_timed(cover, row + 1))
+            return 1;
+        group_cover_release(cover, row);
+        if (out_of_time(cover))
+            break;
+    }
+    return 0;
+}
+
+int group_cover_search_timed(GroupCover &cover, int first_row)
+{
+    return !out_of_time(cover) && group_cover_search(cover, first_row);
+}
+
+// ---- Slot by slot ----
+
+namespace
+{
+
+void start_search(GroupCover &cover, int slot)
+{
+    cover.rows.clear();
+    for (const Group *group : cover.candidates)
+        if (cover.heads.at(group->heads[0]).slot == slot)
+            cover.rows.push_back({group});
+    cover.target = cover.value_slots[size_t(slot)].head_count;
+    cover.covered = cover.best = 0;
+    cover.deadline = std::chrono::steady_clock::now() + cover.budget;
+}
+
+// One head that is in no group would make the search try every combination in vain.
+bool rows_reach_all_heads(const GroupCover &cover)
+{
+    std::unordered_set<uint32_t> reached;
+    for (const GroupCover::Row &row : cover.rows)
+        reached.insert(row.group->heads, row.group->heads + row.group->head_count);
+    return reached.size() == cover.target;
+}
+
+void take_best_rows(GroupCover &cover)
+{
+    std::string groups;
+    for (int row = 0; row < int(cover.rows.size()); ++row) {
+        const Group &group = *cover.rows[size_t(row)].group;
+        if (cover.rows[size_t(row)].best && group_cover_take(cover, row))
+            groups += "G" + std::to_string(group.id) + " " + group.name + " (" +
+                      std::to_string(group.head_count) + "),";
+    }
+    host_log_debug("Used [%i of %i] %s", int(cover.covered), int(cover.target), groups.c_str());
+}
+
+void give_slots_to_taken_rows(GroupCover &cover, int slot)
+{
+    for (const GroupCover::Row &row : cover.rows) {
+        if (!row.taken)
+            continue;
+        if (cover.value_slots[size_t(slot)].group) {
+            slot = int(cover.value_slots.size());
+            cover.value_slots.emplace_back();
+        }
+        cover.value_slots[size_t(slot)] = {row.group->id, row.group->head_count};
+        for (uint32_t head : group_heads(row.group))
+            cover.heads.at(head).slot = slot;
+    }
+}
+
+} // namespace
+
+int group_cover_slots(GroupCover &cover, uint32_t mode)
+{
+    bool all = true;
+    for (int slot = 0; slot < int(cover.value_slots.size()); ++slot) {
+        if (cover.value_slots[size_t(slot)].group)
+            continue;
+        start_search(cover, slot);
+        if (!(mode & COVER_PARTLY) && !rows_reach_all_heads(cover))
+            return 0;
+        if (!group_cover_search(cover, 0)) {
+            if (!(mode & COVER_PARTLY))
+                return 0;
+            take_best_rows(cover);
+            all = false;
+        }
+        give_slots_to_taken_rows(cover, slot);
+    }
+    return all;
+}

@@ -1,0 +1,278 @@
+#include "engine/palettes/groups/group_programmer.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <vector>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
+#include "engine/palettes/groups/mirrored.h"
+#include "engine/palettes/palettes.h"
+#include "engine/personality/edit/ranges.h"
+#include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
+
+void gcue_prog_changed()
+{
+    prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    prog_scene_changed();
+}
+
+// ---- Attributes that are programmed together ----
+
+namespace
+{
+
+// "Activate chans/head"
+enum AttributeLink { LINK_NONE, LINK_HEAD, LINK_CLASSES, LINK_ALL_BUT_BEAM, LINK_COLOUR, LINK_BEAM_SETS };
+
+AttribMask beam_set_of(int attribute)
+{
+    static const std::vector<std::vector<int>> sets = {
+        {ATTRIB_GOBO1, ATTRIB_SPEED1},
+        {ATTRIB_GOBO2, ATTRIB_SPEED2},
+        {ATTRIB_GOBO3, ATTRIB_SPEED3},
+        {ATTRIB_FX1, ATTRIB_SPEED4},
+        {ATTRIB_FOCUS, ATTRIB_ZOOM},
+        {ATTRIB_CONT5, ATTRIB_FRAME1, ATTRIB_FRAME2, ATTRIB_FRAME3, ATTRIB_FRAME4, ATTRIB_FRAME5,
+         ATTRIB_FRAME6, ATTRIB_FRAME7, ATTRIB_FRAME8},
+    };
+    AttribMask mask = {};
+    for (const std::vector<int> &set : sets)
+        if (std::find(set.begin(), set.end(), attribute) != set.end())
+            for (int member : set)
+                bit_set(uint16_t(member), mask);
+    return mask;
+}
+
+AttribMask linked_attributes(int attribute)
+{
+    const int type = pal_type_of_attribute(attribute);
+    const AttribMask &own_class = pal_class_mask(type);
+    switch (option_activate) {
+    case LINK_HEAD:
+        return ALL_ATTRIBUTES;
+    case LINK_CLASSES:
+        return own_class;
+    case LINK_ALL_BUT_BEAM:
+        return type == PALETTE_BEAM ? AttribMask{} : own_class;
+    case LINK_COLOUR:
+        return type == PALETTE_COLOUR ? own_class : AttribMask{};
+    case LINK_BEAM_SETS:
+        return type == PALETTE_BEAM ? beam_set_of(attribute) : own_class;
+    }
+    return {};
+}
+
+// Taking a value over can set one in its turn.
+void activate_linked(int group, int attribute)
+{
+    static bool linking;
+    if (linking)
+        return;
+    linking = true;
+    gcue_prog_activate_attrs(group, linked_attributes(attribute));
+    linking = false;
+}
+
+void release_single_heads(int group, int attribute)
+{
+    std::vector<HeadRecord *> held;
+    for (HeadRecord *channel : group_channels(group_by_id(group)))
+        if (channel->attribute == attribute && (channel->state & STATE_IN_PROGRAMMER))
+            held.push_back(channel);
+    prog_clear_channels(held);
+}
+
+GroupFan programmer_fan(int value2, int palette2)
+{
+    return {value2, palette2, fan_shape, fan_repeat, fan_group_size, fan_blocks};
+}
+
+} // namespace
+
+// ---- Setting ----
+
+int gcue_prog_set(int group, int attribute, int value, int palette, const CueTimes *times, int release_heads,
+                  int value2, int palette2)
+{
+    ProgrammerEdit edit;
+    const GroupFan fan = programmer_fan(value2, palette2);
+    if (!gcue_set(prog_scene, group, attribute, value, palette, times, fan_active ? &fan : nullptr))
+        return 0;
+    activate_linked(group, attribute);
+    if (release_heads)
+        release_single_heads(group, attribute);
+    gcue_prog_changed();
+    gcue_prog_sync_attr(group, attribute);
+    return 1;
+}
+
+int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
+                         int release_heads)
+{
+    return gcue_prog_set(group, attribute, value, palette, times, release_heads, 0, 0);
+}
+
+static int clamped_offset(int64_t offset)
+{
+    return int(std::clamp<int64_t>(offset, -FULL_LEVEL, FULL_LEVEL));
+}
+
+static void turn_first_value(GroupEntry &entry, const HeadRecord *channel, int delta)
+{
+    if ((entry.flags & GENTRY_NO_VALUE) && channel)
+        entry.value =
+            mirrored_level(*channel->personality, entry.attribute, head_real_channel(int(channel->index)));
+    entry.flags &= ~GENTRY_NO_VALUE;
+    if (entry.palette) {
+        const bool emitter = channel && attribute_is_rgb(*channel->personality, entry.attribute);
+        entry.value = clamped_offset(int64_t(entry.value) + (emitter ? -delta : delta));
+    } else {
+        entry.value = std::max(clamped_offset(int64_t(entry.value) + delta), 0);
+        entry.flags &= ~GENTRY_RANGE_TYPE;
+        if (channel)
+            entry.flags |= head_range_position(int(channel->index), entry.value >> 8, &entry.range_position);
+    }
+    if ((entry.flags & GENTRY_FAN) && !entry.palette2)
+        entry.value2 = clamped_offset(int64_t(entry.value2) + delta);
+}
+
+static void turn_fan(GroupEntry &entry, int delta)
+{
+    entry.value2 = clamped_offset(int64_t(delta) + (entry.flags & GENTRY_FAN ? entry.value2 : 0));
+    entry.palette2 = 0;
+    gcue_entry_set_fan_form(entry, programmer_fan(0, 0));
+}
+
+int gcue_prog_set_level(int group, int attribute, int delta, int width)
+{
+    ProgrammerEdit edit;
+    GroupScene *element = group_by_id(group) ? gcue_find_or_add(prog_scene, group, attribute) : nullptr;
+    if (!element)
+        return 0;
+    if (!gcue_is_set(element, attribute) && !gcue_take_from_heads(element, attribute)) {
+        if (!gcue_count_set(element))
+            gcue_prog_remove(element);
+        return 0;
+    }
+    const int step = width == WHEEL_8_BITS ? 256 : width == WHEEL_12_BITS ? 16 : 1;
+    delta = clamped_offset(int64_t(delta) * step);
+    GroupEntry &entry = element->entries[attribute];
+    if (fan_active && !(attribute == ATTRIB_TILT && fan_option_flags))
+        turn_fan(entry, delta);
+    else
+        turn_first_value(entry, gcue_head_of(element, attribute, 0), delta);
+    entry.state &= ~GENTRY_STATE_RECORDED;
+    element->flags |= GELEMENT_CHANGED;
+    gcue_prog_changed();
+    gcue_prog_sync_attr(group, attribute);
+    return 1;
+}
+
+static int changed_if(int done)
+{
+    if (done)
+        gcue_prog_changed();
+    return done;
+}
+
+int gcue_prog_set_attr_times(int group, int attribute, const CueTimes *times, int partial, int whole)
+{
+    return changed_if(gcue_set_attr_times(prog_scene, group, attribute, times, partial, whole));
+}
+
+int gcue_prog_set_attr_time_flags(int group, int attribute, uint32_t flags)
+{
+    return changed_if(gcue_set_attr_time_flags(prog_scene, group, attribute, flags));
+}
+
+int gcue_prog_attr_update(int group, int attribute)
+{
+    GroupScene *element = gcue_find(prog_scene, group);
+    int level = 0;
+    if (!gcue_attr_value(element, attribute, &level))
+        return element != nullptr;
+    const HeadRecord *channel = gcue_head_of(element, attribute, 0);
+    level = chan_invert_value(channel ? int(channel->index) : 0, level) & 0xFF00;
+    // That is the level of the first head; the group counts without the head's own inversions.
+    if (channel)
+        level = mirrored_level(*channel->personality, attribute, level);
+    return changed_if(gcue_set_simple(prog_scene, group, attribute, level, 0, nullptr) != nullptr);
+}
+
+// ---- Removing ----
+
+int gcue_prog_remove(GroupScene *element)
+{
+    return changed_if(gcue_remove(prog_scene, element));
+}
+
+int gcue_prog_remove_group(int group)
+{
+    return gcue_prog_remove(gcue_find(prog_scene, group));
+}
+
+int gcue_prog_remove_attr(int group, int attribute)
+{
+    GroupScene *element = gcue_find(prog_scene, group);
+    if (!gcue_is_set(element, attribute))
+        return 0;
+    gcue_zero_attr(prog_scene, element, attribute);
+    return 1;
+}
+
+// ---- Questions and marks ----
+
+GroupScene *gcue_prog_find_attr(int group, int attribute, int *position)
+{
+    int place = 0;
+    for (GroupScene *element = prog_scene->groups; element; element = element->next, ++place)
+        if (element->group == uint32_t(group) && gcue_is_set(element, attribute)) {
+            if (position)
+                *position = place;
+            return element;
+        }
+    return nullptr;
+}
+
+int gcue_prog_uses_palette(int group, int palette)
+{
+    const GroupScene *element = gcue_find(prog_scene, group);
+    return element && std::any_of(std::begin(element->entries), std::end(element->entries),
+                                  [&](const GroupEntry &entry) {
+                                      return (entry.flags & GENTRY_SET) &&
+                                             uint16_t(entry.palette) == uint16_t(PALETTE_REF | palette);
+                                  });
+}
+
+int gcue_prog_selected_value(int attribute, int *level)
+{
+    return gcue_attr_value(gcue_find(prog_scene, first_selected_group), attribute, level);
+}
+
+void gcue_mark_attr_channels(const GroupScene *element, int attribute)
+{
+    for (HeadRecord *channel : group_channels(group_by_id(int(element->group))))
+        if (channel->attribute == attribute)
+            channel->state |= STATE_COPIED;
+}
+
+void gcue_prog_sync_attr(int group, int attribute)
+{
+    const GroupScene *element = gcue_find(prog_scene, group);
+    if (element && comms_peer_in_last_modified_mode())
+        gcue_mark_attr_channels(element, attribute);
+    sync_programmer_changed();
+}
+
+void gcue_mark_prog_heads()
+{
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched)
+        record->state &= ~STATE_MARK;
+    for (const GroupScene *element = prog_scene->groups; element; element = element->next)
+        for (HeadRecord *channel : group_channels(group_by_id(int(element->group))))
+            if (gcue_is_set(element, channel->attribute) && !(channel->state & STATE_IN_PROGRAMMER))
+                channel->state |= STATE_MARK;
+}

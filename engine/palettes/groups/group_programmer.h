@@ -1,0 +1,49 @@
+#pragma once
+// Values of groups in the programmer. Whatever changes one marks the programmer as changed and to be sent.
+
+#include "engine/palettes/groups/group_programming.h"
+
+// ---- Setting ----
+
+// With the programmer's fan settings. The attributes that the show links to this one join it.
+// `release_heads` takes the attribute's values of single heads out, which would win over the group's.
+int gcue_prog_set(int group, int attribute, int value, int palette, const CueTimes *times, int release_heads,
+                  int value2, int palette2);
+int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
+                         int release_heads);
+
+enum WheelWidth { WHEEL_8_BITS, WHEEL_16_BITS, WHEEL_12_BITS };
+int gcue_prog_set_level(int group, int attribute, int delta, int width); // a turn of a wheel
+
+int gcue_prog_set_attr_times(int group, int attribute, const CueTimes *times, int partial, int whole);
+int gcue_prog_set_attr_time_flags(int group, int attribute, uint32_t flags);
+int gcue_prog_attr_update(int group, int attribute); // turns the value round
+
+// ---- Taking values over from the heads ----
+
+void gcue_prog_activate_attrs(int group, const AttribMask &attributes); // those that aren't set yet
+int gcue_take_from_heads(GroupScene *element, int attribute);           // one of the next two
+int gcue_take_common_value(GroupScene *element, int attribute); // values that differ stay with their heads
+int gcue_take_first_last(GroupScene *element, int attribute);   // values that differ become a fan
+
+// ---- Removing ----
+
+int gcue_prog_remove(GroupScene *element);
+int gcue_prog_remove_group(int group);
+int gcue_prog_remove_attr(int group, int attribute);
+
+// ---- Questions and marks ----
+
+GroupScene *gcue_prog_find_attr(int group, int attribute, int *position = nullptr); // only when it is set
+int gcue_prog_uses_palette(int group, int palette);
+int gcue_prog_selected_value(int attribute, int *level); // of the first selected group
+
+void gcue_prog_changed();
+void gcue_prog_sync_attr(int group, int attribute);
+void gcue_mark_attr_channels(const GroupScene *element, int attribute); // for sending
+void gcue_mark_prog_heads(); // STATE_MARK on the channels whose value comes from a group
+
+// ---- A chase of a group's intensity, between two percentages ----
+
+int gcue_dim_chase(int group, int low, int high);
+int gcue_dim_chase_level(Scene *scene, int group, int low, int high); // of a chase that the scene holds

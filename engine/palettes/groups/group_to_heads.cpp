@@ -1,0 +1,112 @@
+// Taking the selected heads out of the value of a group.
+
+#include <algorithm>
+#include <span>
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/groups/group_conversion.h"
+#include "engine/palettes/groups/group_programmer.h"
+#include "engine/patch/edit/programming.h"
+#include "engine/programmer/programmer.h"
+
+namespace
+{
+
+bool comes_before(const Scene &scene, const GroupScene *one, const GroupScene *other)
+{
+    const GroupScene *element = scene.groups;
+    while (element && element != one && element != other)
+        element = element->next;
+    return element == one;
+}
+
+// A value that stands later in the scene has won over the source's all along, and stays.
+void hand_over(Scene &scene, const GroupScene &source, int group, int attribute)
+{
+    GroupScene *target = gcue_find(&scene, group);
+    const bool overwrite = !target || comes_before(scene, target, &source);
+    if (!target && !(target = gcue_add(&scene, group)))
+        return;
+    for (const GroupEntry &entry : source.entries) {
+        const auto own = int(&entry - source.entries);
+        if ((attribute == GROUP_ALL_ATTRIBUTES || attribute == own) && (entry.flags & GENTRY_SET) &&
+            (overwrite || !gcue_is_set(target, own)))
+            target->entries[own] = entry;
+    }
+    target->flags |= GELEMENT_CHANGED;
+}
+
+void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int attribute)
+{
+    Scene *values = gcue_expand_groups(prog_scene, &element);
+    if (!values)
+        return;
+    ProgrammerEdit edit;
+    for (const auto &[head, state] : cover.heads) {
+        if (state.covered_by)
+            continue;
+        for (const HeadRecord *channel = head_first_record(int(head)); channel;
+             channel = head_next_record()) {
+            const ChannelEntry *entry =
+                channel_entry_find(values->channels, values->channel_count, channel->index);
+            if (!entry || (channel->state & STATE_IN_PROGRAMMER) ||
+                (attribute != GROUP_ALL_ATTRIBUTES && channel->attribute != attribute))
+                continue;
+            const ChannelTime time =
+                values->time_count ? values->times[entry - values->channels] : ChannelTime();
+            prog_put_value(int(channel->index), entry->value, entry->palette, time.delay, time.fade,
+                           time.delay || time.fade ? time.flags : 0);
+        }
+    }
+    free_scene(values);
+    prog_changed();
+}
+
+} // namespace
+
+int gcue_to_heads(Scene *scene, GroupScene *element, int attribute)
+{
+    const Group *group = scene && element ? group_by_id(int(element->group)) : nullptr;
+    if (!group || (attribute != GROUP_ALL_ATTRIBUTES && !attribute_valid(attribute)))
+        return 0;
+    GroupCover cover;
+    bool some_leave = false;
+    for (uint32_t head : group_heads(group)) {
+        const HeadRecord *record = head_patched_record(head);
+        if (record && (record->state & STATE_SELECTED))
+            some_leave = true;
+        else if (record)
+            cover.add_head(head, 0);
+    }
+    if (!some_leave)
+        return 1;
+
+    group_cover_candidates(cover, 0);
+    group_cover_slots(cover, 0);
+    for (const GroupCover::Slot &slot : cover.value_slots)
+        if (slot.group)
+            hand_over(*scene, *element, slot.group, attribute);
+    if (scene == prog_scene)
+        keep_in_programmer(*element, cover, attribute);
+    if (attribute == GROUP_ALL_ATTRIBUTES)
+        return gcue_remove(scene, element);
+    gcue_zero_attr(scene, element, attribute);
+    return 1;
+}
+
+int gcue_scene_to_heads(Scene *scene, GroupScene *element)
+{
+    return gcue_to_heads(scene, element, GROUP_ALL_ATTRIBUTES);
+}
+
+int gcue_prog_to_heads(GroupScene *element, int attribute)
+{
+    ProgrammerEdit edit;
+    gcue_prog_changed();
+    return gcue_to_heads(prog_scene, element, attribute);
+}
+
+int gcue_prog_to_heads_all(GroupScene *element)
+{
+    return gcue_prog_to_heads(element, GROUP_ALL_ATTRIBUTES);
+}

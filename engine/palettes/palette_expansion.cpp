@@ -1,0 +1,177 @@
+// Entries for heads that weren't recorded. Each operation gathers them and stores them at once, so that its
+// cost grows with the rig and not with its square.
+
+#include "engine/palettes/palette_expansion.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/colour/controllers/head_controllers.h"
+#include "engine/palettes/groups/mirrored.h"
+#include "engine/showfile/options.h"
+
+namespace
+{
+
+// "Expand Heads in Palettes"
+enum ExpandOption { EXPAND_NONE = 0, EXPAND_SAME_TYPE = 2, EXPAND_ALL_COLOUR_BEAM = 4, EXPAND_ALL = 5 };
+
+bool is_colour_or_beam(int id)
+{
+    return pal_type(id) == PALETTE_COLOUR || pal_type(id) == PALETTE_BEAM;
+}
+
+// The first entry of each type, attribute and width.
+class SameTypeTable
+{
+public:
+    SameTypeTable(const Palette &palette, uint32_t required_state)
+    {
+        for (const ChannelEntry &entry : pal_entries(&palette)) {
+            const HeadRecord *channel = head_patched_record(entry.channel);
+            if (channel && (channel->state & required_state) == required_state && !entries[place(*channel)])
+                entries[place(*channel)] = &entry;
+        }
+        entries.back() = nullptr;
+    }
+
+    const ChannelEntry *entry_for(const HeadRecord &channel) const { return entries[place(channel)]; }
+
+private:
+    static constexpr size_t places = (PERSON_MAX_ID + 1) * PERSON_ATTRIBUTES * 2;
+
+    // Channels without a proper type or attribute share the last place, which stays empty.
+    static size_t place(const HeadRecord &channel)
+    {
+        if (channel.personality->id > PERSON_MAX_ID || !attribute_valid(channel.attribute))
+            return places;
+        return (size_t(channel.personality->id) * PERSON_ATTRIBUTES + size_t(channel.attribute)) * 2 +
+               chan_is_fine(channel.chan_type);
+    }
+
+    std::vector<const ChannelEntry *> entries = std::vector<const ChannelEntry *>(places + 1);
+};
+
+// The other elements of a head follow its first one when a value is looked up.
+template <typename Wanted>
+int copy_within_types(Palette **slot, const SameTypeTable &table, const AttribMask &attributes, Wanted wanted)
+{
+    std::vector<ChannelEntry> copies;
+    for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched) {
+        if (channel->element > 1 || !bit_test(uint16_t(channel->attribute), attributes))
+            continue;
+        if (const ChannelEntry *source = table.entry_for(*channel); source && wanted(*channel))
+            copies.push_back({channel->index, source->value, 0, source->palette});
+    }
+    return pal_merge_entries(slot, copies);
+}
+
+// A wheel in front of a colour mix would filter the colour a second time.
+bool is_wheel_beside_mix(const HeadRecord &channel)
+{
+    return (channel.attribute == ATTRIB_COL1 || channel.attribute == ATTRIB_COL2) &&
+           head_attribute_channel(int(channel.head_start), ATTRIB_CYAN);
+}
+
+} // namespace
+
+int pal_expands_to_other_heads(int id)
+{
+    return option_expand_palettes == EXPAND_SAME_TYPE || option_expand_palettes == EXPAND_ALL ||
+           (option_expand_palettes != EXPAND_NONE && is_colour_or_beam(id));
+}
+
+int pal_fill_same_type(int id, const AttribMask &attributes, int all_heads)
+{
+    Palette **slot = pal_slot_by_id(id);
+    if (!slot || !*slot)
+        return 0;
+    copy_within_types(slot, SameTypeTable(**slot, 0), attributes,
+                      [slot](const HeadRecord &channel) { return !pal_own_entry(*slot, channel.index); });
+    if (all_heads || option_expand_palettes == EXPAND_ALL ||
+        (option_expand_palettes == EXPAND_ALL_COLOUR_BEAM && is_colour_or_beam(id))) {
+        pal_build_extra(*slot);
+        pal_expand_by_extra(slot);
+    }
+    pal_update_attr_mask(*slot);
+    return 1;
+}
+
+void pal_fill_same_type_all(const AttribMask &attributes)
+{
+    for (const Palette *palette : pal_all())
+        if (is_colour_or_beam(palette->id) || pal_expands_to_other_heads(palette->id))
+            pal_fill_same_type(palette->id, attributes, 0);
+}
+
+int pal_merge_programmer(int id, const AttribMask &attributes)
+{
+    Palette **slot = pal_slot_by_id(id);
+    if (!slot || !*slot)
+        return 0;
+    return copy_within_types(
+        slot, SameTypeTable(**slot, STATE_IN_PROGRAMMER), attributes,
+        [](const HeadRecord &channel) { return !(channel.state & STATE_IN_PROGRAMMER); });
+}
+
+int pal_expand_by_extra(Palette **slot)
+{
+    if (!slot || !*slot || !(*slot)->extra || (((*slot)->flags & PALETTE_XY) && !pal_expand_by_colour(slot)))
+        return 0;
+    std::vector<ChannelEntry> added;
+    for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
+        if (channel->element < 2 && pal_has_generic_value(*slot, channel->attribute) &&
+            !is_wheel_beside_mix(*channel) && !pal_own_entry(*slot, channel->index))
+            added.push_back({channel->index, level_byte(*channel, pal_generic_level(*slot, *channel)), 0, 0});
+    return pal_merge_entries(slot, added);
+}
+
+int pal_expand_by_colour(Palette **slot)
+{
+    constexpr float brightest_mix = 0.5f;
+    if (!slot || !*slot)
+        return 0;
+    const Palette *palette = *slot;
+    const XyYColour colour = {palette->coordinates[0], palette->coordinates[1], palette->coordinates[2]};
+    if (!colour_xy_known(colour.x, colour.y) || !(colour.Y >= 0))
+        return 1;
+    std::vector<ChannelEntry> added;
+    const auto add = [&added](int channel, uint8_t level, int) {
+        added.push_back({uint32_t(channel), level, 0, 0});
+    };
+    ColourWriteCache cache;
+    for (const HeadRecord *head = patched_channels; head; head = head->next_patched) {
+        if (head->head_offset)
+            continue;
+        // Element 1 is the first where all colour channels have an element number.
+        const ControllersEntry &controllers = head_controllers_for(head->personality);
+        const int element = std::min(controllers_first_element(controllers), 1);
+        if (std::ranges::none_of(controllers_element_entry(controllers, element), [&](uint16_t offset) {
+                return pal_own_entry(palette, head->index + offset);
+            }))
+            controllers_element_write_colour(controllers, element, colour, add, int(head->index), cache,
+                                             brightest_mix);
+    }
+    return pal_merge_entries(slot, added);
+}
+
+int pal_spread_to_elements(int channel, Palette **slot)
+{
+    if (!head_patched_record(channel) || !slot || !*slot)
+        return 0;
+    const auto records = head_records(int(head_table[channel].head_start));
+    std::vector<ChannelEntry> added;
+    for (const HeadRecord &first : records) {
+        const ChannelEntry *source = first.element == 1 ? pal_own_entry(*slot, first.index) : nullptr;
+        if (!source)
+            continue;
+        std::vector<ChannelEntry> copies;
+        for (const HeadRecord &later : records.subspan(first.head_offset))
+            if (later.element > 1 && is_same_kind(later, first))
+                copies.push_back({later.index, source->value, 0, source->palette});
+        if (std::ranges::none_of(
+                copies, [&](const ChannelEntry &copy) { return pal_own_entry(*slot, copy.channel); }))
+            added.insert(added.end(), copies.begin(), copies.end());
+    }
+    return pal_merge_entries(slot, added);
+}

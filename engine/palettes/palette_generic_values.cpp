@@ -1,0 +1,104 @@
+// The values of a palette that belong to no head.
+
+#include <utility>
+
+#include "engine/colour/controllers/head_controllers.h"
+#include "engine/comms/sync.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/groups/mirrored.h"
+#include "engine/palettes/palette_expansion.h"
+
+static void take_generic_value(PaletteExtra &extra, const Palette &palette, const HeadRecord &channel,
+                               int value)
+{
+    const ChannelEntry *fine =
+        channel.chan_type & CHAN_16BIT ? pal_own_entry(&palette, channel.fine_channel) : nullptr;
+    const int level = value << 8 | (fine ? fine->value : 0);
+    const int attribute = channel.attribute;
+    const uint32_t type = head_range_position(int(channel.index), value, &extra.range_position[attribute]);
+    extra.flags[attribute] = uint16_t(PALETTE_EXTRA_PRESENT | type);
+    extra.level[attribute] = uint32_t(type ? level : mirrored_level(*channel.personality, attribute, level));
+}
+
+int pal_build_extra(Palette *palette)
+{
+    if (!palette || !palette->count || (!palette->extra && !(palette->extra = alloc_palette_extra())))
+        return 0;
+    AttribMask found = {};
+    for (const ChannelEntry &entry : pal_entries(palette)) {
+        const HeadRecord *channel = head_patched_record(entry.channel);
+        if (!channel || !attribute_valid(channel->attribute) || chan_is_fine(channel->chan_type))
+            continue;
+        if (!pal_has_generic_value(palette, channel->attribute))
+            take_generic_value(*palette->extra, *palette, *channel, entry.value);
+        bit_set(uint16_t(channel->attribute), found);
+    }
+    const bool needs_xy = pal_type(palette->id) == PALETTE_COLOUR && !(palette->flags & PALETTE_XY);
+    return (needs_xy && pal_derive_xy(palette)) || mask64_differs(found, {});
+}
+
+void pal_build_extra_all()
+{
+    for (Palette *palette : pal_all())
+        if (pal_build_extra(palette))
+            sync_palette_changed(palette);
+}
+
+int pal_derive_xy(Palette *palette)
+{
+    const auto read = [palette](int channel) {
+        const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
+        return ChannelLevel(entry ? entry->value : 0, entry != nullptr);
+    };
+    uint32_t head = 0;
+    for (const ChannelEntry &entry : pal_entries(palette)) {
+        const HeadRecord *channel = head_patched_record(entry.channel);
+        if (!channel || std::exchange(head, channel->head_start) == channel->head_start)
+            continue;
+        const ControllersEntry &controllers = head_controllers_for(channel->personality);
+        for (int element = 0; element < int(controllers.colourControllers.size()); ++element) {
+            const XyYColour colour = controllers_element_read_colour(controllers, element, read, int(head));
+            if (!colour_xy_known(colour.x, colour.y))
+                continue;
+            std::ranges::copy(std::initializer_list<float>{colour.x, colour.y, colour.Y},
+                              palette->coordinates);
+            palette->flags |= PALETTE_XY;
+            return 1;
+        }
+    }
+    return 0;
+}
+
+static void drop_xy_colour(Palette &palette)
+{
+    if (pal_type(palette.id) != PALETTE_COLOUR)
+        return;
+    palette.coordinates[0] = palette.coordinates[1] = 0;
+    palette.flags &= ~PALETTE_XY;
+}
+
+void pal_forget_generic_values(Palette *palette, const AttribMask &attributes)
+{
+    for (uint16_t attribute = 0; palette->extra && attribute < PERSON_ATTRIBUTES; ++attribute)
+        if (bit_test(attribute, attributes))
+            palette->extra->flags[attribute] = 0;
+    if (mask64_intersects(attributes, attrib_mask_colour))
+        drop_xy_colour(*palette);
+}
+
+int pal_drop_extra(Palette *palette)
+{
+    if (!palette)
+        return 0;
+    const bool had_extra = palette->extra;
+    free_palette_extra(std::exchange(palette->extra, nullptr));
+    drop_xy_colour(*palette);
+    return had_extra;
+}
+
+void pal_drop_extra_all()
+{
+    for (Palette *palette : pal_all())
+        if (pal_drop_extra(palette))
+            sync_palette_changed(palette);
+}
