@@ -16,6 +16,8 @@ constexpr uint32_t citp_code(const char (&text)[5])
 
 constexpr uint32_t CITP_PINF = citp_code("PINF");
 constexpr uint32_t CITP_MSEX = citp_code("MSEX");
+constexpr uint32_t CITP_FPTC = citp_code("FPTC"); // the patch, and ...
+constexpr uint32_t CITP_CAEX = citp_code("CAEX"); // ... pictures and places, with an outside visualiser
 constexpr uint32_t CITP_PRIVATE = citp_code("Tolv");
 
 constexpr int CITP_SIZE_OFFSET = 8;

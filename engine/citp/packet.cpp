@@ -46,10 +46,15 @@ void citp_private_begin(MsexPacket *packet, uint32_t type)
     msex_put_u32(packet, type);
 }
 
+void citp_packet_begin(MsexPacket *packet, uint32_t layer, uint32_t type)
+{
+    begin(packet, layer);
+    msex_put_u32(packet, type);
+}
+
 void citp_peer_begin(MsexPacket *packet, uint32_t type)
 {
-    begin(packet, CITP_PINF);
-    msex_put_u32(packet, type);
+    citp_packet_begin(packet, CITP_PINF, type);
 }
 
 void msex_put_u8(MsexPacket *packet, int value)

@@ -18,6 +18,7 @@ struct MsexPacket {
 
 void msex_packet_begin(MsexPacket *packet, int version, uint32_t type); // of MSEX 1.`version`
 void citp_private_begin(MsexPacket *packet, uint32_t type);
+void citp_packet_begin(MsexPacket *packet, uint32_t layer, uint32_t type);
 void citp_peer_begin(MsexPacket *packet, uint32_t type);
 
 void msex_put_u8(MsexPacket *packet, int value);

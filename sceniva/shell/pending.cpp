@@ -6,3 +6,8 @@ int citp_poll_peers()
 {
     return 0;
 }
+
+int citp_poll_peers_connect()
+{
+    return 0;
+}

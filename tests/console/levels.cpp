@@ -1,6 +1,8 @@
 // The console's DMX: the programmer's values over each head's defaults, by the protocols of the show's
 // universes.
 
+#include "engine/comms/vislink/console_half.h"
+#include "engine/showfile/options.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
@@ -20,6 +22,7 @@ void take_universe_setup()
     for (int u = 0; u < MAX_UNIVERSES; ++u) {
         const bool used = !u || universe_in_use[u];
         universe_flags[u] = used ? (uni_setup_flags[u] & ~UF_ALL_INPUTS) | UF_ENABLED : 0;
+        vislink_universe_marks[u] = used && net_session_mode;
         universe_nets[u] = uni_setup_nets[u];
         universe_subnets[u] = uni_setup_subnets[u];
     }
@@ -58,7 +61,25 @@ bool print_levels(Words &words)
     return count;
 }
 
+bool feed_by_link(Words &words)
+{
+    words >> net_session_id;
+    net_session_mode = second_output_on = 1;
+    second_output_mode = SECOND_OUTPUT_FOR_VISUALISERS;
+    return true;
+}
+
+bool send_to_wyg(Words &words)
+{
+    const int universe = next_number(words, MAX_UNIVERSES);
+    if (universe)
+        uni_setup_flags[universe - 1] |= UF_WYG_OUT;
+    return universe;
+}
+
 const ConsoleCommands level_commands({
+    {"session", "[NET_ID]", "also gives its levels to visualisers over their own link", feed_by_link},
+    {"wyg", "UNIVERSE", "sends it to an outside visualiser, and obeys that one", send_to_wyg},
     {"level", "ADDRESS 0-255", "into the programmer", set_level},
     {"levels", "ADDRESS [COUNT]", "what the output holds", print_levels},
     {"look", "CUE", "a cue's values into the programmer, by its name or number", include_cue},
@@ -75,6 +96,10 @@ void console_send_levels()
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
         levels[record->index - 1] = uint8_t(channel_output[record->index] >> 8);
     take_universe_setup();
+    std::ranges::copy(levels, dmx_second_buffer);
+    wyg_poll();
+    wyg_send_universes(levels.data());
+    vislink_send_console_universes(levels.data());
     artnet_open_socket();
     artnet_send_all(levels.data(), dmx_input_buffer, 0);
     if (universes_use(UF_SACN_OUT) && sacn_open_socket())

@@ -65,7 +65,7 @@ void make_data_directory(const QString &home, const QString &original)
             }
         }
     }
-    datadir_set(data.path());
+    datadir_use(data.path());
     static const QByteArray hardware_files = home.toUtf8();
     console_files_folder = hardware_files;
 }

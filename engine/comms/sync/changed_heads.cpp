@@ -8,6 +8,8 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/showfile/records/head_record.h"
@@ -43,6 +45,26 @@ void send_head(HeadRecord &record, int flags)
     record.sync_flags &= ~(SYNC_CHANGED | SYNC_FAILED);
     if (flags && !sent)
         record.sync_flags |= SYNC_FAILED;
+}
+
+// Removing or moving a head changes those that hold it, and only marks them.
+void send_marked_programming()
+{
+    for (Group *group : group_table) {
+        if (group && group->change_flags & CHANGE_TO_SEND) {
+            group->change_flags &= ~CHANGE_TO_SEND;
+            sync_group_changed(group);
+        }
+    }
+    for (auto &table : palette_tables) {
+        for (Palette *palette : table) {
+            if (palette && palette->state & CHANGE_TO_SEND) {
+                palette->state &= ~CHANGE_TO_SEND;
+                sync_palette_changed(palette);
+            }
+        }
+    }
+    cues_send_marked();
 }
 
 } // namespace
@@ -91,6 +113,7 @@ void sync_send_marked_heads()
     }
     for (HeadRecord *record : marked)
         send_head(*record, flags);
+    send_marked_programming();
     if (flags)
         comms_send_bulk(-1, COMMS_BULK_END);
 }

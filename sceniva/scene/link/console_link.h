@@ -5,6 +5,8 @@
 
 #include <cstdint>
 
+#include "engine/comms/vislink/link_socket.h"
+
 constexpr int CONSOLE_SLOTS = 4;
 
 int vislink_send_poll();                   // tells consoles, when it is time, that this visualiser is here
@@ -14,7 +16,6 @@ int vislink_receive(uint8_t *main_buffer); // channel_count bytes; 1 when someth
 void vislink_set_console_universes(int universes, uint16_t net_id);
 uint32_t vislink_console_address(int slot); // 0 = no console there
 
-int vislink_open_socket();
 int vislink_broadcast_poll(uint16_t net_id); // the bytes sent
 // Each gives 1 and the console's slot, or 0 when all are taken.
 int vislink_find_slot(uint32_t address, int *slot);

@@ -3,6 +3,7 @@
 #include "engine/comms/file_transfer.h"
 #include "engine/foundation/wire/wire.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 
 #include <gtest/gtest.h>
@@ -93,4 +94,20 @@ TEST_F(FileRequests, AreForgottenThoughTheConsoleIsSilent)
     EXPECT_TRUE(first.empty());
     EXPECT_EQ(second, std::vector({KFTP_NEW}));
     close(silent);
+}
+
+TEST_F(FileRequests, AreGivenUpAtOnceWhenTheSizeIsAbsurd)
+{
+    const LogCapture log;
+    std::vector<KftpResult> told;
+    request(&told);
+    const int fd = caller();
+    const uint8_t size[8] = {0, 0, 0, 0, 0, 0, 4, 0};
+    send(fd, size, sizeof size, 0);
+    for (; told.empty(); usleep(1000))
+        kftp_deliver_files();
+    EXPECT_EQ(told[0], KFTP_FAILED);
+    EXPECT_EQ(log.lines().filter("No room for").size(), 1);
+    EXPECT_FALSE(data.has("got"));
+    close(fd);
 }

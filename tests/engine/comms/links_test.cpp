@@ -9,7 +9,7 @@
 #include "engine/patch/heads.h"
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/show_file.h"
-#include "engine/showfile/show_reset.h"
+#include "tests/support/link_peer.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/patch.h"
 #include "tests/support/test_console.h"
@@ -179,4 +179,39 @@ TEST_F(LinksTest, TakeOneCallFromEachAddressAndNoneWhileStopped)
     EXPECT_TRUE(runUntil([] { return comms_links[0].socket != 0; }));
     for (int fd : {first, second, third})
         close(fd);
+}
+
+TEST_F(LinksTest, APeerThatReadsNoAnswersCannotMakeThemPileUp)
+{
+    LinkPeer peer(0, "10.77.0.3");
+    CommsDraft hello(COMMS_HELLO, 12);
+    const CommsMessage one = hello.message();
+    std::vector<uint8_t> flood;
+    for (int i = 0; i < 2000; ++i)
+        flood.insert(flood.end(), one.bytes, one.bytes + one.length);
+    while (comms_unsent_size(0) <= COMMS_UNSENT_PAUSE) {
+        peer.offer(flood);
+        kes_comms_rx();
+    }
+    for (int pass = 0; pass < 20; ++pass) {
+        peer.offer(flood);
+        kes_comms_rx();
+    }
+    EXPECT_LT(comms_unsent_size(0) + comms_links[0].received.size(), COMMS_UNSENT_PAUSE + 100000);
+    engine_tick += 400;
+    comms_service();
+    EXPECT_FALSE(comms_link_is_open(0));
+}
+
+TEST_F(LinksTest, EndWhenTooMuchWaitsForThePeer)
+{
+    const LinkPeer peer(0, "10.77.0.3");
+    const CommsDraft large(COMMS_TEST, COMMS_BUFFER_SIZE - 1);
+    EXPECT_FALSE(CommsDraft(COMMS_TEST, COMMS_BUFFER_SIZE).send(0));
+    size_t sent = 0;
+    while (sent < 100 && large.send(0))
+        ++sent;
+    EXPECT_NEAR(double(sent), COMMS_UNSENT_MOST / COMMS_BUFFER_SIZE, 2);
+    kes_comms_rx();
+    EXPECT_FALSE(comms_link_is_open(0));
 }

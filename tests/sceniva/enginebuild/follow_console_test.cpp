@@ -11,6 +11,11 @@
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/setup.h"
+#include "engine/comms/vislink/link_socket.h"
+#include "engine/palettes/palettes.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/dmxnet/universes.h"
+#include "sceniva/scene/link/console_link.h"
 #include "sceniva/scene/engine/remote_items.h"
 #include "tests/support/patch.h"
 #include "tests/support/show_dump.h"
@@ -51,7 +56,7 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     for (const char *command :
          {"patch \"Generic_LED Bar_8 cells 26ch\" 20-1 900 3", "patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2",
           "truss Late 8", "hang Late 900 901", "move 101 1 0 2", "delete 102", "unpatch 103",
-          "readdress 104 22-7", "select 901 101"})
+          "readdress 104 22-7", "select 901 101", "group 900", "ungroup 1", "locate", "palette 900"})
         console.run(command);
     const std::string there = console.run("dump items");
     ASSERT_TRUE(console.follow());
@@ -122,4 +127,60 @@ TEST_F(FollowConsole, ALinkCutInABulkIsMadeAgain)
     ASSERT_TRUE(console.follow());
     EXPECT_TRUE(head_index_of(959));
     EXPECT_TRUE(inStep());
+}
+
+TEST_F(FollowConsole, FiveHundredEditsFromBothEndsLeaveTheSameShow)
+{
+    ASSERT_TRUE(console.follow());
+    std::mt19937 random(7);
+    const auto pick = [&random](int low, int high) { return low + int(random() % uint32_t(high - low + 1)); };
+    const auto word = [&pick](int low, int high) { return ' ' + std::to_string(pick(low, high)); };
+    const char *const types[] = {"Generic_Par64", "\"Generic_LED Par_RGB 3ch\"", "Generic_Scanner_11ch",
+                                 "\"Generic_Pixel Batten_10 cells 42ch\"", "\"Generic_Moving Spot_31ch\""};
+    int done = 0;
+    while (done < 500) {
+        const std::string head = word(101, 124), address = word(4000, 5000);
+        const std::string commands[] = {std::string("patch ") + types[pick(0, 4)] + address + head,
+                                        "unpatch" + head,
+                                        "readdress" + head + address,
+                                        "move" + head + word(-2, 2) + " 1 0",
+                                        "turn" + head + word(1, 90),
+                                        "select" + head + word(101, 124),
+                                        "group" + word(1, 9),
+                                        "ungroup" + word(1, 9),
+                                        "locate",
+                                        "palette" + word(1, 9),
+                                        "unpalette" + word(1, 9),
+                                        "truss T" + std::to_string(pick(1, 9)),
+                                        "delete T" + std::to_string(pick(1, 9))};
+        const int choice = pick(0, int(std::size(commands)) + 5) - int(std::size(commands));
+        StageItem *item = item_find_for_head_number(uint32_t(pick(101, 124)));
+        if (choice < 0) {
+            done += console.tryRun(commands[std::ssize(commands) + choice]);
+        } else if (choice == 0) {
+            done += item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, nullptr) != 0;
+        } else if (choice == 1 && (item = item_find_by_type(ITEM_TRUSS, -1))) {
+            done += sync_item_removed(item);
+            item_delete(item);
+        } else if (item) {
+            done += choice == 2 ? item_set_transform(item, float(pick(-9, 9)), 5, 0, 0, float(pick(0, 90)), 0)
+                    : choice == 3 ? sel_toggle_head_from_remote(int(item->head_index))
+                                  : item_send_move(item, 1, 0, 0, 0, 0.5f);
+        }
+        int ticks = pick(0, 3) / 2; // edits cross on the way
+        TestConsole::runUntil([&ticks] { return !ticks--; });
+    }
+    EXPECT_TRUE(inStep());
+}
+
+TEST_F(FollowConsole, LevelsComeOverTheLinkForVisualisers)
+{
+    ASSERT_TRUE(console.follow());
+    std::vector<uint8_t> second(static_cast<size_t>(channel_count));
+    dmx_second_buffer = second.data();
+    const int channel = head_index_of(101);
+    console.run("session");
+    console.run("level " + std::to_string(channel) + " 77");
+    EXPECT_TRUE(TestConsole::runUntil(
+        [&] { return vislink_receive(dmx_input_buffer), second[size_t(channel - 1)] == 77; }));
 }

@@ -1,0 +1,38 @@
+#pragma once
+// A console's side of the link to visualisers: levels for Sceniva, and levels and commands of an outside
+// visualiser ("Wyg"). Neither program uses it; the test console does. Buffers hold universe u from u * 512
+// on.
+
+#include <cstdint>
+
+#include "engine/dmxnet/universes.h"
+
+constexpr uint32_t UF_WYG_OUT = 0x10000000; // in universe_flags
+constexpr uint16_t SECOND_OUTPUT_FOR_VISUALISERS = 0x2;
+
+extern uint16_t vislink_universe_marks[MAX_UNIVERSES]; // not 0: it goes over the link
+extern uint16_t second_output_on;
+extern uint16_t second_output_mode;
+extern uint32_t net_unicast_ip; // takes all Wyg universes; 0 = each goes its own way
+
+// Levels
+void wyg_send_universes(const uint8_t *buffer);
+void vislink_send_console_universes(
+    const uint8_t *buffer); // to the linked visualiser, else to one that polls
+int vislink_send_universe(const uint8_t *buffer, int universe, uint32_t address, uint32_t flags,
+                          int header_universe); // the bytes sent
+int vislink_send_universe_to(const uint8_t *buffer, int universe, uint32_t address, int header_universe);
+const uint8_t *vislink_universe_source(int universe); // null when it isn't marked
+
+// Polls and commands
+int wyg_poll();    // every tick; 1 when the socket was read
+int wyg_receive(); // 1 when something came
+int vislink_vis_present();
+uint32_t vislink_vis_address(); // of the one that polled last
+void wyg_apply_packet(const uint8_t *packet, int length);
+int wyg_14bit(const uint8_t *bytes);
+
+// The outside visualiser's whole patch, which it has written to "wygpatch.csv" in the show folder.
+int wyg_patch_check();
+int wyg_read_patch_check_file();
+void wyg_remove_patch_check_file();

@@ -1,0 +1,51 @@
+// Groups and palettes.
+
+#include "engine/comms/sync.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palette_editing.h"
+#include "engine/palettes/palette_recording.h"
+#include "engine/palettes/palettes.h"
+#include "tests/console/commands.h"
+
+namespace
+{
+
+bool record_group(Words &words)
+{
+    const int id = next_number(words, GROUP_MAX);
+    return id && group_record(id);
+}
+
+bool delete_group(Words &words)
+{
+    const int id = next_number(words, GROUP_MAX);
+    return group_by_id(id) ? group_delete(id) : refuse("No such group");
+}
+
+// 0 when it is none.
+int next_position_palette(Words &words)
+{
+    const int number = next_number(words, PALETTE_SLOTS);
+    return number ? PALETTE_REF | PALETTE_POSITION | (number - 1) : 0;
+}
+
+bool record_palette(Words &words)
+{
+    const int id = next_position_palette(words);
+    return id && pal_record_entry(id, pal_class_mask(id), 0);
+}
+
+bool delete_palette(Words &words)
+{
+    const int id = next_position_palette(words);
+    return pal_by_id(id) ? pal_remove_attrs(id, pal_by_id(id)->attributes) : refuse("No such palette");
+}
+
+const ConsoleCommands programming_commands({
+    {"group", "NUMBER", "records the selection", record_group},
+    {"ungroup", "NUMBER", "deletes a group", delete_group},
+    {"palette", "NUMBER", "records the programmer's positions", record_palette},
+    {"unpalette", "NUMBER", "deletes a position palette", delete_palette},
+});
+
+} // namespace

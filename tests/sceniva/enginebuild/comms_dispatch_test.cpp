@@ -1,0 +1,201 @@
+// Sceniva's dispatcher, with messages made by hand.
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/vocabulary/attributes.h"
+#include "engine/patch/items/catalogue.h"
+#include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/engine/remote_items.h"
+#include "tests/support/console.h"
+#include "tests/support/link_peer.h"
+#include "tests/support/show_dump.h"
+
+namespace
+{
+
+int configured;
+
+class Dispatcher : public testing::Test
+{
+protected:
+    Dispatcher()
+    {
+        truss = item_find(item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, "Front"));
+        show_data_sync_ip = console.ip;
+        net_iface_table[NET_IFACE_PRIMARY].address = inet_addr("10.77.0.1");
+        host_show_configured = [] { return ++configured; };
+    }
+
+    static CommsDraft routed(const char *to, CommsDraft inner)
+    {
+        const CommsMessage message = inner.message();
+        return CommsDraft(COMMS_ROUTED)
+            .u32(12, inet_addr("10.9.9.9"))
+            .u32(16, inet_addr(to))
+            .raw(COMMS_ROUTED_AT, {reinterpret_cast<const char *>(message.bytes), size_t(message.length)});
+    }
+    static CommsDraft removal(int kind, uint32_t id)
+    {
+        return CommsDraft(COMMS_SYNC_REMOVE, 40).u16(10, SYNC_TO_SLAVES).u16(12, kind).u32(24, id);
+    }
+    static CommsDraft head(uint32_t index)
+    {
+        return sync_data_message(
+            index, 2, QString::asprintf("L,%x,\"New\",1,2,0,0,ffff,0,0,%x,0,;", index, index).toStdString());
+    }
+    CommsDraft move(float x) const { return CommsDraft(COMMS_ITEM_MOVE, 28).u32(12, truss->id).real(16, x); }
+
+    Console desk{3, {{ATTRIB_INTENSITY}}};
+    LinkPeer console{0, "10.77.0.2"}, stranger{1, "10.77.0.3", COMMS_PEER_VISUALISER};
+    StageItem *truss;
+};
+
+} // namespace
+
+TEST_F(Dispatcher, OnlyTheFollowedConsoleIsObeyed)
+{
+    const std::string before = show_dump();
+    for (const CommsDraft &message :
+         {head(9), removal(SYNC_KIND_ITEM, truss->id), routed("10.77.0.1", head(9)),
+          routed("10.77.0.2", move(1)), move(1),
+          CommsDraft(COMMS_HEAD_SELECT).u32(12, 1).u32(16, HEAD_SELECT_ADD),
+          CommsDraft(COMMS_BULK).u16(10, COMMS_BULK_BEGIN), CommsDraft(COMMS_UNIVERSES).u16(10, 1).u32(12, 4),
+          CommsDraft(COMMS_SAVE_SHOW).text(16, "show/a.shw"),
+          CommsDraft(COMMS_CHANGE_COUNTS, 24).u16(10, SYNC_PATCH_CHANGED),
+          CommsDraft(COMMS_REMOTE_COMMAND, 46).u16(12, 6).u32(16, 1)})
+        stranger.tell(message);
+    EXPECT_EQ(show_dump(), before);
+    EXPECT_TRUE(console.take().empty());
+    EXPECT_FALSE(sync_bulk_in_progress || universe_flags[0] || comms_state_flags ||
+                 desk.patch.data.has("show/a.shw"));
+
+    console.tell(CommsDraft(COMMS_REMOTE_COMMAND, 46).u16(12, 6).u32(16, 1));
+    EXPECT_EQ(head_patched_record(1), nullptr);
+    console.tell(CommsDraft(COMMS_UNIVERSES).u16(10, 1).u16(12, 4).u16(14, 0x123));
+    EXPECT_EQ(universe_flags[0] & (UF_ENABLED | UF_ALL_INPUTS), UF_ENABLED | UF_SACN_IN);
+    EXPECT_EQ(universe_in_address(0), 0x123);
+    console.tell(CommsDraft(COMMS_CHANGE_COUNTS, 24).u16(10, SYNC_PATCH_CHANGED));
+    EXPECT_EQ(comms_state_flags, COMMS_STATE_RESYNC);
+}
+
+TEST_F(Dispatcher, AnEditIsNeverSentBackToWhereItCameFrom)
+{
+    console.tell(move(2));
+    EXPECT_TRUE(console.take().empty());
+    const auto passed_on = stranger.take();
+    ASSERT_EQ(passed_on.size(), 1u);
+    EXPECT_EQ(passed_on[0].real(16), 2);
+    EXPECT_EQ(truss->x, 0);
+}
+
+TEST_F(Dispatcher, BadInputLeavesTheShowWhole)
+{
+    const std::string before = show_dump(), item = show_dump("items");
+    const std::string good = item.substr(item.find(QString::asprintf("H,%08x", truss->id).toStdString()));
+    truss->x = NAN;
+    const std::string all_with_nan = show_dump("items");
+    truss->x = 0;
+    const std::string not_a_number = all_with_nan.substr(item.size() - good.size());
+    for (const CommsDraft &message :
+         {sync_data_message(truss->id, 9, good.substr(0, 60)),
+          sync_data_message(truss->id, 9, good.substr(0, 40) + ";"),
+          sync_data_message(truss->id, 9, not_a_number),
+          sync_data_message(truss->id + 1, 9, good),
+          sync_data_message(~0u, 9, "H,ffffffff" + good.substr(10)),
+          sync_data_message(1, 9, "L,1,\"x\",1,77,0,0,0,0,0,1,0,;"),
+          sync_data_message(1, 9, "L,1,\"x\",1,2,0;"),
+          head(0),
+          head(uint32_t(channel_count)),
+          sync_data_message(1, 9, ""),
+          CommsDraft(COMMS_SYNC_DATA, 38),
+          removal(SYNC_KIND_HEAD, ~0u),
+          removal(SYNC_KIND_PERSONALITY, 2),
+          removal(99, 1),
+          removal(SYNC_KIND_PALETTE, 0x7fffffff),
+          move(NAN),
+          move(3e38f),
+          CommsDraft(COMMS_SELECTION).u16(10, 2).u32(12, 1),
+          routed("10.77.0.1", routed("10.77.0.1", head(9))),
+          routed("10.77.0.1", head(9)).u16(COMMS_ROUTED_AT + 6, 9999),
+          CommsDraft(COMMS_CHANNEL_DATA, 24).u16(10, 2).u16(12, channel_count - 1),
+          CommsDraft(64, 40)}) {
+        console.tell(message);
+        ASSERT_EQ(show_dump(), before) << CommsDraft(message).message().type();
+    }
+    EXPECT_TRUE(stranger.take().empty());
+    EXPECT_TRUE(comms_link_is_open(console.link));
+}
+
+TEST_F(Dispatcher, ABulkIsConfiguredOnceAtItsEnd)
+{
+    console.tell(CommsDraft(COMMS_BULK).u16(10, COMMS_BULK_BEGIN));
+    console.tell(head(9));
+    console.tell(removal(SYNC_KIND_HEAD, 1));
+    EXPECT_EQ(configured, 0);
+    EXPECT_EQ(head_number_index[1], 0u);
+    console.tell(CommsDraft(COMMS_BULK).u16(10, COMMS_BULK_END));
+    EXPECT_EQ(configured, 1);
+    EXPECT_EQ(head_number_index[9], 9u);
+    console.tell(head(10));
+    EXPECT_EQ(configured, 2);
+}
+
+TEST_F(Dispatcher, RoutedMessagesArePassedOnOrAnsweredTheSameWay)
+{
+    console.tell(routed("10.77.0.3", move(1)));
+    console.tell(routed("10.77.0.4", move(1)));
+    EXPECT_EQ(stranger.take().size(), 1u);
+
+    prog_set_channel(2, 200, nullptr, 0);
+    prog_changed();
+    console.tell(routed("10.77.0.1", CommsDraft(COMMS_PROGRAMMER)));
+    const auto answers = console.take();
+    ASSERT_EQ(answers.size(), 1u);
+    EXPECT_EQ(answers[0].u32(16), inet_addr("10.9.9.9"));
+    const CommsDraft values({answers[0].bytes + COMMS_ROUTED_AT, answers[0].length - COMMS_ROUTED_AT});
+    prog_clear();
+    console.tell(values);
+    EXPECT_EQ(channel_output[2] >> 8 & 0xff, 200u);
+}
+
+TEST_F(Dispatcher, ShowsAreSavedOnlyInTheDataDirectory)
+{
+    const QString outside = desk.patch.data.path("../escaped.shw");
+    for (const QString &name : {outside, QString("show/../../climbed.sbk"), QString("show/tour.shw")})
+        console.tell(CommsDraft(COMMS_SAVE_SHOW).text(16, name.toStdString()));
+    for (const char *name : {"show/escaped.shw", "show/climbed.shw", "show/tour.shw"})
+        EXPECT_TRUE(desk.patch.data.has(name)) << name;
+    EXPECT_FALSE(desk.patch.data.has("../escaped.shw") || desk.patch.data.has("../climbed.shw"));
+}
+
+TEST_F(Dispatcher, TheViewStateChoosesTheBuffers)
+{
+    uint8_t first, second;
+    dmx_input_buffer = &first;
+    dmx_second_buffer = &second;
+    console.tell(CommsDraft(COMMS_VIEW_STATE).u32(12, 2).u16(40, VIS_VIEW_SECOND_BUFFER).u16(42, 3));
+    EXPECT_TRUE(vis_dmx_buffer() == &second && vis_preview_dmx_buffer() == &first);
+    EXPECT_TRUE(vis_projection == 2 && vis_source == 3);
+    console.tell(CommsDraft(COMMS_VIEW_STATE, 44));
+    EXPECT_TRUE(vis_dmx_buffer() == &first && !vis_preview_dmx_buffer());
+}
+
+TEST_F(Dispatcher, ALevelItemDoesNotTurnAboutWhereItPoints)
+{
+    EXPECT_FALSE(item_drag_to_console(truss->id, {0, 0.5f, 1}, 0, 1, 30));
+    EXPECT_FALSE(item_drag_to_console(truss->id, {0, 1, 0}, 0, 1, 0));
+    EXPECT_TRUE(item_drag_to_console(truss->id, {0, 1, 0}, 1, 1, 30));
+    const auto sent = console.take();
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].u16(10), ITEM_MOVE_TURN | ITEM_MOVE_CHILDREN);
+    EXPECT_NEAR(sent[0].real(20), 30, 0.01);
+}
