@@ -3,9 +3,9 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
+#include "bench/sceniva/rig.h"
 #include "engine/comms/comms.h"
 #include "engine/comms/sync/applying.h"
-#include "engine/foundation/tables/engine_size.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/library/library.h"
 #include "engine/showfile/show_file.h"
@@ -18,10 +18,7 @@ namespace
 // Sceniva's engine with an empty show and one fixture type of a single channel.
 void start_empty_show()
 {
-    if (!head_table) {
-        engine_set_universes(400);
-        prog_memory_init();
-    }
+    start_engine();
     show_new(0);
     uint16_t id = 9;
     Personality *dimmer;

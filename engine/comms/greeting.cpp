@@ -66,7 +66,7 @@ void on_hello(int link, const uint8_t *message, int length)
     row.heard = engine_tick;
 }
 
-void on_link_status(int link, bool *answered, const uint8_t *message, int length)
+void comms_on_link_status(int link, bool *answered, const uint8_t *message, int length)
 {
     CommsLink &row = comms_links[link];
     const uint16_t before = row.peer_flags;
@@ -113,7 +113,7 @@ int comms_greet(int link, bool *answered, const uint8_t *message, int length)
         on_hello(link, message, length);
         return 1;
     case COMMS_LINK_STATUS:
-        on_link_status(link, answered, message, length);
+        comms_on_link_status(link, answered, message, length);
         return 1;
     default:
         return 0;

@@ -117,7 +117,7 @@ void comms_sync_request_poll()
         grab.console = followed;
     }
     kftp_deliver_files();
-    if (link < 0)
+    if (link < 0 || show_transfer_lock)
         return;
     if (comms_state_flags & COMMS_STATE_RESYNC_WAITS) {
         comms_state_flags &= ~COMMS_STATE_RESYNC_WAITS;

@@ -21,7 +21,7 @@ namespace
 {
 
 constexpr int NETWORK_WINDOW = 28;
-enum NetworkWindowCommand { RESYNCING = 5, EDIT_REFUSED = 13 };
+enum NetworkWindowCommand { RESYNCING = 5, RESYNC_WAITS = 6, EDIT_REFUSED = 13 };
 
 // The console's data directory may lie anywhere, and nothing is written outside this one. Empty: no place.
 QByteArray place_for_show(const char *name)
@@ -58,6 +58,12 @@ int comms_on_master_patch_changed(int, const CommsMessage &message)
 {
     if (!(message.u16(10) & SYNC_PATCH_CHANGED))
         return 0;
+    if (show_transfer_lock) { // the fixture library is being expanded
+        comms_state_flags |= COMMS_STATE_RESYNC_WAITS;
+        host_window_command(NETWORK_WINDOW, RESYNC_WAITS, int(show_data_sync_ip), int(message.u32(20)));
+        host_info_message("Master patch changed - Slave will resync when heads are expanded...");
+        return 1;
+    }
     comms_request_resync();
     host_window_command(NETWORK_WINDOW, RESYNCING, int(show_data_sync_ip), int(message.u32(20)));
     host_info_message("Master patch changed.  Resyncing...");

@@ -88,7 +88,7 @@ int comms_run_remote_command(int, const CommsMessage &message)
         return 0;
     const int result = run_forwarded_command(message, text1, text2);
     if (!result)
-        host_info_message("Failed command on Master");
+        host_error_message("Failed command on Master");
     return result;
 }
 

@@ -139,7 +139,7 @@ void wyg_check(const WygPacket &packet)
     } else if (packet.u16(10) & apply) {
         wyg_patch_check();
     } else {
-        host_info_message("Patch check failed xfer");
+        host_error_message("Patch check failed xfer");
         host_log_debug("Patch check failed xfer");
     }
 }

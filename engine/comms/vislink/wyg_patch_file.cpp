@@ -27,7 +27,7 @@ int wyg_patch_check()
     headmap_cache_clear();
     if (universes_use(UF_WYG_OUT))
         return wyg_read_patch_check_file();
-    host_info_message("No universes set to Wyg");
+    host_error_message("No universes set to Wyg");
     return 0;
 }
 
@@ -36,7 +36,7 @@ int wyg_read_patch_check_file()
     constexpr int timeout = 300, progress_every = 20;
     QFile file(QString::fromUtf8(patch_check_path()));
     if (!file.open(QIODevice::ReadOnly)) {
-        host_info_message("No patch check file");
+        host_error_message("No patch check file");
         host_log_debug("No patch check file");
         return 0;
     }

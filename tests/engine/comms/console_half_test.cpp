@@ -6,6 +6,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/palettes/groups/groups.h"
+#include "engine/patch/heads.h"
 #include "engine/showfile/options.h"
 #include "tests/support/console.h"
 #include "tests/support/messages.h"

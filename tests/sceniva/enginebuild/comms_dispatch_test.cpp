@@ -1,5 +1,6 @@
 // Sceniva's dispatcher, with messages made by hand.
 
+#include <QVector3D>
 #include <cmath>
 #include <gtest/gtest.h>
 
