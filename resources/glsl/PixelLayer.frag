@@ -5,9 +5,11 @@ uniform sampler2D y; // the only one of pictures that aren't YUV
 uniform sampler2D u;
 uniform sampler2D v;
 uniform sampler2D mask;
+uniform sampler2D below; // what is drawn already, for the blend modes that reckon with it
 
 uniform int decode;
 uniform bool fullRange; // YUV as in JPEG pictures. That of video leaves room below black and above white
+uniform bool bt709; // the colours of HD video, else those of BT.601
 uniform bool yFlip; // the plane's bottom row comes first
 uniform bool uFlip;
 uniform bool vFlip;
@@ -16,7 +18,7 @@ uniform float lumScale; // the part of each row that is picture. What follows is
 uniform float imageIntensity;
 uniform float maskIntensity;
 uniform bool invertMask;
-uniform bool fadeColours; // instead of being seen through
+uniform int blendMode;
 uniform float redScale;
 uniform float greenScale;
 uniform float blueScale;
@@ -43,6 +45,10 @@ const int DECODE_AS_RGBA = 2;
 const int DECODE_AS_ABGR = 3;
 const int DECODE_AS_PALETTE_ARGB = 4;
 const int DECODE_AS_PALETTE_BGRA = 5;
+
+const int BLEND_ADD = 1;
+const int BLEND_SUBTRACT = 2;
+const int BLEND_MAX = 3;
 
 const int COL_FX_MASK = 5;
 const int COL_FX_KEY = 6;
@@ -81,6 +87,8 @@ vec4 decodeYuv(vec2 at, out float grey)
         cb *= 256.0 / 224.0;
         cr *= 256.0 / 224.0;
     }
+    if (bt709)
+        return vec4(grey + 1.5748 * cr, grey - 0.18732 * cb - 0.46812 * cr, grey + 1.8556 * cb, 1.0);
     return vec4(grey + 1.402 * cr, grey - 0.34414 * cb - 0.71414 * cr, grey + 1.772 * cb, 1.0);
 }
 
@@ -148,6 +156,13 @@ vec4 keyEffect(vec4 c)
     return vec4(hslToRgb(vec3(hsl.xy, hsl.z * kept)), c.a * kept);
 }
 
+// The result at full opacity, which is then laid over the picture below like any other.
+vec3 blendedWithBelow(vec3 own)
+{
+    vec3 under = texelFetch(below, ivec2(gl_FragCoord.xy), 0).rgb;
+    return clamp(own * own + (blendMode == BLEND_ADD ? under : -under) * under, 0.0, 1.0);
+}
+
 void main()
 {
     vec2 at = pictureCoordinate;
@@ -175,6 +190,8 @@ void main()
         hidden = 1.0 - hidden;
     float opacity = (1.0 - hidden * maskIntensity) * imageIntensity;
     colour = vec4(c.rgb * vec3(redScale, greenScale, blueScale), c.a * opacity);
-    if (fadeColours)
+    if (blendMode == BLEND_ADD || blendMode == BLEND_SUBTRACT)
+        colour.rgb = blendedWithBelow(clamp(colour.rgb, 0.0, 1.0));
+    else if (blendMode == BLEND_MAX) // OpenGL's maximum doesn't look at the opacity
         colour.rgb *= colour.a;
 }

@@ -19,6 +19,8 @@ struct BeamGobo {
 struct BeamPrism {
     std::vector<QVector4D> facets;
     float spread = 0;
+
+    bool operator==(const BeamPrism &) const = default;
 };
 
 struct BeamRecord {

@@ -9,6 +9,7 @@
 #include <QOpenGLFunctions_3_3_Core>
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -79,6 +80,29 @@ int drawPrisms(Gl *gl, const CrossSectionSetup &setup, const BeamRecord &beam)
 }
 
 } // namespace
+
+bool sameCrossSection(const BeamRecord &a, const BeamRecord &b, const ObjectUniformBlock &beamBlocks,
+                      const ObjectUniformBlock &crossSections)
+{
+    const auto sameGobo = [&](const BeamGobo &first, const BeamGobo &second) {
+        return first.texture == second.texture &&
+               !memcmp(&crossSections.block<CrossSectionBlock>(first.crossSection),
+                       &crossSections.block<CrossSectionBlock>(second.crossSection),
+                       sizeof(CrossSectionBlock));
+    };
+    if (!std::ranges::equal(a.gobos, b.gobos, sameGobo) || a.prismCount != b.prismCount) {
+        return false;
+    }
+    for (int i = 0; i < std::min(a.prismCount, 2); i++) {
+        if (a.prismAngles[i] != b.prismAngles[i] || a.prisms[i] != b.prisms[i]) {
+            return false;
+        }
+    }
+    const auto &first = beamBlocks.block<BeamBlock>(a.beamBlock);
+    const auto &second = beamBlocks.block<BeamBlock>(b.beamBlock);
+    const bool sameIris = first.beamCamera.w() == second.beamCamera.w();
+    return sameIris && std::ranges::equal(first.frames, second.frames);
+}
 
 uint32_t renderCrossSection(Gl *gl, const CrossSectionSetup &setup, const BeamRecord &beam)
 {

@@ -9,6 +9,7 @@ class ShaderPrograms;
 class TextureStore;
 struct BeamRecord;
 struct MeshRange;
+struct ObjectUniformBlock;
 
 constexpr int CROSS_SECTION_SIZE = 512;
 
@@ -30,3 +31,7 @@ struct CrossSectionSetup {
 // bound, its viewport, additive blending, unit 0 active and front faces culled.
 uint32_t renderCrossSection(QOpenGLFunctions_3_3_Core *gl, const CrossSectionSetup &setup,
                             const BeamRecord &beam);
+
+// Whether both would be painted alike. Whatever the gobo and prism programs read has to be compared here.
+bool sameCrossSection(const BeamRecord &a, const BeamRecord &b, const ObjectUniformBlock &beamBlocks,
+                      const ObjectUniformBlock &crossSections);

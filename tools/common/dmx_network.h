@@ -14,6 +14,7 @@
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "tools/local_copy.h"
 
 // The first address that isn't this machine's own loopback.
 inline NetAddress local_address()
@@ -53,12 +54,14 @@ inline void send_levels(const std::vector<uint8_t> &levels, uint64_t ticks)
 {
     std::vector<uint8_t> heard(levels.size());
     open_network();
+    LocalCopy local;
     auto next = std::chrono::steady_clock::now();
     for (const uint64_t end = engine_tick + ticks; !ticks || engine_tick < end; ++engine_tick) {
         sacn_send_all(levels.data(), heard.data(), 0);
         artnet_send_all(levels.data(), heard.data(), 0);
         pathport_send_all(levels.data(), heard.data());
         shownet_send_all(levels.data(), heard.data());
+        local.send(levels.data());
         next += std::chrono::milliseconds(30);
         std::this_thread::sleep_until(next);
     }

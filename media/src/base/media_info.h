@@ -20,6 +20,7 @@ struct MediaInfo {
     int videoStream = -1;
     AVCodecID videoCodec = AV_CODEC_ID_NONE;
     AVPixelFormat pixelFormat = AV_PIX_FMT_NONE;
+    AVColorSpace colourSpace = AVCOL_SPC_UNSPECIFIED;
     QSize size{0, 0};
     bool attachedPicture = false; // there is a cover, which counts as no picture
     AVRational frameRate{1, 1};

@@ -32,6 +32,8 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
                   "-deadline", "realtime", "-speed", "8",  "-pix_fmt",      "yuv420p", "-row-mt",         "1",
                   "-g",        "1",        "-bf",    "0"};
     arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den)};
+    if (media.info.colourSpace == AVCOL_SPC_BT709)
+        arguments += {"-colorspace", "bt709"};
     if (!filters.isEmpty())
         arguments += {"-vf", filters.join(',')};
     return arguments;
@@ -72,6 +74,14 @@ QStringList attachCommand(const MediaAnalysis &media, const QString &input, cons
     return command += output;
 }
 
+QStringList stillCommand(const MediaAnalysis &media, const QString &output)
+{
+    return ffmpegCommand(media.source) + map_stream(media.info.videoStream) +
+           QStringList{
+               "-frames:v", "1",      "-c:v",    "png", "-pix_fmt", media.hasAlpha() ? "rgba" : "rgb24",
+               "-f",        "image2", "-update", "1",   output};
+}
+
 QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
 {
     QString filter;
@@ -81,7 +91,8 @@ QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
             seconds = float(media.info.frameCount) / media.frameRate();
         filter = QStringLiteral("select='gt(t\\,%1)',").arg(double(seconds * 10 / 100));
     }
-    filter += QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1").arg(2 * media.request.thumbnailWidth);
+    filter += QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601")
+                  .arg(2 * media.request.thumbnailWidth);
     return ffmpegCommand(media.source) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

@@ -16,4 +16,5 @@ QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog
 QStringList attachCommand(const MediaAnalysis &media, const QString &input, const QString &details,
                           const QString &output);
 
+QStringList stillCommand(const MediaAnalysis &media, const QString &output); // into a PNG file
 QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output);

@@ -112,7 +112,7 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
         throw ConversionError{"Could not create temporary directory"};
     const QString input = media.request.file.absoluteFilePath();
     const bool isSound = media.hasAudio() && !media.hasVideo();
-    const QString extension = isSound ? "wav" : "mkv";
+    const QString extension = isSound ? "wav" : media.isStill() ? "png" : "mkv";
     const QString result = fs_temp_file_path(folder.path(), extension);
     bool complete = true;
     if (media.isTextFile()) {
@@ -123,7 +123,10 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
         if (media.request.convert && (media.videoNeedsConversion() || media.audioNeedsConversion())) {
             log.printf(LEVEL_INFO, "%s", media.conversionReasons().toUtf8().constData());
             fs_replace_extension(media.destination, extension);
-            convertThreePass(folder.path(), result, media);
+            if (media.isStill()) // masks are read from picture files, and a film has no alpha
+                run("Converting media format", stillCommand(media, result));
+            else
+                convertThreePass(folder.path(), result, media);
         } else {
             log.printf(LEVEL_INFO, "Copying input file");
             complete = copyUntilStopped(input, result);

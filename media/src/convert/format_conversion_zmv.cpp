@@ -6,6 +6,7 @@
 #include "media/src/convert/ffmpeg_commands.h"
 
 static constexpr char CONSOLE_RATE[] = "33.3333";
+static constexpr char ZMV_INTERRUPTED[] = "ZMV conversion interrupted";
 
 void FormatConversion::convertToZmv(const ZMVConvertInfo &info)
 {
@@ -36,10 +37,19 @@ void FormatConversion::convertToZmv(const ZMVConvertInfo &info)
                 "bgra", writer.framePattern()};
     try {
         run("Create BMP files", command);
-        const size_t failures =
-            writer.writeFrames([this](size_t frame, size_t count) { status.progress(frame, count, {}); });
-        finish("ZMV conversion complete", 100, failures);
+        const size_t failures = writer.writeFrames([this](size_t frame, size_t count) {
+            status.progress(frame, count, {});
+            return !isStopped();
+        });
+        if (isStopped())
+            finish(ZMV_INTERRUPTED, 0, 0);
+        else if (!writer.hasFrames())
+            finish("ZMV conversion made no frames, and ended", 0, 1);
+        else
+            finish("ZMV conversion complete", 100, failures);
     } catch (const ConversionError &error) {
+        if (isStopped())
+            return finish(ZMV_INTERRUPTED, 0, 0);
         const bool isTooLarge = errorOutput.contains("Error opening filters");
         finish(isTooLarge ? "Movie is too large to be scaled down to fit the pixelmap grid. Try scaling it "
                             "down before converting it."

@@ -29,11 +29,9 @@ constexpr int MOST_CHANNELS = 2;
 
 // With sound, the layers play best at 25 frames a second.
 constexpr AVRational PLAYED_RATE{25, 1};
-constexpr float HIGHEST_RATE_WITH_SOUND = 40;
-constexpr float LOWEST_RATE_WITH_SOUND = 25;
-constexpr float HIGHEST_RATE = 100; // the library takes none above it
-
-constexpr int SHOWN_NAME_LENGTH = 15;
+constexpr double HIGHEST_RATE_WITH_SOUND = 40;
+constexpr double LOWEST_RATE_WITH_SOUND = 25;
+constexpr double HIGHEST_RATE = 100; // the library takes none above it
 
 bool is_text(const QString &path)
 {
@@ -107,6 +105,12 @@ bool MediaAnalysis::isTextFile() const
     return is_text(request.file.filePath()) || is_text(destination);
 }
 
+bool MediaAnalysis::hasAlpha() const
+{
+    const AVPixFmtDescriptor *format = av_pix_fmt_desc_get(info.pixelFormat);
+    return format && format->flags & AV_PIX_FMT_FLAG_ALPHA;
+}
+
 float MediaAnalysis::frameRate() const
 {
     return hasVideo() && info.frameCount > 1 ? float(av_q2d(info.frameRate)) : 0;
@@ -134,14 +138,16 @@ bool MediaAnalysis::codecToChange() const
            (audioNeedsConversion() && !fits_matroska(info.videoCodec)); // new sound means a new file
 }
 
+// Both go by the rate that the file names: a film whose pictures can't be counted has one too.
 bool MediaAnalysis::reducesFrameRate() const
 {
-    return frameRate() > (hasAudio() ? HIGHEST_RATE_WITH_SOUND : HIGHEST_RATE);
+    return hasVideo() && !isStill() &&
+           av_q2d(info.frameRate) > (hasAudio() ? HIGHEST_RATE_WITH_SOUND : HIGHEST_RATE);
 }
 
 bool MediaAnalysis::raisesFrameRate() const
 {
-    return hasAudio() && hasVideo() && frameRate() < LOWEST_RATE_WITH_SOUND;
+    return hasAudio() && hasVideo() && av_q2d(info.frameRate) < LOWEST_RATE_WITH_SOUND;
 }
 
 bool MediaAnalysis::videoNeedsConversion() const
@@ -188,7 +194,7 @@ AVRational MediaAnalysis::convertedFrameRate() const
     if (reducesFrameRate())
         do
             rate = av_mul_q(rate, {1, 2});
-        while (av_q2d(rate) > double(HIGHEST_RATE));
+        while (av_q2d(rate) > HIGHEST_RATE);
     return rate;
 }
 
@@ -237,7 +243,7 @@ QString MediaAnalysis::indexLine() const
     const QStringList fields = {QString::number(request.library),
                                 QString::number(request.element),
                                 QFileInfo(thumbnailPath()).fileName(),
-                                text_elide(nameWithoutNumber(file), SHOWN_NAME_LENGTH),
+                                shownNameOfFile(file),
                                 QString::number(info.size.width()),
                                 QString::number(info.size.height()),
                                 QString::number(info.frameCount),

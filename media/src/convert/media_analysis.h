@@ -19,6 +19,8 @@ public:
     bool isTextFile() const;
     bool hasVideo() const { return info.videoStream >= 0; }
     bool hasAudio() const { return info.audioStream >= 0; }
+    bool isStill() const { return hasVideo() && !hasAudio() && info.frameCount == 1; }
+    bool hasAlpha() const;
     bool hasPictureThumbnail() const { return !isTextFile() && (!hasAudio() || hasVideo() || hasCover); }
     float frameRate() const; // 0 of a still
     QString thumbnailPath() const;

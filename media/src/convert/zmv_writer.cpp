@@ -115,7 +115,10 @@ size_t ZmvWriter::writeFrames(const Progress &progress)
     const QStringList names = folder.entryList({"img??????.bmp"}, QDir::Files, QDir::Name);
     size_t failures = 0;
     for (int i = 0; i < names.size(); ++i) {
-        progress(size_t(i), size_t(names.size()));
+        if (!progress(size_t(i), size_t(names.size()))) {
+            hasHeader = false;
+            break;
+        }
         log.printf(LEVEL_DEBUG, "Adding bmp file %s", names[i].toUtf8().constData());
         failures += !writeFrame(folder.filePath(names[i]), uint32_t(names.size()));
     }

@@ -24,10 +24,12 @@ Q_DECLARE_METATYPE(ZMVConvertInfo)
 class ZmvWriter
 {
 public:
-    using Progress = std::function<void(size_t frame, size_t count)>;
+    using Progress = std::function<bool(size_t frame, size_t count)>; // false: stop, and drop the film
 
     ZmvWriter(const ZMVConvertInfo &info, Logger &log) : info(info), log(log) {}
     ~ZmvWriter(); // drops a film without frames
+
+    bool hasFrames() const { return hasHeader; }
 
     bool isTooLarge() const;
     static QString outputDirectory();

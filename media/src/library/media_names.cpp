@@ -1,6 +1,7 @@
 #include "media/src/library/media_names.h"
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/text/text.h"
 #include "engine/showfile/data_dir.h"
 
 #include <QRegularExpression>
@@ -134,4 +135,10 @@ QList<QFileInfo> basicMediaFiles()
         fs_list_files_in_dirs({QFileInfo(libraryFolderPath(1)), QFileInfo(libraryFolderPath(2))});
     files.removeOne(QFileInfo(testPicturePath()));
     return files;
+}
+
+QString shownNameOfFile(const QString &name)
+{
+    constexpr int longest = 15;
+    return text_elide(nameWithoutNumber(name), longest);
 }

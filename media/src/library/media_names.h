@@ -29,6 +29,7 @@ uint32_t folderNumberOfFile(const QString &path);
 bool splitNumberedName(const QString &name, uint32_t &number, QString &rest); // "7_a" -> 7, "a"
 uint32_t numberOfName(const QString &name);
 QString nameWithoutNumber(const QString &name);
+QString shownNameOfFile(const QString &name); // what consoles show, unless the index gives another
 
 QString mediaRelativePath(const QString &path); // folder and file, to show
 QString thumbnailFileName(uint32_t library, uint32_t element);

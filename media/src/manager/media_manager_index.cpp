@@ -123,6 +123,9 @@ void MediaManager::followRenamedFiles()
         for (const QFileInfo &file : fs_list_files_of(QFileInfo(QFileInfo(entry.mediaPath).path()))) {
             if (numberOfName(file.fileName()) != id.element || file.lastModified() > thumbnailTime)
                 continue;
+            // It may also be another film, with an old date. A name that came from the file goes with it.
+            if (entry.name == shownNameOfFile(QFileInfo(entry.mediaPath).fileName()))
+                entry.name = shownNameOfFile(file.fileName());
             entry.mediaPath = file.absoluteFilePath();
             renamed |= library.add(entry);
         }

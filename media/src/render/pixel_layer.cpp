@@ -10,18 +10,20 @@
 PixelLayer::PixelLayer(const LayerContext &context)
     : Shader(context, "layer", ":/glsl/PixelLayer.vert", ":/glsl/PixelLayer.frag"),
       intensity(program, "imageIntensity", 1), maskIntensity(program, "maskIntensity", 1),
-      invertMask(program, "invertMask"), fadeColours(program, "fadeColours"),
-      maskMatrix(program, "maskMatrix"), decode(program, "decode"), fullRange(program, "fullRange"),
+      invertMask(program, "invertMask"), blendMode(program, "blendMode"), maskMatrix(program, "maskMatrix"),
+      decode(program, "decode"), fullRange(program, "fullRange"), bt709(program, "bt709"),
       yFlip(program, "yFlip"), uFlip(program, "uFlip"), vFlip(program, "vFlip"),
       lumScale(program, "lumScale", 1), tile(program, "tile"), effects(program),
       lumaTexture(std::make_unique<Texture>(layer, "Y", TEXTURE_LUMA, false, true, program, "y", 0)),
       uTexture(layer, "U", TEXTURE_CHROMA, false, true, program, "u", 1),
       vTexture(layer, "V", TEXTURE_CHROMA, false, true, program, "v", 2),
-      maskTexture(layer, "Layer mask", TEXTURE_RGBA, true, true, program, "mask", 3)
+      maskTexture(layer, "Layer mask", TEXTURE_RGBA, true, true, program, "mask", 3),
+      belowTexture(layer, "Below", TEXTURE_RGBA, true, true, program, "below", 4)
 {
     program->release();
     glCheckError(__FILE__, __LINE__, 100);
     maskTexture.clear();
+    belowTexture.clear();
 }
 
 void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
@@ -32,13 +34,16 @@ void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 
 void PixelLayer::setUniforms()
 {
-    pushUniforms(intensity, maskIntensity, invertMask, fadeColours, maskMatrix, decode, fullRange, yFlip,
+    pushUniforms(intensity, maskIntensity, invertMask, blendMode, maskMatrix, decode, fullRange, bt709, yFlip,
                  uFlip, vFlip, lumScale, tile);
     effects.push();
     lumaTexture->bind();
     uTexture.bind();
     vTexture.bind();
     maskTexture.bind();
+    belowTexture.bind();
+    if (readsPictureBelow())
+        copyPictureBelow();
     blend.apply();
 }
 
@@ -54,11 +59,26 @@ void PixelLayer::setMaskIntensity(float level)
     maskIntensity = dmxLevelToFloat(unsigned(int(level * 255)));
 }
 
-// The modes that reckon with colours don't look at the picture's transparency: there the colours fade.
 void PixelLayer::setBlendMode(int mode)
 {
-    blend = blendPreset(mode);
-    fadeColours = mode > int(BLEND_NORMAL) && mode < int(BLEND_MODE_COUNT);
+    blendMode = mode;
+    blend = blendPreset(readsPictureBelow() ? int(BLEND_NORMAL) : mode);
+}
+
+// Add and Sub multiply the picture below by itself. OpenGL's blending can't fade that out, so the program
+// does their sums.
+bool PixelLayer::readsPictureBelow() const
+{
+    return blendMode.value == int(BLEND_ADD) || blendMode.value == int(BLEND_SUBTRACT);
+}
+
+// Into the texture that is bound. A program can't read what it draws into.
+void PixelLayer::copyPictureBelow()
+{
+    GLint viewport[4];
+    glGetIntegerv(GL_VIEWPORT, viewport);
+    glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 0, 0, viewport[0] + viewport[2], viewport[1] + viewport[3],
+                     0);
 }
 
 void PixelLayer::setColourEffect(int effect, int param1, int param2, int param3, float red, float green,

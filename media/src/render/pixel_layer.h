@@ -59,6 +59,8 @@ private:
     void buildQuad(int textureWidth);
     void showBlack();
 
+    bool readsPictureBelow() const;
+    void copyPictureBelow();
     void uploadYuvPlanes(const AVFrame &picture);
     void uploadPackedFrame(const AVFrame &picture);
     void uploadPaletteFrame(const AVFrame &picture);
@@ -66,17 +68,18 @@ private:
     static void uploadPlane(Texture &texture, const AVFrame &picture, int plane);
 
     UniformValue<float> intensity, maskIntensity;
-    UniformValue<bool> invertMask, fadeColours;
+    UniformValue<bool> invertMask;
+    UniformValue<int> blendMode;
     UniformValue<QMatrix4x4> maskMatrix;
     UniformValue<int> decode;
-    UniformValue<bool> fullRange, yFlip, uFlip, vFlip;
+    UniformValue<bool> fullRange, bt709, yFlip, uFlip, vFlip;
     UniformValue<float> lumScale;
     UniformValue<int> tile;
     EffectUniforms effects;
     Blend blend;
 
     std::unique_ptr<Texture> lumaTexture;
-    Texture uTexture, vTexture, maskTexture;
+    Texture uTexture, vTexture, maskTexture, belowTexture;
 
     Layout layout;
     Uploader uploader = nullptr; // none without a picture

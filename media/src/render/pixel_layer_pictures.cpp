@@ -197,6 +197,7 @@ static bool has_full_range(const AVFrame &picture)
 void PixelLayer::uploadYuvPlanes(const AVFrame &picture)
 {
     fullRange = has_full_range(picture);
+    bt709 = picture.colorspace == AVCOL_SPC_BT709;
     uploadPlane(*lumaTexture, picture, 0);
     uploadPlane(uTexture, picture, 1);
     uploadPlane(vTexture, picture, 2);

@@ -27,7 +27,7 @@ constexpr TextureFormat TEXTURE_RGBA4 = {GL_RGBA4, GL_BGRA, GL_UNSIGNED_SHORT_4_
 const TextureFormat &textureFormatFor(GLint internalFormat); // TEXTURE_RGBA for those not listed
 int texelBytes(const TextureFormat &format);
 
-// One texture in one of the four units that a program's samplers read. It makes its layer's context current,
+// One texture in one of the units that a program's samplers read. It makes its layer's context current,
 // since masks are loaded at any time.
 class Texture : protected QOpenGLFunctions_3_2_Core
 {

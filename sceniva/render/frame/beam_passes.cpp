@@ -51,15 +51,22 @@ void RoomRenderer::drawBeams(const Frame &frame)
     if (shadows) {
         shadowCasters.collect(*objectBlocks, meshStore, renderData.renderOptions & FixturesCastShadows);
     }
+    // Fixtures of one kind mostly show the same, and come one after the other.
+    const BeamRecord *painted = nullptr;
+    uint32_t crossSection = 0;
     for (const auto &[item, records] : beams) {
         for (const BeamRecord &beam : records) {
             if (!beam.visible || !(beam.drawBeam || lightsSurfaces(beam))) {
                 continue;
             }
+            if (!painted || !sameCrossSection(*painted, beam, *beamBlocks, *crossSections)) {
+                crossSection = renderCrossSection(gl, setup, beam);
+                painted = &beam;
+            }
             if (shadows) {
-                drawBeamWithShadows(frame, beam, setup);
+                drawBeamWithShadows(frame, beam, crossSection);
             } else {
-                drawBeam(frame, beam, setup);
+                drawBeam(frame, beam, crossSection);
             }
         }
     }
@@ -74,10 +81,10 @@ bool RoomRenderer::lightsSurfaces(const BeamRecord &beam) const
     return beam.drawProjection && (beam.drawBeam || !(renderData.renderOptions & HideProjIfNoBeam));
 }
 
-void RoomRenderer::drawBeam(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup)
+void RoomRenderer::drawBeam(const Frame &frame, const BeamRecord &beam, uint32_t crossSection)
 {
     Gl *gl = frame.gl;
-    bindTextureUnit(gl, 0, GL_TEXTURE_2D, renderCrossSection(gl, setup, beam));
+    bindTextureUnit(gl, 0, GL_TEXTURE_2D, crossSection);
     bindBeam(frame, beam);
     if (beam.drawBeam) {
         setViewport(gl, frame.shared.beamTextureSize());
@@ -95,11 +102,9 @@ void RoomRenderer::drawBeam(const Frame &frame, const BeamRecord &beam, const Cr
     }
 }
 
-void RoomRenderer::drawBeamWithShadows(const Frame &frame, const BeamRecord &beam,
-                                       const CrossSectionSetup &setup)
+void RoomRenderer::drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, uint32_t crossSection)
 {
     Gl *gl = frame.gl;
-    const uint32_t crossSection = renderCrossSection(gl, setup, beam);
     drawShadowMap(frame, beam);
     bindTextureUnit(gl, 0, GL_TEXTURE_2D, crossSection);
     bindTextureUnit(gl, 1, GL_TEXTURE_2D, frame.shared.texture(FRAME_SHADOW_MAP));

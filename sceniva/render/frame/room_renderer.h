@@ -35,7 +35,6 @@ class MediaServerPreviews;
 class QOpenGLFunctions_3_3_Core;
 class SharedRenderDataGL3;
 class TextureStore;
-struct CrossSectionSetup;
 
 namespace Vis
 {
@@ -164,8 +163,8 @@ private:
     void drawLenses(const Frame &frame);
     void drawOverlayLines(const Frame &frame);
     void drawBeams(const Frame &frame);
-    void drawBeam(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
-    void drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, const CrossSectionSetup &setup);
+    void drawBeam(const Frame &frame, const BeamRecord &beam, uint32_t crossSection);
+    void drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, uint32_t crossSection);
     void drawShadowMap(const Frame &frame, const BeamRecord &beam);
     void drawBeamMesh(const Frame &frame) const;
     bool lightsSurfaces(const BeamRecord &beam) const;

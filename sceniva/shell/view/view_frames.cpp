@@ -4,6 +4,7 @@
 #include "sceniva/scene/room/room.h"
 
 #include <QOpenGLFunctions_3_3_Core>
+#include <QWindow>
 
 namespace Vis
 {
@@ -35,6 +36,11 @@ void View::startPreparingNextFrame()
 {
     RoomRenderer &renderer = renderers[nextRenderer];
     if (!isVisible() || visibleRegion().isEmpty() || !room || preparing || !renderer.initialised) {
+        return;
+    }
+    if (window()->isMinimized()) { // which Qt counts as visible
+        connect(window()->windowHandle(), &QWindow::windowStateChanged, this, &View::startPreparingNextFrame,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
         return;
     }
     if (drawing.isValid() && (lastFrameWasSlow || drawing.hasExpired(QUICK_FRAME_MS))) {

@@ -98,6 +98,20 @@ bool WindowChild::eventFilter(QObject *watched, QEvent *event)
     return QFrame::eventFilter(watched, event);
 }
 
+// Tools lose their texts before any of them is cut off.
+void WindowChild::resizeEvent(QResizeEvent *event)
+{
+    QFrame::resizeEvent(event);
+    if (!toolbar) {
+        return;
+    }
+    if (toolbar->toolButtonStyle() == Qt::ToolButtonTextUnderIcon) {
+        widthWithTexts = toolbar->sizeHint().width();
+    }
+    toolbar->setToolButtonStyle(contentsRect().width() < widthWithTexts ? Qt::ToolButtonIconOnly
+                                                                        : Qt::ToolButtonTextUnderIcon);
+}
+
 void WindowChild::focusInEvent(QFocusEvent *event)
 {
     emit requestMakeActive(this);

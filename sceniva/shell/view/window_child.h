@@ -45,12 +45,14 @@ public slots:
 protected:
     // For the tool bar, and for the content that the subclass installs it on.
     bool eventFilter(QObject *watched, QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void focusInEvent(QFocusEvent *event) override;
 
     QPointer<QToolBar> toolbar;
 
 private:
     bool active = false;
+    int widthWithTexts = 0; // of the tool bar
     QPointer<QAction> hideToolbarAction;
 };
 

@@ -84,6 +84,7 @@ VisWindow::VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *pa
 VisWindow::~VisWindow()
 {
     d->deleteViews();
+    d->useConsoleInputs(false);
     const GlTurn turn; // the window has a context of its own
     destroy();
 }

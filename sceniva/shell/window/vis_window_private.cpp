@@ -43,6 +43,7 @@ VisWindowPrivate::VisWindowPrivate(bool main, int firstMode, int console, VisWin
     updateIsBrisko(settings->isBrisko());
     layout->addWidget(menuBar);
     followConsoles(shows_linked_consoles(mode));
+    useConsoleInputs(consoleNumber || shows_several_consoles(mode));
     updateModeActions();
     rebuildLayout();
 }
@@ -62,14 +63,18 @@ int VisWindowPrivate::possibleMode(int requested) const
     }
 }
 
-// Who leaves linked consoles sees the show by its own universes again.
-void VisWindowPrivate::chooseMode(int chosen)
+// With the last view of several consoles their inputs go, and the show is heard by its own universes again.
+void VisWindowPrivate::useConsoleInputs(bool used)
 {
-    if (shows_linked_consoles(mode) && !shows_linked_consoles(chosen)) {
+    static int users = 0;
+    if (used == std::exchange(usesConsoleInputs, used)) {
+        return;
+    }
+    users += used ? 1 : -1;
+    if (users == 0) {
         vislink_set_console_universes(0, 0);
         vis_setup_input_universes(vis_show_universes(), 0);
     }
-    setMode(chosen);
 }
 
 void VisWindowPrivate::setMode(int requested)
@@ -78,6 +83,7 @@ void VisWindowPrivate::setMode(int requested)
     if (next != mode) {
         mode = next;
         followConsoles(shows_linked_consoles(mode));
+        useConsoleInputs(consoleNumber || shows_several_consoles(mode));
         if (shows_several_consoles(mode)) {
             settings->setRenderOption(HideToolbars, true);
         }

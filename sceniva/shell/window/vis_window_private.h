@@ -37,6 +37,7 @@ public:
     int windowMode() const { return mode; }
     Widget *view(int slot) const { return views[size_t(slot)]; }
     Plot::Widget *plot() const { return plotWidget; }
+    void useConsoleInputs(bool used);
     void deleteViews(); // and the plot. Their cameras and settings are kept
 
     const bool isMainWindow;
@@ -66,7 +67,6 @@ protected:
 
 private:
     // Modes
-    void chooseMode(int chosen); // by the user
     int possibleMode(int requested) const;
     void updateModeActions();
     void followConsoles(bool on);
@@ -107,6 +107,7 @@ private:
     QAction *startSyncAction = nullptr, *stopSyncAction = nullptr, *trainingAction = nullptr;
     QAction *verticalSplitAction = nullptr;
 
+    bool usesConsoleInputs = false;
     bool toolbarsHidden;
     bool tempSplitPreview = false; // the console asked for the live/preview view, not the user
     int consoleLabelTimer = 0;

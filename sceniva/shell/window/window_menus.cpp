@@ -133,7 +133,7 @@ void VisWindowPrivate::addModes(QMenu *menu)
         action->setToolTip(tr(entry.tip));
         action->setCheckable(true);
         action->setActionGroup(group);
-        connect(action, &QAction::triggered, this, [this, mode = entry.mode] { chooseMode(mode); });
+        connect(action, &QAction::triggered, this, [this, mode = entry.mode] { setMode(mode); });
         modeActions[entry.mode] = action;
     }
 }

@@ -48,6 +48,7 @@ TEST_F(DemoShowTest, OpensAtTheFirstStart)
     ASSERT_EQ(QString(show), data.path("show/demo.shw"));
     ASSERT_EQ(show_load_file(show, 0), 1);
     EXPECT_GE(head_start_count, 40);
+    EXPECT_LT(setup_vis_settings.room_brightness, 0.5f) << "or the menu's Light makes the room dark";
     ASSERT_TRUE(pb_stack(0));
     EXPECT_GE(pb_stack(0)->step_count, 5);
     for (int universe = 0; universe < patch_last_channel() / 512 + 1; ++universe) {

@@ -13,6 +13,8 @@ struct Reports : IStatusReceiver {
     void progress(size_t done, size_t total, const QString &text) override
     {
         steps += QString("%1/%2 %3").arg(done).arg(total).arg(text).trimmed();
+        if (onStep)
+            onStep(steps.last());
     }
     void partProgress(size_t done, size_t total, const QString &text) override
     {
@@ -26,7 +28,7 @@ struct Reports : IStatusReceiver {
     }
 
     QStringList errors, texts, steps, parts;
-    std::function<void(const QString &part)> onPart; // to act in the midst of a job
+    std::function<void(const QString &text)> onStep, onPart; // to act in the midst of a job
 };
 
 class Converting : public testing::Test

@@ -42,6 +42,27 @@ protected:
 
 } // namespace
 
+TEST_F(FormatConversionTest, AStillStaysAStillWithItsAlpha)
+{
+    const QString still = "-f lavfi -i color=0x808080@0.5:s=64x36,format=rgba -frames:v 1 -pix_fmt ";
+    convert({make("convert/012_A/001_mask.png", still + "gray"),
+             make("convert/012_A/002_deep.png", still + "rgba64be")});
+    EXPECT_EQ(reports.errors, QStringList());
+    const QString mask = newMedia().filePath(12, 1), deep = newMedia().filePath(12, 2);
+    EXPECT_EQ(probe(mask, "stream=codec_name,pix_fmt"), QStringList("stream,png,rgb24"));
+    EXPECT_EQ(probe(deep, "stream=codec_name,pix_fmt"), QStringList("stream,png,rgba"));
+    EXPECT_NEAR(QImage(mask).pixelColor(5, 5).red(), 128, 2);
+    EXPECT_NEAR(QImage(deep).pixelColor(5, 5).alpha(), 128, 2);
+}
+
+TEST_F(FormatConversionTest, AnHdFilmStaysOne)
+{
+    convert({make("convert/012_A/001_hd.mov", "-f lavfi -i color=0x00bf00:s=64x36:d=0.2,format=rgb24 -vf "
+                                              "scale=out_color_matrix=bt709 -colorspace bt709 -c:v prores")});
+    EXPECT_TRUE(probe(newMedia().filePath(12, 1), "frame=color_space").value(0).startsWith("frame,bt709"));
+    EXPECT_NEAR(QImage(data.path("thumbs/local/thumb_012_001.jpg")).pixelColor(9, 9).green(), 191, 6);
+}
+
 TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
 {
     const struct {

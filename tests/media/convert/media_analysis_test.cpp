@@ -50,3 +50,13 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
         EXPECT_LE(av_q2d(media.convertedFrameRate()), 100) << name;
     }
 }
+
+TEST_F(MediaAnalysisTest, AFilmWithSoundAndNoFrameCountKeepsItsRate)
+{
+    MediaAnalysis media(ConversionInfo(QFileInfo(make(
+        "001_a.mov", QString(FILM).arg(30) + QString(SOUND).arg(44100) + "-c:v libx264 -c:a pcm_s16le"))));
+    media.analyse();
+    media.info.frameCount = 1; // what the decoder says when it can't count
+    ASSERT_TRUE(media.videoNeedsConversion());
+    EXPECT_EQ(av_q2d(media.convertedFrameRate()), 30);
+}

@@ -41,3 +41,18 @@ TEST_F(ZmvWriterTest, LeavesNothingOfWhatFailed)
     conversion.convertToZmv({data.path("missing"), 32, 20, false});
     EXPECT_EQ(reports.texts.last(), "File does not exist");
 }
+
+TEST_F(ZmvWriterTest, NeitherAnEmptyNorAStoppedFilmIsCalledComplete)
+{
+    const QString film = make("a.mp4", "-f lavfi -i color=red:s=64x36:r=10:d=1");
+    conversion.convertToZmv({film, 0, 0, true}); // no frame has this size
+    EXPECT_EQ(reports.errors, QStringList("ZMV conversion made no frames, and ended with errors"));
+
+    reports.onStep = [this](const QString &step) {
+        if (step == "3/10")
+            conversion.stop();
+    };
+    conversion.convertToZmv({film, 32, 20, true});
+    EXPECT_EQ(reports.texts.last(), "ZMV conversion interrupted");
+    EXPECT_FALSE(data.has("show/movies/movie001-001.zmv"));
+}

@@ -64,6 +64,17 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
     EXPECT_EQ(manager.library.filePath(12, 8), QString(other).replace("Concert", "Tour"));
 }
 
+TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)
+{
+    data.write("show/media/index.csv", QByteArray(sunset).replace("Clip 7", "sunset.mp4"));
+    MediaManager manager(50);
+    manager.start();
+    const QString other = data.path("show/media/012_Concert/007_dawn.mp4");
+    QFile::rename(data.path("show/media/012_Concert/007_sunset.mp4"), other);
+    ASSERT_TRUE(waitFor([&] { return manager.library.filePath(12, 7) == other; }));
+    EXPECT_EQ(manager.library.entry(12, 7)->name, "dawn.mp4");
+}
+
 TEST_F(MediaManagerTest, MakesUpForARebuildThatWasStopped)
 {
     data.write("show/media/012_Concert/009_words.txt", "Good evening");

@@ -108,6 +108,25 @@ TEST_F(Output, LayersFadeInEachBlendMode)
     }
 }
 
+TEST_F(Output, AFadeEndsSmoothlyOnThePictureBelow)
+{
+    const QColor belowColour(120, 160, 200);
+    const auto above = colourLayer({200, 60, 120});
+    output.addChild(colourLayer(belowColour));
+    output.addChild(above);
+    for (const int mode : {BLEND_NORMAL, BLEND_ADD, BLEND_SUBTRACT, BLEND_MAX}) {
+        above->setBlendMode(mode);
+        QRgb last = belowColour.rgb();
+        for (int level = 0; level <= 255; ++level) {
+            above->setImageIntensity((float(level) + 0.5f) / 255);
+            pass(output);
+            const QRgb now = screen().rgb();
+            ASSERT_LE(colourDistance(now, last), 4) << "mode " << mode << " level " << level;
+            last = now;
+        }
+    }
+}
+
 TEST_F(Output, SavesWhatWasDrawn)
 {
     const LogCapture log;

@@ -5,7 +5,7 @@
 #include "tests/media/render/drawing.h"
 
 extern "C" {
-#include <libavutil/pixfmt.h>
+#include <libavutil/frame.h>
 }
 
 #include <QFile>
@@ -143,3 +143,18 @@ TEST(PixelFormats, ShowTheColoursOfFfmpeg)
 }
 
 } // namespace
+
+TEST(PixelFormats, AClipThatSaysItIsHdGetsHdColours)
+{
+    Drawing drawing;
+    PixelLayer layer(LayerContext(0, "test"));
+    layer.setEnabled(true);
+    const char greenBar[] = {char(133), 63, 52}; // 75 %
+    const Frame frame = pictureFrame(QByteArray(greenBar, 3), AV_PIX_FMT_YUV444P, {1, 1});
+    for (const auto &[space, shown] :
+         {std::pair{AVCOL_SPC_BT709, qRgb(0, 191, 0)}, std::pair{AVCOL_SPC_UNSPECIFIED, qRgb(16, 224, 6)}}) {
+        frame.frame->colorspace = space;
+        layer.newFrame(frame);
+        EXPECT_LE(colourDistance(drawing.draw(layer).pixel(1, 1), shown), 2) << space;
+    }
+}

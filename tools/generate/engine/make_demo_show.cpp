@@ -63,6 +63,8 @@ static void build_show(const std::string &library)
     add_beams(heads["All"]);
     add_cues(heads);
     send_by_sacn();
+    // At exactly 0.5 the menu offers "Light" and makes the room dark.
+    setup_vis_settings.room_brightness = 0.45f;
     show_configure_after_load();
 }
 

@@ -27,11 +27,11 @@ struct BuiltInModel {
 static const BuiltInModel models[] = {
     {"Camera", "Camera", 0.4, camera},
     {"FurnitureAmp", "Guitar Amp", 0.8, guitar_amp},
-    {"FurnitureBass", "Guitar (Bass)", 1.16, bass_guitar_on_stand},
+    {"FurnitureBass", "Guitar (Bass)", 1.16, bass_guitar},
     {"FurnitureBoomMicStand", "Microphone (Boom)", 1.0, boom_microphone},
     {"FurnitureDrumkit", "Drumkit", 1.25, drum_kit},
     {"FurnitureGrandPiano", "Grand Piano", 2.0, grand_piano},
-    {"FurnitureGuitar", "Guitar (Acoustic)", 1.0, acoustic_guitar_on_stand},
+    {"FurnitureGuitar", "Guitar (Acoustic)", 1.0, acoustic_guitar},
     {"FurnitureKeyboard", "Keyboard", 1.0, keyboard},
     {"FurnitureLecturn", "Lecturn", 1.2, lectern},
     {"FurnitureRK620", "Tolvane RK620", 0.3, lighting_console},

@@ -104,7 +104,7 @@ int main(int argc, char **argv)
     const std::vector<uint8_t> levels = levels_of(*cue_table[cue]);
     if (options.isSet("write"))
         return write_levels(levels, written) ? 0 : 1;
-    printf("Sending %s\n", cue_table[cue]->name);
+    printf("Sending %s until Ctrl+C\n", cue_table[cue]->name);
     fflush(stdout);
     send(levels, uint64_t(options.value("seconds").toInt() * TICKS_PER_SECOND));
     return 0;

@@ -101,6 +101,7 @@ void send(const QByteArray &levels)
     engine_set_universes(1);
     prog_memory_init();
     universe_flags[0] = UF_ENABLED | UF_SACN_OUT | UF_ARTNET_OUT;
+    option_sacn_priority = SACN_DEFAULT_PRIORITY - 1; // a look of the demo uses this universe too, and wins
     std::vector<uint8_t> buffer(size_t(channel_count), 0);
     std::copy(levels.begin(), levels.end(), buffer.begin());
     send_levels(buffer, 0);
@@ -149,5 +150,7 @@ int main(int argc, char **argv)
     QByteArray levels;
     for (const LayerLevels &layer : layers)
         levels += layer.levels.leftJustified(LAYER_WIDTH, 0, true);
+    printf("Sending until Ctrl+C\n");
+    fflush(stdout);
     send(levels);
 }

@@ -71,6 +71,16 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         EXPECT_NE(view.grabFramebuffer().pixel(80, 60), qRgb(0, 0, 0)); // the rear wall
         EXPECT_TRUE(view.openGlReport().contains("GL_MAX_UNIFORM_BLOCK_SIZE="));
 
+        view.showMinimized();
+        const size_t whenMinimised = renderers.size();
+        for (int i = 0; i < 40; i++, QThread::msleep(10)) {
+            emit room->roomHasBeenUpdated();
+            QApplication::processEvents();
+        }
+        EXPECT_EQ(renderers.size(), whenMinimised);
+        view.showNormal();
+        EXPECT_TRUE(runUntil([&] { return renderers.size() > whenMinimised; }));
+
         view.hide();
         const size_t before = renderers.size();
         emit room->roomHasBeenUpdated();

@@ -1,3 +1,4 @@
+#include <QComboBox>
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
@@ -6,6 +7,7 @@
 #include "engine/patch/heads.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/shell/window/vis_window.h"
@@ -126,6 +128,40 @@ TEST_F(VisWindowTest, ListensToTheUniversesOfEachTrainingWindow)
         EXPECT_FALSE(universe_flags[console] & UF_ARTNET_IN) << console;
         inner(window).openNewTrainingWindow();
         EXPECT_TRUE(universe_flags[console] & UF_ARTNET_IN) << console;
+    }
+}
+
+TEST_F(VisWindowTest, TheShowsInputsComeBackWithTheLastTrainingView)
+{
+    uni_setup_flags[0] = UF_ENABLED | UF_SACN_OUT;
+    const auto hearsTheShow = [] { return bool(universe_flags[0] & UF_SACN_IN); };
+    VisWindow window;
+    vis_setup_input_universes(4, 1); // as Load Show Quad Training does
+    window.setMode(MODE_QUAD_TRAINING);
+    EXPECT_FALSE(hearsTheShow());
+    window.setMode(MODE_3D);
+    EXPECT_TRUE(hearsTheShow());
+
+    inner(window).openNewTrainingWindow();
+    inner(window).openNewTrainingWindow();
+    delete window.findChild<VisWindow *>();
+    EXPECT_FALSE(hearsTheShow());
+    delete window.findChild<VisWindow *>();
+    EXPECT_TRUE(hearsTheShow());
+}
+
+TEST_F(VisWindowTest, HalfOfItsFirstWidthHoldsTheSourceBox)
+{
+    Widget pane(0, settings, true, true, nullptr);
+    pane.view()->hide();
+    pane.show();
+    const auto *toolbar = pane.findChild<QToolBar *>();
+    for (const int width : {1280, 636, 1280}) {
+        pane.resize(width, 200);
+        EXPECT_TRUE(until([&] { return toolbar->width() > width - 10 && toolbar->width() <= width; }));
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(pane.findChild<QComboBox *>()->isVisible()) << width;
+        EXPECT_EQ(toolbar->toolButtonStyle() == Qt::ToolButtonTextUnderIcon, width == 1280);
     }
 }
 

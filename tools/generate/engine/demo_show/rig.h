@@ -50,6 +50,19 @@ inline StageItem &add_object(int category, uint32_t code, const char *name, cons
     return *item;
 }
 
+// A man with a guitar before him, its neck up to his left.
+inline void add_player(const char *name, const QVector3D &place, float yaw, uint32_t guitar_code,
+                       const char *guitar_name)
+{
+    add_object(ITEM_PEOPLE, ITEM_CODE_MAN_STANDING, name, place, {}, yaw);
+    QMatrix4x4 held;
+    held.translate(place);
+    held.rotate(yaw, 0, 1, 0);
+    held.translate(-0.3f, 0.86f, 0.2f); // of the end of its body
+    held.rotate(-65, 0, 0, 1);
+    item_set_from_matrix(&add_object(ITEM_FURNITURE, guitar_code, guitar_name, place), held);
+}
+
 // 12 by 8 metres, a band on it, and black drape round it.
 inline void build_stage()
 {
@@ -73,9 +86,9 @@ inline void build_stage()
     add_object(ITEM_PEOPLE, 0x60002, "Keys", {3.4f, riser, -1.9f});
     add_object(ITEM_FURNITURE, 0x50003, "Guitar amp", {1.9f, deck, -1.6f});
     add_object(ITEM_FURNITURE, 0x50003, "Bass amp", {-1.9f, deck, -1.6f});
-    add_object(ITEM_PEOPLE, ITEM_CODE_MAN_STANDING, "Guitarist", {2.4f, deck, 0.8f}, {}, -15);
+    add_player("Guitarist", {2.4f, deck, 0.8f}, -15, 0x50005, "Guitar");
     add_object(ITEM_FURNITURE, 0x50006, "Guitar mic", {2.3f, deck, 1.4f}, {}, 180);
-    add_object(ITEM_PEOPLE, ITEM_CODE_MAN_STANDING, "Bassist", {-1.9f, deck, 0.6f}, {}, 15);
+    add_player("Bassist", {-1.9f, deck, 0.6f}, 15, 0x50004, "Bass");
     add_object(ITEM_PEOPLE, 0x60002, "Singer", {0, deck, 2});
     add_object(ITEM_FURNITURE, 0x50007, "Singer's mic", {0, deck, 2.45f});
     add_object(ITEM_CAMERA, 0, "Front of house", {0, 2.2f, 11.5f});
@@ -174,6 +187,18 @@ inline void aim(uint32_t head, const QVector3D &target)
     item_set_transform(item, item->x, item->y, item->z, angles.x(), angles.y(), angles.z());
 }
 
+// A light without pan gets a long bracket, which isn't drawn. This lifts it until its body meets the truss.
+inline void lift_to(uint32_t head, const StageItem &truss)
+{
+    StageItem *item = item_find_for_head(head);
+    const PersonBody &body = head_table[head].personality->body;
+    const float upright = std::fabs(item_rotation({item->pitch, item->yaw, item->roll})(1, 1));
+    const float millimetres = upright * body.head_height + std::sqrt(1 - upright * upright) * body.head_width;
+    constexpr float overlap = 0.075f; // its edges are round
+    const float y = truss.y - millimetres / 2000 + overlap;
+    item_set_transform(item, item->x, y, item->z, item->pitch, item->yaw, item->roll);
+}
+
 inline float x_of(uint32_t head)
 {
     return item_find_for_head(head)->x;
@@ -206,6 +231,9 @@ inline void hang_all(std::map<std::string, Heads> &heads)
         aim(head, {0.7f * x_of(head), stage_height + 1.2f, 0.8f});
     for (const uint32_t head : heads["PARs"])
         aim(head, {-0.3f * x_of(head), stage_height + 1.2f, 1.5f});
+    for (const char *kind : {"Fresnels", "PARs"})
+        for (const uint32_t head : heads[kind])
+            lift_to(head, front);
 
     // The bars stand on the floor and wash the backdrop.
     const Heads &bars = heads["Bars"];

@@ -1,7 +1,8 @@
 // People. They look to +z, so that their left is +x.
 #pragma once
 
-#include "tools/generate/sceniva/model_art/guitars.h"
+#include "tools/generate/sceniva/model_art/model_maker.h"
+#include "tools/generate/sceniva/model_art/outline.h"
 
 // Where the elbow or knee of a bent limb is.
 inline QVector3D bend_between(const QVector3D &from, const QVector3D &to, double upper, double lower,
@@ -321,22 +322,18 @@ inline void stool(ModelMaker &maker)
     }
 }
 
-// Playing the guitar.
+// His hands are before him, where drums, keys or a desk can be.
 inline ModelMaker man_sitting()
 {
     ModelMaker maker;
     stool(maker);
     Person man(maker, false);
     man.torso(at(0, 0.565, -0.02) * turn(8, 1, 0, 0), true);
-    man.head(18, 14);
+    man.head(8, 6);
     man.leg(-1, vec(-0.09, 0.55, 0.0), vec(-0.17, 0.085, 0.36), {-0.25f, 1, 0.5f}, 14);
     man.leg(1, vec(0.09, 0.55, 0.0), vec(0.19, 0.085, 0.27), {0.2f, 1, 0.5f}, 14);
-    const QMatrix4x4 guitar =
-        at(-0.045, 0.80, 0.235) * turn(8, 0, 1, 0) * turn(-8, 1, 0, 0) * turn(-68, 0, 0, 1);
-    maker.add(acoustic_guitar(), guitar);
-    const QVector3D strum = guitar.map(vec(0.03, 0.0, 0.085)), fret = guitar.map(vec(-0.045, 0.46, 0.03));
-    man.arm(-1, strum + vec(-0.07, 0.10, 0.015), {-1, 0.3f, -0.2f}, {0.6f, -0.75f, -0.1f}, {0, 0, -1});
-    man.arm(1, fret + vec(0.02, -0.10, -0.02), {0.6f, -1, 0}, {-0.25f, 1, 0.25f}, {-0.3f, 0, 1}, 0.6);
+    man.arm(-1, vec(-0.20, 0.80, 0.34), {-0.6f, -1, -0.3f}, {0.15f, 0.05f, 1}, {0, -1, 0}, 0.5);
+    man.arm(1, vec(0.20, 0.76, 0.32), {0.6f, -1, -0.3f}, {-0.15f, -0.05f, 1}, {0, -1, 0}, 0.5);
     return maker;
 }
 
