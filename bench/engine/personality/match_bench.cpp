@@ -48,7 +48,7 @@ void match_names(benchmark::State &state)
     const QTemporaryDir folder;
     qputenv("HOME", folder.path().toUtf8());
     qputenv("XDG_DATA_HOME", folder.filePath("home").toUtf8());
-    datadir_set(folder.path());
+    datadir_use(folder.path());
 
     static double smaller_index;
     fill_index(int(state.range(0)));

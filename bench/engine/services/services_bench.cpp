@@ -23,7 +23,7 @@ struct ServiceWorkplace {
         qputenv("XDG_DATA_HOME", folder.filePath("settings").toUtf8());
         if (!QCoreApplication::instance())
             application.emplace(argumentCount, &name);
-        datadir_set(folder.path());
+        datadir_use(folder.path());
     }
 
     QTemporaryDir folder;

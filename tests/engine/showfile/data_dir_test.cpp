@@ -3,9 +3,11 @@
 #include "tests/support/data_directory.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/source_tree.h"
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDirIterator>
 #include <QMessageBox>
 #include <QStandardPaths>
 #include <QTimer>
@@ -119,6 +121,19 @@ TEST_F(DataDirStart, EndsWhenTheDataDirectoryCannotBeWritten)
         box->button(QMessageBox::Abort)->click();
     });
     EXPECT_EXIT(datadir_init(), testing::ExitedWithCode(1), "does not have permission to write to .*Ardova");
+}
+
+// One call there, and the user's shows seem gone at the next start.
+TEST(DataDir, NoToolOrBenchChangesTheRememberedOne)
+{
+    for (const char *folder : {"tools", "bench", "tests/support/sceniva"}) {
+        QDirIterator files(source_path(folder), {"*.cpp", "*.h"}, QDir::Files, QDirIterator::Subdirectories);
+        ASSERT_TRUE(files.hasNext()) << folder;
+        while (files.hasNext()) {
+            const QString path = files.next();
+            EXPECT_FALSE(read_file(path).contains("datadir_set(")) << qPrintable(path) << ": use datadir_use";
+        }
+    }
 }
 
 TEST(DataDir, FindsTheGitWorkTreeOfLinkedHeads)

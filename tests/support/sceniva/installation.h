@@ -17,7 +17,7 @@ public:
         if (!data.isEmpty())
             datadir_copy_tree(folder.filePath("data"), data, false, false);
         QDir::setCurrent(folder.path());
-        datadir_set(folder.filePath("data"));
+        datadir_use(folder.filePath("data"));
     }
 
 private:

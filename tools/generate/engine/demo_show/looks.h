@@ -335,7 +335,7 @@ inline void add_cues(std::map<std::string, Heads> &heads)
           {"LED washes", 40, "Down", "Red", "Narrow"}}},
         {"Two colours",
          2,
-         {{"Profiles", 11, "Singer", "White", "Open"},
+         {{"Profiles", 6, "Singer", "White", "Narrow"},
           {"Bars", 100, nullptr, "Magenta"},
           {"LED washes", 60, "Fan out", "Cyan", "Narrow"},
           {"Washes", 40, "Band", "Magenta", "Wide"},
