@@ -57,8 +57,9 @@ TEST_F(FormatConversionTest, AStillStaysAStillWithItsAlpha)
 
 TEST_F(FormatConversionTest, AnHdFilmStaysOne)
 {
-    convert({make("convert/012_A/001_hd.mov", "-f lavfi -i color=0x00bf00:s=64x36:d=0.2,format=rgb24 -vf "
-                                              "scale=out_color_matrix=bt709 -colorspace bt709 -c:v prores")});
+    convert({make("convert/012_A/001_hd.mov",
+                  "-f lavfi -i color=0x00bf00:s=64x36:d=0.2,format=rgb24 -vf "
+                  "scale=out_color_matrix=bt709 -colorspace bt709 -c:v libx264 -pix_fmt yuv420p10")});
     EXPECT_TRUE(probe(newMedia().filePath(12, 1), "frame=color_space").value(0).startsWith("frame,bt709"));
     EXPECT_NEAR(QImage(data.path("thumbs/local/thumb_012_001.jpg")).pixelColor(9, 9).green(), 191, 6);
 }

@@ -137,10 +137,10 @@ TEST_F(Output, SavesWhatWasDrawn)
     pass(output);
     EXPECT_EQ(QImage(path).pixelColor(2, 2), QColor(Qt::red));
 
-    output.saveNextImage("/nowhere/output.png");
+    output.saveNextImage("/dev/null/output.png");
     pass(output);
     pass(output);
-    EXPECT_EQ(log.lines().filter("save(/nowhere/output.png) failed").size(), 1);
+    EXPECT_EQ(log.lines().filter("save(/dev/null/output.png) failed").size(), 1);
 }
 
 TEST_F(Output, AnAreaOfItFillsAPixmap)

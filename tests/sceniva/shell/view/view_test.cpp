@@ -115,18 +115,25 @@ TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
     view.show();
     ASSERT_TRUE(runUntil(drawsOn));
 
+    // It lets go by itself: a window that something uncovers meanwhile has to wait for its turn.
     std::promise<void> taken, done;
+    std::atomic<bool> held = true;
     std::thread other([&] {
         const GlTurn turn;
         taken.set_value();
-        done.get_future().wait();
+        done.get_future().wait_for(std::chrono::seconds(15));
+        held = false;
     });
     taken.get_future().wait();
     frames = repaints = 0;
-    int passes = 0;
-    runUntil([&] { return drawsOn() || ++passes == 50; });
-    EXPECT_EQ(repaints, 0);
-    EXPECT_LE(frames, 2); // may be prepared
+    view.repaint();
+    EXPECT_TRUE(held) << "the repaint is put off";
+    for (int pass = 0; pass < 50 && held; pass++, QThread::msleep(5)) {
+        EXPECT_EQ(repaints, 0);
+        EXPECT_LE(frames, 2); // may be prepared
+        drawsOn();
+        QApplication::processEvents();
+    }
     done.set_value();
     other.join();
     EXPECT_TRUE(runUntil(drawsOn));
