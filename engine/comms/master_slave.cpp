@@ -3,7 +3,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/sync.h"
-#include "engine/dmxnet/remote_control.h"
+#include "engine/dmxnet/devices/remote/zrep.h"
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"

@@ -4,7 +4,7 @@
 #include <fstream>
 #include <string>
 
-#include "engine/dmxnet/devices/net_settings.h"
+#include "engine/dmxnet/devices/os_queries.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/host/host.h"
 #include "engine/services/console_hardware.h"

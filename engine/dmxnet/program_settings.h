@@ -11,9 +11,10 @@ struct DmxNetProgram {
     bool merge_equal_sources; // sACN sources of one priority are always merged
     bool local_copies;        // ArtDmx also goes to this machine where the network can't take it
     bool own_remote_ignored;  // remote control never listens to this machine
+    bool announces_for_nodes; // while a TolvNet node answers, the console announces itself
 };
 
 extern DmxNetProgram dmxnet_program;
 
-constexpr DmxNetProgram DMXNET_VENDREL = {"Tolvane Vendrel", 0x00FF, 0x7FF0, false, true, false};
-constexpr DmxNetProgram DMXNET_SCENIVA = {"Tolvane Sceniva", 0x00FF, 0x7FF0, true, false, true};
+constexpr DmxNetProgram DMXNET_VENDREL = {"Tolvane Vendrel", 0x00FF, 0x7FF0, false, true, false, true};
+constexpr DmxNetProgram DMXNET_SCENIVA = {"Tolvane Sceniva", 0x00FF, 0x7FF0, true, false, true, false};

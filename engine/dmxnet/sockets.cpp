@@ -156,6 +156,26 @@ int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing)
     return fd;
 }
 
+int sock_open_broadcasting(uint32_t ip, int port)
+{
+    const int fd = sock_open_bound(SOCK_DGRAM, ip, port);
+    if (fd)
+        sock_set_broadcast(fd);
+    return fd;
+}
+
+int sock_recvfrom(int fd, void *data, int size, uint32_t *source)
+{
+    if (!fd)
+        return -1;
+    sockaddr_in address = {};
+    socklen_t length = sizeof address;
+    const ssize_t count =
+        recvfrom(fd, data, size_t(size), MSG_DONTWAIT, reinterpret_cast<sockaddr *>(&address), &length);
+    *source = address.sin_addr.s_addr;
+    return int(count);
+}
+
 int sock_sendto(int fd, uint32_t ip, int port, const void *data, int length, int flags)
 {
     const sockaddr_in address = sock_address(ip, port);

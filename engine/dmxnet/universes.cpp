@@ -166,3 +166,6 @@ int setup_link_query(int a, int b, int c)
 {
     return host_cue_stack_link(a, b, c);
 }
+
+// A PC has no output ports of its own.
+void dmx_ports_refresh() {}

@@ -2,8 +2,6 @@
 
 #include <vector>
 
-#include "engine/dmxnet/devices/net_settings.h"
-#include "engine/dmxnet/devices/tnet_devices.h"
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/rdm/responder.h"
@@ -125,27 +123,6 @@ int rdmresp_list_uids(int, uint64_t *)
 }
 
 void rdmresp_queue_request(const uint8_t *, int, uint32_t) {}
-
-TolvNetDevice tnet_device_table[TNET_DEVICES];
-
-void tnet_port_defaults(TolvNetDevice *) {}
-
-bool sys_disk_space(uint64_t *free, uint64_t *total)
-{
-    *free = *total = 0;
-    return false;
-}
-
-void net_settings_changed() {}
-
-void net_settings_apply_os() {}
-
-const char *net_os_iface_name(int)
-{
-    return "";
-}
-
-void dmx_ports_refresh() {}
 
 int rdm_get_address_mode()
 {

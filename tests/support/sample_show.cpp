@@ -7,6 +7,7 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
+#include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
@@ -104,6 +105,7 @@ SampleShow::SampleShow()
     option_grand_master = 3;
     option_update_default = 1; // 0 reads as 1
     show_configure_after_load();
+    net_set_primary(0x0100000A, 0, 0); // 10.0.0.1; without an address, a load would make one up
 }
 
 std::string show_content(const QByteArray &file)

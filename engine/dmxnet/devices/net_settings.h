@@ -1,13 +1,30 @@
 #pragma once
-// What follows a change of the network settings, and what the operating system calls the interfaces.
+// Checks and repairs the settings of the console's three networks: lighting, control and wireless. Addresses
+// are in network byte order.
 
 #include <cstdint>
 
-void net_settings_changed();
-void net_settings_apply_os();
+class QByteArray;
 
-// 0 the lighting network, 1 the control net, 2 the wireless interface.
-const char *net_os_iface_name(int which);
+// What a console has built in. A PC has none of it.
+struct NetHardware {
+    bool wireless;
+    bool wireless_5ghz;
+    bool control_net;
+};
+NetHardware net_hardware();
 
-// False when it can't be measured.
-bool sys_disk_space(uint64_t *free, uint64_t *total);
+// A network that can't stay as it is set is switched off, and net_status_text says why.
+void checkNetworkSettings(const NetHardware &hardware);
+void net_settings_changed(); // after a change of the set-up, and after a show is loaded
+int net_check_settings_ok();
+void net_settings_apply_os(); // these programs leave the operating system's settings alone
+
+// Checks, then opens the services anew.
+void net_apply_settings(bool restart_comms);
+
+void net_fix_mask(uint32_t address, uint32_t *mask, uint32_t last_address);
+void net_control_route_update(const NetHardware &hardware);
+
+// The addresses that the access point hands out: as "first,last", or as settings of its DHCP server.
+QByteArray net_dhcp_pool_text(uint32_t address, uint32_t mask, bool as_settings);

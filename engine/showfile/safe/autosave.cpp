@@ -8,7 +8,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/cues/cues.h"
-#include "engine/dmxnet/devices/net_settings.h"
+#include "engine/dmxnet/devices/os_queries.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"

@@ -10,7 +10,7 @@
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/show_tables.h"
-#include "engine/services/lyntec.h"
+#include "engine/services/devices/lyntec.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/setup_fields.h"

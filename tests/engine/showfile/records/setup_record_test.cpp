@@ -18,6 +18,23 @@
 namespace
 {
 
+TolvNetDevice storedNode(NetPort *ports, uint32_t moreFlags)
+{
+    TolvNetDevice node = {};
+    node.id = 7;
+    node.port_count = 5;
+    node.ports = ports;
+    node.flags = TD_USED | TD_PENDING | moreFlags;
+    node.port_mode = 1;
+    node.ip = 2;
+    node.mask = 3;
+    memcpy(node.mac, "\1\2\3\4\5\xff", sizeof node.mac);
+    node.mode_word = 9;
+    node.product = 0x334A;
+    strcpy(node.name, "Node");
+    return node;
+}
+
 class SetupRecord : public testing::Test
 {
 protected:
@@ -65,8 +82,7 @@ TEST_F(SetupRecord, WhatTheOptionsDontHold)
     net_iface_table[5].stored_words[3] = 0xFFFFFFFF;
     NetPort *ports = alloc_net_ports(5);
     ports[4] = {5, 8, 33, NET_PORT_SACN, 0, 399, 0, 1, 2, 3, 4, 0, 0, "Port", 0};
-    tnet_device_table[3] = {7, 5,      ports, TD_USED | TD_PENDING | TD_ONLINE, 1, 2, 3, {1, 2, 3, 4, 5, 255},
-                            9, 0x334A, "Node"};
+    tnet_device_table[3] = storedNode(ports, TD_ONLINE);
     tnet_device_table[4].flags = TD_USED;
     const std::string first = save();
 
@@ -207,7 +223,7 @@ TEST_F(SetupRecord, LightReader)
 
 TEST_F(SetupRecord, SurvivesDamage)
 {
-    tnet_device_table[0] = {7, 5, alloc_net_ports(5), TD_USED | TD_PENDING, 1, 2, 3, {}, 9, 0x334A, "Node"};
+    tnet_device_table[0] = storedNode(alloc_net_ports(5), 0);
     const std::string record = save();
     for (const std::string &damaged : damaged_records(record))
         load(damaged);

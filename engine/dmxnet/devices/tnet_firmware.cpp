@@ -1,0 +1,365 @@
+// The steps of a firmware upgrade: restart into the boot loader, query, program, verify, restart.
+#include "engine/dmxnet/devices/tnet_firmware.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstring>
+#include <thread>
+
+#include "engine/dmxnet/devices/status_text.h"
+#include "engine/dmxnet/devices/tnet.h"
+#include "engine/dmxnet/devices/tnet_internal.h"
+#include "engine/dmxnet/devices/tnet_products.h"
+#include "engine/dmxnet/devices/tnet_progress.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/options.h"
+
+namespace
+{
+
+enum UpgradeState {
+    UPGRADE_IDLE = 0,
+    UPGRADE_BOOT = 1,
+    UPGRADE_QUERY = 5,
+    UPGRADE_QUERY_SENT = 10,
+    UPGRADE_QUERY_ANSWERED = 11,
+    UPGRADE_PROGRAM = 15,
+    UPGRADE_CHUNK_SENT = 16,
+    UPGRADE_VERIFY = 17,
+    UPGRADE_VERIFY_SENT = 20,
+    UPGRADE_VERIFY_ANSWERED = 21,
+    UPGRADE_RESTARTED = 30,
+};
+
+enum UpgradeCommand : uint32_t {
+    COMMAND_QUERY = 1,
+    COMMAND_BOOT_LOADER = 2,
+    COMMAND_RUN_FIRMWARE = 3,
+    COMMAND_PROGRAM = 4
+};
+
+constexpr int CHUNK_SIZE = 512;
+constexpr int FLASH_PAGE_SIZE = 4096, FIRST_FLASH_PAGE = 66, FLASH_PAGES = 58;
+constexpr uint32_t FLASH_ADDRESS = 0x1D000000;
+constexpr double WAKE_TICKS = 166.6665, REPLY_TICKS = 66.6666;
+constexpr int UPGRADE_RETRIES = 3;
+constexpr int FIRST_DELAY_MS = 10, DELAY_STEP_MS = 5, LONGEST_DELAY_MS = 40;
+// A device's firmware state from its restart until it reports.
+constexpr uint32_t NOT_REPORTED = 1;
+
+struct {
+    UpgradeState state;
+    uint16_t product;
+    uint32_t ip;
+    uint8_t mac[6];
+    int done; // chunks or pages
+    int retries;
+    int delay_ms; // between the chunks of a page
+    double wake_tick;
+    double reply_deadline; // 0 = none
+    uint32_t check_result;
+} upgrade;
+
+void tell_progress(float progress, const char *text)
+{
+    tnet_report_progress(upgrade.mac, progress, text, true);
+}
+
+void fail_upgrade(const char *status, TolvNetFailure failure)
+{
+    net_set_status("%s", status);
+    upgrade.state = UPGRADE_IDLE;
+    tnet_report_failure(upgrade.mac, failure);
+}
+
+bool may_retry_upgrade()
+{
+    return upgrade.retries++ < UPGRADE_RETRIES;
+}
+
+void send_command(OPCODE opcode, UpgradeCommand command)
+{
+    uint8_t payload[4];
+    put_le32(payload, command);
+    tnet_send(payload, sizeof payload, opcode, 0, upgrade.ip);
+}
+
+// The address and the chunk of the image at `offset`, as they are sent and read back. Zeros fill the last
+// one.
+std::array<uint8_t, 4 + CHUNK_SIZE> chunk_frame(uint32_t address, size_t offset)
+{
+    std::array<uint8_t, 4 + CHUNK_SIZE> frame = {};
+    put_le32(frame.data(), address);
+    const auto image = tnet_firmware_image();
+    if (offset < image.size())
+        std::copy_n(&image[offset], std::min<size_t>(CHUNK_SIZE, image.size() - offset), &frame[4]);
+    return frame;
+}
+
+void send_chunk(uint32_t address, size_t offset)
+{
+    const auto frame = chunk_frame(address, offset);
+    tnet_send(frame.data(), int(frame.size()), OPCODE_PROGRAM_FIRMWARE, 0, upgrade.ip);
+}
+
+void restart_into_boot_loader()
+{
+    send_command(OPCODE_DEVICE_RESTART, COMMAND_BOOT_LOADER);
+    upgrade.state = UPGRADE_QUERY;
+    upgrade.wake_tick = double(engine_tick) + WAKE_TICKS;
+    net_set_status("Forcing device to restart in boot mode, please wait");
+    tell_progress(0, "Restarting device in boot mode.");
+}
+
+void query_device()
+{
+    net_set_status("Querying device status. Waiting for reply");
+    host_log_debug("Querying device status");
+    tell_progress(0, "Querying device status");
+    upgrade.state = UPGRADE_QUERY_SENT;
+    send_command(OPCODE_PREPARE_FIRMWARE, COMMAND_QUERY);
+    upgrade.wake_tick = double(engine_tick) + WAKE_TICKS;
+}
+
+void query_unanswered()
+{
+    if (may_retry_upgrade())
+        upgrade.state = UPGRADE_QUERY;
+    else
+        fail_upgrade("The device could not be found on the network domain", TNET_NO_REPLY);
+}
+
+void tell_sending(double percent)
+{
+    tell_progress(float(percent * 0.9 / 100 + 0.05), "Sending firmware");
+}
+
+void all_sent()
+{
+    host_log_debug("Testing uploaded firmware");
+    upgrade.state = UPGRADE_VERIFY;
+    upgrade.reply_deadline = 0;
+}
+
+// These devices confirm nothing and need a pause after each chunk.
+void program_page()
+{
+    const double percent = upgrade.done * 100.0 / FLASH_PAGES;
+    net_set_status("Programming %3.0f%%", percent);
+    tell_sending(percent);
+    const int page = FIRST_FLASH_PAGE + upgrade.done;
+    for (int at = 0; at < FLASH_PAGE_SIZE; at += CHUNK_SIZE) {
+        send_chunk(FLASH_ADDRESS + uint32_t(page * FLASH_PAGE_SIZE + at),
+                   size_t(upgrade.done * FLASH_PAGE_SIZE + at));
+        std::this_thread::sleep_for(std::chrono::milliseconds(upgrade.delay_ms));
+    }
+    host_log_debug("Programming %d", page);
+    if (++upgrade.done == FLASH_PAGES)
+        all_sent();
+}
+
+void program_chunk()
+{
+    const size_t offset = size_t(upgrade.done) * CHUNK_SIZE, length = tnet_firmware_image().size();
+    const double percent = std::min(100.0 * double(offset) / double(length), 100.0);
+    net_set_status("Sending firmware %3.0f%%", percent);
+    tell_sending(percent);
+    if (offset >= length)
+        return all_sent();
+    send_chunk(uint32_t(offset), offset);
+    upgrade.state = UPGRADE_CHUNK_SENT;
+    upgrade.reply_deadline = double(engine_tick) + REPLY_TICKS;
+}
+
+void program_device()
+{
+    const uint32_t traits = tnet_product(upgrade.product).traits;
+    if (traits & TP_PAGED)
+        program_page();
+    else if (traits & TP_CHUNKED)
+        program_chunk();
+}
+
+void ask_for_check()
+{
+    send_command(OPCODE_PREPARE_FIRMWARE, COMMAND_QUERY);
+    upgrade.state = UPGRADE_VERIFY_SENT;
+    host_log_debug("Sending device query");
+    tell_progress(0.97f, "Verifying device");
+    upgrade.reply_deadline = double(engine_tick) + REPLY_TICKS;
+}
+
+void start_again_slower()
+{
+    net_set_status("Upgrade failed. Retrying");
+    upgrade.delay_ms += DELAY_STEP_MS;
+    host_log_debug("CRC failed. Returned %08X", upgrade.check_result);
+    upgrade.state = UPGRADE_QUERY;
+    if (upgrade.delay_ms > LONGEST_DELAY_MS)
+        fail_upgrade("Upgrade failed. Please try disabling DMX outputs and try again", TNET_CHECK_FAILED);
+    else
+        tell_progress(0.05f, "Upgrade failed, trying again.");
+}
+
+void restart_device()
+{
+    upgrade.state = UPGRADE_RESTARTED;
+    if (upgrade.product == TNET_NODE_8) {
+        net_set_status("Programming device. Please wait.");
+        host_log_debug("Programming device");
+        send_command(OPCODE_DEVICE_RESTART, COMMAND_PROGRAM);
+    } else {
+        net_set_status("Restarting device. Please wait.");
+        host_log_debug("Restarting device");
+        tell_progress(1, "Restarting device");
+        send_command(OPCODE_DEVICE_RESTART, COMMAND_RUN_FIRMWARE);
+    }
+    for (TolvNetDevice &device : tnet_device_table)
+        if (!memcmp(device.mac, upgrade.mac, sizeof upgrade.mac))
+            device.firmware_state = NOT_REPORTED;
+}
+
+void end_upgrade(const char *text)
+{
+    net_set_status("%s", text);
+    host_log_debug("%s", text);
+    upgrade.state = UPGRADE_IDLE;
+}
+
+void judge_restart(const TolvNetDevice &device)
+{
+    if (device.firmware_state == tnet_firmware_header().state || upgrade.product == TNET_NODE_8) {
+        end_upgrade("Device restarted successfully");
+        tell_progress(TNET_DONE, "");
+    } else if (device.firmware_state == 0) {
+        end_upgrade("Device doesn't have firmware upgrade support");
+    } else if (device.firmware_state != NOT_REPORTED) {
+        host_log_debug("Device didn't load new firmware");
+        fail_upgrade("Device didn't load new firmware.", TNET_NO_REPLY);
+    }
+}
+
+void advance_upgrade()
+{
+    const bool awake = double(engine_tick) >= upgrade.wake_tick;
+    switch (upgrade.state) {
+    case UPGRADE_BOOT:
+        return restart_into_boot_loader();
+    case UPGRADE_QUERY:
+        return awake ? query_device() : void();
+    case UPGRADE_QUERY_SENT:
+        return awake ? query_unanswered() : void();
+    case UPGRADE_QUERY_ANSWERED:
+        upgrade.retries = upgrade.done = 0;
+        upgrade.state = UPGRADE_PROGRAM;
+        [[fallthrough]];
+    case UPGRADE_PROGRAM:
+        return program_device();
+    case UPGRADE_VERIFY:
+        return ask_for_check();
+    case UPGRADE_VERIFY_ANSWERED:
+        upgrade.reply_deadline = 0;
+        return upgrade.check_result ? start_again_slower() : restart_device();
+    case UPGRADE_RESTARTED:
+        for (const TolvNetDevice &device : tnet_device_table)
+            if (upgrade.state && device.flags & TD_USED &&
+                !memcmp(device.mac, upgrade.mac, sizeof upgrade.mac))
+                judge_restart(device);
+        return;
+    default: // waiting for an answer
+        return;
+    }
+}
+
+void check_reply_deadline()
+{
+    if (!tnet_firmware_busy() || !upgrade.reply_deadline || double(engine_tick) <= upgrade.reply_deadline)
+        return;
+    upgrade.reply_deadline = 0;
+    if (upgrade.retries >= UPGRADE_RETRIES)
+        return fail_upgrade("Device no reply to Prog message", TNET_NO_REPLY);
+    host_log_debug("firmware upgrade retry %d", upgrade.retries++);
+    upgrade.state = upgrade.state == UPGRADE_CHUNK_SENT ? UPGRADE_PROGRAM : UPGRADE_VERIFY;
+}
+
+bool begin_upgrade(const TolvNetDevice &device)
+{
+    upgrade = {UPGRADE_QUERY, device.product, device.ip, {}, 0, 0, FIRST_DELAY_MS, 0, 0, 0};
+    memcpy(upgrade.mac, device.mac, sizeof upgrade.mac);
+    if (tnet_device_is_store_or_node(&device)) {
+        upgrade.product = tnet_is_store_family(device.product, false) ? TNET_STORE_BOOT : TNET_NODE_BOOT;
+        upgrade.state = UPGRADE_BOOT;
+    }
+    const TolvNetFirmwareHeader &header = tnet_firmware_header();
+    if (tnet_firmware_image().empty() || header.product != upgrade.product)
+        fail_upgrade("The loaded firmware is for a different product", TNET_OTHER_PRODUCT);
+    else if (uint8_t(device.ip) != uint8_t(option_ip))
+        fail_upgrade("Unable to upgrade. Device on different IP address range.", TNET_OTHER_RANGE);
+    else
+        host_log_debug("Updating firmware on %08X from %04X to %04X", device.ip, device.status_word,
+                       header.version);
+    return upgrade.state != UPGRADE_IDLE;
+}
+
+} // namespace
+
+int tnet_firmware_step(const TolvNetDevice *device)
+{
+    if (device && (tnet_firmware_busy() || !begin_upgrade(*device)))
+        return 0;
+    if (upgrade.state == UPGRADE_IDLE) {
+        tnet_firmware_wipe();
+        return 0;
+    }
+    advance_upgrade();
+    check_reply_deadline();
+    return 1;
+}
+
+bool tnet_firmware_idle()
+{
+    return upgrade.state == UPGRADE_IDLE;
+}
+
+bool tnet_firmware_busy()
+{
+    return upgrade.state != UPGRADE_IDLE && upgrade.state != UPGRADE_RESTARTED;
+}
+
+bool tnet_firmware_needs_silence()
+{
+    return tnet_firmware_busy() && !tnet_is_store_or_node(upgrade.product, true);
+}
+
+void tnet_on_firmware_info(const TolvNetFrame &frame)
+{
+    // A frame without its check result would pass for a good one.
+    if (frame.source != upgrade.ip || frame.length < 4)
+        return;
+    host_log_debug("Received firmware info");
+    if (upgrade.state == UPGRADE_QUERY_SENT) {
+        upgrade.state = UPGRADE_QUERY_ANSWERED;
+    } else if (upgrade.state == UPGRADE_VERIFY_SENT) {
+        upgrade.check_result = get_le32(frame.payload);
+        upgrade.state = UPGRADE_VERIFY_ANSWERED;
+    }
+}
+
+void tnet_on_firmware_read_back(const TolvNetFrame &frame)
+{
+    if (frame.source != upgrade.ip || upgrade.state != UPGRADE_CHUNK_SENT)
+        return;
+    const size_t offset = size_t(upgrade.done) * CHUNK_SIZE;
+    const auto expected = chunk_frame(uint32_t(offset), offset);
+    upgrade.state = UPGRADE_PROGRAM;
+    if (frame.length >= int(expected.size()) && !memcmp(frame.payload, expected.data(), expected.size())) {
+        ++upgrade.done;
+        upgrade.retries = 0;
+    } else if (may_retry_upgrade()) {
+        host_log_debug("Upgrade - retrying page %d", upgrade.done);
+    } else {
+        fail_upgrade("Upgrade failed - data does not match.", TNET_CHECK_FAILED);
+    }
+}

@@ -1,0 +1,27 @@
+#pragma once
+// Upgrading the firmware of a TolvNet device, one at a time. Load the image and start the upgrade within one
+// tick: an idle poll wipes the image.
+
+#include <cstdint>
+#include <span>
+
+#include "engine/dmxnet/devices/tnet_devices.h"
+
+// The first 16 bytes of a firmware file.
+struct TolvNetFirmwareHeader {
+    uint16_t product; // for the two families their boot code
+    uint16_t version; // major in the high byte
+    uint32_t state;   // what the device reports when it runs this image
+    uint32_t scrambled_length;
+    uint32_t data_offset;
+};
+
+int tnet_firmware_load_for(int product, int version); // from the data directory's folder "firmware"
+int tnet_firmware_load(const char *path, int product);
+const TolvNetFirmwareHeader &tnet_firmware_header(); // zero without an image
+std::span<const uint8_t> tnet_firmware_image();
+void tnet_firmware_wipe();
+
+// With a device it starts to upgrade that one; with null it goes on. 1 while it is busy.
+int tnet_firmware_step(const TolvNetDevice *device);
+bool tnet_firmware_busy();

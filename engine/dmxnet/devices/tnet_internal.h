@@ -1,0 +1,28 @@
+#pragma once
+// What the sources of TolvNet ask of one another.
+
+#include "engine/dmxnet/devices/tnet_wire.h"
+#include "engine/dmxnet/interfaces.h"
+
+extern int tnet_sockets[NET_IFACE_COUNT];
+extern int tnet_group_socket;
+
+// A set-up was just sent: the next status frame is compared with the record instead of being taken over.
+extern bool tnet_echo_awaited;
+
+void tnet_on_device_info(const TolvNetFrame &frame);
+void tnet_on_user_configs(const TolvNetFrame &frame);
+void tnet_on_snapshots_info(const TolvNetFrame &frame);
+void tnet_on_snapshot_ack(const TolvNetFrame &frame);
+void tnet_on_snapshot_retrieved(const TolvNetFrame &frame);
+void tnet_on_firmware_info(const TolvNetFrame &frame);
+void tnet_on_firmware_read_back(const TolvNetFrame &frame);
+
+void tnet_check_snapshot_timeouts();
+
+// Lists of snapshot names and user configs: the first entry's number, from 1, the count, then the entries.
+enum TolvNetListField { LIST_FIRST = 2, LIST_COUNT = 4, LIST_ENTRIES = 6 };
+
+bool tnet_firmware_idle(); // not even waiting for a restarted device
+// An upgrade runs, of a product that can't take a detection frame meanwhile.
+bool tnet_firmware_needs_silence();

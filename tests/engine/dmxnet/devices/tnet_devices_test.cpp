@@ -1,0 +1,100 @@
+#include "engine/dmxnet/devices/tnet_products.h"
+#include "engine/dmxnet/universes.h"
+#include "tests/engine/dmxnet/devices/node_test.h"
+
+TEST_F(NodeTest, ANodeIsDetectedFollowedToItsNewAddressAndAgesOut)
+{
+    SimulatedNode node(hosts, "10.77.0.2", 7, 0x5103, 4);
+    node.setPort(2, 3, 3, 41);
+    TolvNetDevice *device = found(node);
+    ASSERT_TRUE(device);
+    EXPECT_STREQ(device->name, "Stage left");
+    EXPECT_EQ(device->id, 7);
+    ASSERT_EQ(device->port_count, 4);
+    EXPECT_EQ(device->ports[2].direction, NET_PORT_OUTPUT_3);
+    EXPECT_EQ(device->ports[2].universe, 41);
+    EXPECT_EQ(device->ports[2].port_class, 11u);
+    EXPECT_TRUE(tnet_node_present());
+    run(node, 5);
+    EXPECT_STREQ(device->snapshot_names[9], "xxxxxxxxxxxxxxx");
+
+    tnet_begin_edit(device);
+    tnet_edit_copy.ip = address("10.77.0.4");
+    ASSERT_TRUE(tnet_apply_edit(device));
+    run(node, 250);
+    EXPECT_EQ(node.ip, address("10.77.0.4"));
+    node.moveTo(address("10.77.0.5")); // now by itself
+    EXPECT_EQ(found(node), device);
+    EXPECT_EQ(tnet_online_count(), 1);
+    EXPECT_FALSE(tnet_address_anomaly);
+
+    node.silent = true;
+    run(node, 300);
+    EXPECT_EQ(tnet_online_count(), 1);
+    run(node, 140);
+    EXPECT_EQ(tnet_device_table[0].flags, 0u);
+}
+
+TEST_F(NodeTest, ASetUpArrivesAlthoughItsFramesAreLostTwice)
+{
+    SimulatedNode node(hosts, "10.77.0.2", 1, 0x5101, 5);
+    TolvNetDevice *device = found(node);
+    int lost = 0;
+    node.loses = [&](int opcode) { return opcode == 0x0301 && ++lost <= 7; };
+    ASSERT_TRUE(tnet_configure_ports(device, TNET_START_ABSOLUTE | 21, TNET_SACN_OUT, 0));
+    run(node, 600);
+    for (uint32_t k = 0; k < 5; ++k) {
+        const Bytes &port = node.ports[k];
+        EXPECT_EQ(Bytes(port.begin(), port.begin() + 12),
+                  (Bytes{uint8_t(k), 1, 0, 3, 176, 0, 56, 0, 12, 0, 0, 2}));
+        EXPECT_EQ(number(port, 20, 2), 21 + k);
+        EXPECT_EQ(device->ports[k].universe, 21 + k);
+    }
+    EXPECT_EQ(node.heard[0x0302], 3); // and no more once the echo is right
+}
+
+TEST_F(NodeTest, ADeviceSetUpBeforeItCameGetsItsSettingsAndRoomForItsPorts)
+{
+    ASSERT_TRUE(tnet_add_device(5, TNET_ARTNET_OUT, 0x419B));
+    tnet_device_table[0].ip = address("10.77.0.2");
+    SimulatedNode node(hosts, "10.77.0.2", 5, 0x334A, 5);
+    ASSERT_TRUE(runUntil(node, [&] { return number(node.ports[1], 20, 2) == 11; }));
+    EXPECT_EQ(tnet_device_table[0].port_count, 5);
+    EXPECT_EQ(tnet_device_table[0].ports[4].port_class, 2u);
+    EXPECT_TRUE(tnet_node_acknowledged());
+    node.silent = true;
+    run(node, 500);
+    EXPECT_EQ(tnet_device_table[0].flags, TD_USED | TD_TOLVNET_MODE | TD_PENDING);
+}
+
+TEST_F(NodeTest, PortModesDealOutUniverses)
+{
+    uni_setup_flags[0] = UF_ARTNET_OUT;
+    uni_setup_flags[1] = UF_SACN_OUT;
+    univ_set_out_address(0, 300);
+    univ_set_out_address(1, 8);
+    const struct {
+        int product, start, mode, block;
+        const char *ports;
+    } cases[] = {
+        {0x342A, 5, TNET_ARTNET_OUT, 0, "oA20 oA21 oA22 oA23 "},
+        {0x334A, 1, TNET_SACN_IN, 0, "iS6 iS7 iS8 iS9 iS5 "},
+        {0x5002, 3, TNET_ARTNET_IN, 0, "iA0 iA1 "},
+        {0x5001, 3, TNET_ARTNET_IN, 0, "oA4 iA3 "},
+        {0x419B, TNET_START_ABSOLUTE | 9, TNET_SACN_SPLIT, 0, "oS9 oS9 "},
+        {0x5103, 0, TNET_MATCH_CONSOLE, 2, "oA300 oS9 oA300 oS9 "},
+    };
+    for (const auto &c : cases) {
+        ASSERT_TRUE(tnet_add_device(1, 99, c.product));
+        TolvNetDevice *device = &tnet_device_table[0];
+        ASSERT_TRUE(tnet_configure_ports(device, c.start, c.mode, c.block));
+        std::string ports;
+        for (const NetPort &port : std::span(device->ports, device->port_count))
+            ports += std::string{" oi"[port.direction], "  AS"[port.protocol]} +
+                     std::to_string(port.universe) + ' ';
+        EXPECT_EQ(ports, c.ports);
+        EXPECT_TRUE(tnet_remove_device(device));
+    }
+    EXPECT_FALSE(tnet_add_device(100, 0, 0x5103));
+    EXPECT_STREQ(net_status_text, "Invalid ID");
+}
