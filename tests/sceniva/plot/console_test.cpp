@@ -1,0 +1,223 @@
+// Editing in the plot, with the test console and its demo show. Its answers are read only in `answers`, so
+// they come as late as a test likes.
+#include "tests/sceniva/plot/plot_test.h"
+
+#include "engine/comms/comms.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/users.h"
+#include "sceniva/plot/gismos/gismo_3d.h"
+#include "sceniva/scene/engine/head_values.h"
+#include "sceniva/scene/focus_line_data.h"
+#include "sceniva/scene/hooks.h"
+#include "tests/support/test_console.h"
+
+namespace Plot
+{
+
+MATCHER_P(IsNear, place, "")
+{
+    *result_listener << "is " << arg.x() << ", " << arg.y() << ", " << arg.z();
+    return (arg - place).length() < 1e-3;
+}
+
+struct LinkedConsole {
+    LinkedConsole()
+    {
+        show_set_defaults();
+        EXPECT_TRUE(console.follow());
+    }
+
+    EmptyPatch patch{400};
+    TwoHosts hosts;
+    TestConsole console{hosts, "show/demo.shw"};
+};
+
+class PlotConsoleTest : public testing::Test, protected LinkedConsole, protected ShownPlot
+{
+protected:
+    PlotConsoleTest()
+    {
+        tick();
+        scene.setSelectMode(SELECT_ITEMS, false);
+    }
+
+    void answers()
+    {
+        ASSERT_TRUE(console.settle() && console.settle());
+        tick();
+    }
+
+    static QVector3D where(const StageItem &item) { return {item.x, item.y, item.z}; }
+    static QVector3D axis(const StageItem &item, int which)
+    {
+        return item_rotation({item.pitch, item.yaw, item.roll}).column(which).toVector3D();
+    }
+
+    QPointF gismoPixel(qreal x, qreal y) const { return scene.gismo()->pos() + QPointF(x, y) / SCALE; }
+
+    StageItem &truss = *item_find_by_name("Front truss");
+};
+
+TEST_F(PlotConsoleTest, ADragEndsWhereItWasDroppedThoughTheAnswersAreLate)
+{
+    const QVector3D start = where(head(401));
+    const QPointF from = placeOf(401), to = from + QPointF(3, -4);
+    mouse.press(from);
+    mouse.moveBy({40, 0});
+    mouse.moveBy({-40, 0}); // over its old place
+    for (int step = 1; step <= 20; ++step) {
+        mouse.moveBy({6, -8});
+        if (step == 12) {
+            ASSERT_TRUE(console.settle()); // they reach the room three steps later
+        }
+        if (step == 15)
+            tick();
+    }
+    mouse.release();
+    EXPECT_THAT(placeOf(401), IsAt(to.x(), to.y()));
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(3, 0, -4)));
+    EXPECT_THAT(placeOf(401), IsAt(to.x(), to.y()));
+
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start));
+    EXPECT_THAT(placeOf(401), IsAt(from.x(), from.y()));
+    console_lock_state = 1;
+    scene.redo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start));
+    console_lock_state = 0;
+    scene.redo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(3, 0, -4)));
+}
+
+TEST_F(PlotConsoleTest, ATrussAndItsSelectedHeadMoveOnce)
+{
+    const QVector3D start = where(head(401));
+    scene.setElevation(ELEVATION_FRONT);
+    fixScale();
+    scene.selectItem(truss.id);
+    scene.selectItem(head(401).id);
+    mouse.press(gismoPixel(0, 0));
+    mouse.moveBy({0, 40});
+    tick(REFRESH_ITEMS); // which ends the drag
+    mouse.moveBy({0, 40});
+    mouse.release();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(0, -1, 0)));
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start));
+}
+
+TEST_F(PlotConsoleTest, ASymbolGoesBackWhenTheConsoleStaysSilent)
+{
+    const QPointF from = placeOf(401);
+    mouse.drag(from, from + QPointF(0, 2));
+    EXPECT_NE(placeOf(401), from);
+    for (const QDeadlineTimer patience(60000); placeOf(401) != from && !patience.hasExpired();)
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_EQ(placeOf(401), from);
+}
+
+TEST_F(PlotConsoleTest, TheArmTurnsATiltedItemAboutTheViewAndIsNoMove)
+{
+    console.run("turn 402 60 30");
+    answers();
+    scene.setElevation(ELEVATION_SIDE);
+    scene.setFilter(FILTER_FLOWN);
+    fixScale();
+    const QVector3D start = where(head(402)), up = axis(head(402), 1);
+    scene.selectItem(head(402).id);
+    const auto knob = [this, first = symbol(head(402)).rotation()](qreal turned) {
+        return placeOf(402) + QTransform().rotate(first + turned).map(QPointF(0, 120)) / SCALE;
+    };
+    mouse.press(knob(0));
+    for (const qreal degrees : {20, 45, 70, 90})
+        mouse.moveTo(knob(degrees));
+    mouse.release();
+    answers();
+    answers();
+    scene.undo();
+    answers();
+    EXPECT_LT((axis(head(402), 1) - item_rotation({90, 0, 0}).map(up)).length(), 0.02);
+    EXPECT_THAT(where(head(402)), IsNear(start));
+}
+
+TEST_F(PlotConsoleTest, AClickPlacesTheTypedHeadAtItsHeight)
+{
+    const float height = head(401).y;
+    cmd_set_text("401");
+    mouse.click({8, 8});
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(QVector3D(8, height, 8)));
+    EXPECT_STREQ(cmd_line, "");
+}
+
+TEST_F(PlotConsoleTest, AnArrowMovesAlongTheCarrierWhileItIsHeld)
+{
+    console.run("turn #" + std::to_string(truss.id) + " 90");
+    answers();
+    const QVector3D start = where(head(401));
+    scene.setGismoPosition();
+    scene.setTransformMode(ITEM_FRAME_PARENT);
+    scene.selectItem(head(401).id);
+    scene.selectItem(truss.id); // which stays, as their frame
+    mouse.press(gismoPixel(0, -60));
+    mouse.moveBy({5, -80}); // 2 m off: a fortieth of that is a step
+    QMetaObject::invokeMethod(scene.gismo(), "timedFakeMouseClick");
+    EXPECT_EQ(static_cast<Gismo3D *>(scene.gismo())->readoutText(), "0.10");
+    mouse.release();
+    QMetaObject::invokeMethod(scene.gismo(), "timedFakeMouseClick");
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(0, 0, -0.1f)));
+    EXPECT_EQ(scene.gismo()->pos(), placeOf(401));
+}
+
+TEST_F(PlotConsoleTest, ARingTurnsInStepsFromWhereItWasTaken)
+{
+    scene.setGismoRotation();
+    scene.setGismoTickStr("15");
+    scene.selectItem(truss.id);
+    const auto onRing = [this](qreal degrees) {
+        const QPointF point = QTransform().rotate(-degrees).map(QPointF(105, 0));
+        return gismoPixel(point.x(), point.y());
+    };
+    mouse.press(onRing(37));
+    mouse.moveTo(onRing(50));
+    answers();
+    mouse.moveTo(onRing(62));
+    EXPECT_EQ(static_cast<Gismo3D *>(scene.gismo())->readoutText(), "30.0°");
+    mouse.release();
+    answers();
+    EXPECT_NEAR(truss.yaw, 30, 1e-3);
+    EXPECT_NEAR(std::remainder(symbol(truss).rotation(), 180), -30, 1e-3);
+}
+
+TEST_F(PlotConsoleTest, ABandSelectsThereAndTheBeamsMeetAtTheTarget)
+{
+    scene.setSelectMode(SELECT_HEADS, false);
+    console.run("select 601");
+    answers();
+    scene.deselectAll();
+    mouse.drag({4.9, 8}, {0.9, 5.5}, 10);
+    answers();
+    EXPECT_THAT(selectedHeads(), ElementsAre(403, 513, 505, 404, 514));
+
+    scene.setSelectMode(SELECT_FOCUS_ONCE, false);
+    mouse.click({-2, 3});
+    EXPECT_EQ(scene.selectMode(), SELECT_HEADS);
+    answers();
+    for (const uint32_t number : {403, 404}) {
+        const uint32_t first = head(number).head_index;
+        const Vis::FloorHit hit = scene.room()->beamHitOnPlane(first, vis_attr_value(first, ATTRIB_PAN),
+                                                               vis_attr_value(first, ATTRIB_TILT), 0);
+        EXPECT_LT(std::hypot(hit.x + 2, hit.z - 3), 0.01) << number;
+    }
+    scene.setSelectMode(SELECT_FOCUS_HOLD, false); // begins where the first head points
+    EXPECT_LT((vis_focus_line_data()->endPoint1() - QVector3D(-2, 0, 3)).length(), 0.01);
+}
+
+} // namespace Plot
