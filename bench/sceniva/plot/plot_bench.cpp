@@ -59,6 +59,13 @@ struct LargePlot {
         return scene.symbolOf(item_find_for_head_number(head)->id)->pos();
     }
 
+    // The scene collects its changes in one pass of the event loop, and the view paints in the next.
+    static void showChanges()
+    {
+        QApplication::processEvents();
+        QApplication::processEvents();
+    }
+
     std::vector<uint8_t> dmx = std::vector<uint8_t>(size_t(channel_count));
     Plot::Scene scene{vis_room(0)};
     Plot::View view{&scene};
@@ -77,7 +84,7 @@ void repaint_plot(benchmark::State &state)
 }
 BENCHMARK(repaint_plot)->Arg(1)->Arg(2)->Arg(4)->Unit(benchmark::kMillisecond);
 
-// Up to the change of the symbol, without the repaint.
+// With the repaint that shows the selection.
 void click_in_plot(benchmark::State &state)
 {
     start_engine();
@@ -85,11 +92,12 @@ void click_in_plot(benchmark::State &state)
     for (auto _ : state) {
         plot.mouse.click(plot.placeOf(1500));
         plot.scene.room()->syncConsoleSelection();
+        plot.showChanges();
     }
 }
 BENCHMARK(click_in_plot)->Unit(benchmark::kMillisecond);
 
-// By the number of dragged fixtures, without the repaint.
+// By the number of dragged fixtures, with the repaint.
 void drag_in_plot(benchmark::State &state)
 {
     start_engine();
@@ -99,8 +107,10 @@ void drag_in_plot(benchmark::State &state)
         plot.scene.selectItem(item_find_for_head_number(head)->id);
     plot.mouse.press(plot.placeOf(1));
     int step = 0;
-    for (auto _ : state)
+    for (auto _ : state) {
         plot.mouse.moveBy({++step % 20 < 10 ? 1 : -1, 0});
+        plot.showChanges();
+    }
 }
 BENCHMARK(drag_in_plot)->Arg(1)->Arg(2000)->Unit(benchmark::kMillisecond);
 
