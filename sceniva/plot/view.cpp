@@ -139,7 +139,7 @@ void View::bumpScaleFactor(bool b)
 void View::readBaseScaleFactor()
 {
     constexpr int margin = 2; // pixels on each side, lest rounding brings scroll bars
-    plot->resetSceneRect(); // items may have been moved out of it
+    plot->resetSceneRect();   // items may have been moved out of it
     const QSizeF space = maximumViewportSize().shrunkBy({margin, margin, margin, margin});
     const QSizeF content = plot->sceneRect().size();
     if (!roomIsBuilt() || space.isEmpty() || content.isEmpty())

@@ -72,19 +72,20 @@ QVector3D Scene::pointOnFirstBeam() const
     const RenderObject *fixture = item ? findItem(item->id) : nullptr;
     if (!fixture)
         return focusPoint;
-    const auto word = [head](int attribute) { return uint16_t(vis_attr_value(head, attribute) * 65535); };
+    const auto word = [head](int attribute) {
+        return uint16_t(vis_attr_received_value(head, attribute) * 65535);
+    };
     const PanTilt angles = fixture->panTiltDegrees(word(ATTRIB_PAN), word(ATTRIB_TILT));
     QMatrix4x4 turn = fixture->rotation;
     turn.rotate(angles.pan, 0, 1, 0);
     turn.rotate(angles.tilt, 1, 0, 0);
-    const QVector3D beam = turn.mapVector({0, 1, 0});
+    const QVector3D beam = turn.mapVector({0, -1, 0});
     const QVector3D pivot = fixture->origin + fixture->rotation.mapVector({0, -fixture->headOffset().x(), 0});
 
-    constexpr float along_the_page = 1e-3f;
+    constexpr float longest_throw = 200; // metres: a beam along the page meets that depth far off, or never
     const QVector3D depth = plotProjection.viewDirection();
-    const float slope = QVector3D::dotProduct(depth, beam);
-    const QVector3D point = pivot + beam * (QVector3D::dotProduct(depth, focusPoint - pivot) / slope);
-    return std::fabs(slope) > along_the_page && isDrawable(point) ? point : focusPoint;
+    const float way = QVector3D::dotProduct(depth, focusPoint - pivot) / QVector3D::dotProduct(depth, beam);
+    return way > 0 && way < longest_throw ? pivot + beam * way : focusPoint;
 }
 
 void Scene::focusPointFromPlot(const QPointF &place)

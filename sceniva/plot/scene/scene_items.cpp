@@ -278,11 +278,13 @@ void Scene::pollIntensitiesTextLabelChanges()
 // Not itemsBoundingRect: that takes the pixels of labels and handles for metres.
 QRectF Scene::contentRect() const
 {
+    constexpr qreal speck = 0.001; // a model has no size until it is loaded
     QRectF all;
     for (const PlotObjectSymbol *symbol : itemsById) {
         if (!symbol)
             continue;
         all |= symbol->sceneBoundingRect();
+        all |= centredRect(speck, speck).translated(symbol->pos());
         if (symbol->label && labelsScale)
             all |= symbol->label->sceneBoundingRect();
     }

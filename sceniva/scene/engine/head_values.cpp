@@ -5,6 +5,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
 
 namespace
 {
@@ -57,6 +58,15 @@ float vis_attr_value(uint32_t head, int attribute)
     if (!channels.coarse || !channel_output)
         return 0;
     return fraction(output_level(channels.coarse), channels.fine ? output_level(channels.fine) : 0);
+}
+
+float vis_attr_received_value(uint32_t head, int attribute)
+{
+    const AttributeChannels channels = channels_of(head, attribute);
+    const uint8_t *dmx = vis_dmx_buffer();
+    if (!channels.coarse || !dmx)
+        return 0.5f;
+    return fraction(dmx[channels.coarse - 1], dmx[(channels.fine ? channels.fine : channels.coarse) - 1]);
 }
 
 float vis_attr_value_or_half(uint32_t head, int attribute)

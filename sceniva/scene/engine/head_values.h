@@ -10,8 +10,9 @@ struct ChannelEntry;
 uint32_t vis_head_flags(uint32_t head);     // HEAD_STATE; 0
 uint32_t vis_head_flag_bit1(uint32_t head); // whether it is in the programmer; 0
 
-float vis_attr_value(uint32_t head, int attribute);         // the programmer's output, 0 to 1; 0
-float vis_attr_value_or_half(uint32_t head, int attribute); // the patch's level; 0.5
+float vis_attr_value(uint32_t head, int attribute);          // the programmer's output, 0 to 1; 0
+float vis_attr_value_or_half(uint32_t head, int attribute);  // the patch's level; 0.5
+float vis_attr_received_value(uint32_t head, int attribute); // the DMX that the views show; 0.5
 // That of a position palette, numbered from 0; `otherwise`.
 float vis_attr_palette_value(uint32_t palette, uint32_t head, int attribute, float otherwise);
 

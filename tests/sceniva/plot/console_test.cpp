@@ -2,11 +2,12 @@
 // they come as late as a test likes.
 #include "tests/sceniva/plot/plot_test.h"
 
-#include "engine/comms/comms.h"
+#include <QDeadlineTimer>
+
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
+#include "engine/showfile/setup.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
-#include "sceniva/scene/engine/head_values.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 #include "tests/support/test_console.h"
@@ -210,11 +211,16 @@ TEST_F(PlotConsoleTest, ABandSelectsThereAndTheBeamsMeetAtTheTarget)
     mouse.click({-2, 3});
     EXPECT_EQ(scene.selectMode(), SELECT_HEADS);
     answers();
+    console.run("ticks 2");
+    std::istringstream levels(console.run("levels 1-1 512"));
+    for (int channel = 0, level = 0; levels >> level; ++channel)
+        dmx[size_t(channel)] = uint8_t(level);
+    tick(REFRESH_ITEMS); // heads take their positions at once
     for (const uint32_t number : {403, 404}) {
-        const uint32_t first = head(number).head_index;
-        const Vis::FloorHit hit = scene.room()->beamHitOnPlane(first, vis_attr_value(first, ATTRIB_PAN),
-                                                               vis_attr_value(first, ATTRIB_TILT), 0);
-        EXPECT_LT(std::hypot(hit.x + 2, hit.z - 3), 0.01) << number;
+        RenderObject &fixture = *scene.findItem(head(number).id);
+        fixture.recomputeTransforms();
+        const PlaneHit hit = fixture.elementAt(0)->intersectPlane({}, {0, 1, 0}, scene.projection().toPlot());
+        EXPECT_LT(std::hypot(hit.x + 2, hit.y - 3), 0.01) << number;
     }
     scene.setSelectMode(SELECT_FOCUS_HOLD, false); // begins where the first head points
     EXPECT_LT((vis_focus_line_data()->endPoint1() - QVector3D(-2, 0, 3)).length(), 0.01);

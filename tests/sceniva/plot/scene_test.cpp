@@ -18,7 +18,9 @@ TEST_F(PlotTest, ShowsEachItemWhereItIsFromEachSide)
     arc.param_1 = 180;
     arc.yaw = 90; // its top now points to -x
     StageItem &pipe = add(ITEM_PIPE, ITEM_CODE_PIPE, {1, 4, 2}, {0, 0, 3});
+    add(ITEM_CAMERA, 0, {0, 2, 30}, {});
     tick(REFRESH_ITEMS);
+    EXPECT_TRUE(scene.sceneRect().contains(0, 30)); // before the camera's model is there
     const struct {
         const StageItem &item;
         QRectF plan, front, side;
