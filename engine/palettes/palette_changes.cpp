@@ -33,12 +33,22 @@ void follow(ChannelEntry &entry, const PaletteChange &change)
 
 bool follow_all(ChannelEntry *entries, uint32_t count, const PaletteChange &change)
 {
+    // Both lists are in the order of their channels, so the palette's next entry is mostly the one wanted.
+    const Palette *palette = pal_by_id(change.reference);
+    const auto held = palette ? pal_entries(palette) : std::span<ChannelEntry>();
+    size_t next = 0;
     bool changed = false;
-    for (uint32_t i = 0; i < count; ++i)
-        if (change.concerns(entries[i])) {
-            follow(entries[i], change);
-            changed = true;
-        }
+    for (ChannelEntry &entry : std::span(entries, count)) {
+        if (!change.concerns(entry))
+            continue;
+        changed = true;
+        if (next >= held.size() || held[next].channel != entry.channel)
+            next = size_t(std::lower_bound(held.begin(), held.end(), entry, pal_cmp_entry) - held.begin());
+        if (next < held.size() && held[next].channel == entry.channel)
+            entry.value = held[next++].value;
+        else
+            follow(entry, change);
+    }
     return changed;
 }
 

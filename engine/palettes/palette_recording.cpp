@@ -118,37 +118,34 @@ private:
 // ---- The new record ----
 
 // Half a position or half a colour mix must not follow another palette while the other half stays.
-void refer_wholly_or_not(const HeadRecord &channel, std::initializer_list<int> together,
-                         const AttribMask &mask)
+void refer_wholly_or_not(int head, std::initializer_list<int> together, const AttribMask &mask)
 {
-    if (std::find(together.begin(), together.end(), channel.attribute) == together.end())
-        return;
-    const int head = int(channel.head_start);
     bool all_refer = true;
     for (int attribute : together) {
-        const int other = head_attribute_channel(head, attribute);
-        if (!other)
+        const int channel = head_attribute_channel(head, attribute);
+        if (!channel)
             return;
-        all_refer &= head_table[other].prog_palette != 0;
+        all_refer &= head_table[channel].prog_palette != 0;
     }
-    const AttribMask &own_class = pal_class_mask(pal_type_of_attribute(channel.attribute));
-    for (HeadRecord &other : all_refer ? std::span<HeadRecord>() : head_records(head))
-        if (bit_test(uint16_t(other.attribute), mask) && bit_test(uint16_t(other.attribute), own_class))
-            other.prog_palette = 0;
+    if (all_refer)
+        return;
+    const AttribMask &own_class = pal_class_mask(pal_type_of_attribute(*together.begin()));
+    for (HeadRecord &channel : head_records(head))
+        if (bit_test(uint16_t(channel.attribute), mask) && bit_test(uint16_t(channel.attribute), own_class))
+            channel.prog_palette = 0;
 }
 
 void drop_partial_references(const RecordedChannels &channels, const AttribMask &mask)
 {
-    uint32_t done_head = 0;
-    AttribMask done = {}; // once for each attribute of a head, however many elements it has
+    uint32_t last_aimed = 0; // each head is looked at once
+    uint32_t last_coloured = 0;
     for (const HeadRecord *channel : channels) {
-        if (std::exchange(done_head, channel->head_start) != channel->head_start)
-            done = {};
-        if (bit_test(uint16_t(channel->attribute), done))
-            continue;
-        bit_set(uint16_t(channel->attribute), done);
-        refer_wholly_or_not(*channel, {ATTRIB_PAN, ATTRIB_TILT}, mask);
-        refer_wholly_or_not(*channel, {ATTRIB_CYAN, ATTRIB_MAGENTA, ATTRIB_YELLOW}, mask);
+        const uint32_t head = channel->head_start;
+        const bool mixes = channel->attribute >= ATTRIB_CYAN && channel->attribute <= ATTRIB_YELLOW;
+        if (is_pan_or_tilt(*channel) && std::exchange(last_aimed, head) != head)
+            refer_wholly_or_not(int(head), {ATTRIB_PAN, ATTRIB_TILT}, mask);
+        if (mixes && std::exchange(last_coloured, head) != head)
+            refer_wholly_or_not(int(head), {ATTRIB_CYAN, ATTRIB_MAGENTA, ATTRIB_YELLOW}, mask);
     }
 }
 
@@ -309,7 +306,8 @@ int pal_record_entry(int id, const AttribMask &attributes, int all)
     reach_other_heads(id, mask);
 
     pal_announce_change(id);
-    pal_refresh_programmer_refs(id);
+    if ((*slot)->flags & PALETTE_XYZ) // its entries are points, not what the programmer held
+        pal_refresh_programmer_refs(id);
     prog_changed();
     write_record_message(id, existed);
     return 1;

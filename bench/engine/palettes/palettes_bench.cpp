@@ -198,7 +198,6 @@ void set_colour_on_selection(benchmark::State &state)
     float hue = 0;
     for (auto _ : state)
         states.setColour({PICKER_HSI, hue += 7, 1, 1});
-    state.counters["channels"] = prog_channel_count;
 }
 
 void half_and_all_heads(benchmark::internal::Benchmark *bench)

@@ -117,36 +117,36 @@ int group_cover_search_timed(GroupCover &cover, int first_row)
 namespace
 {
 
+// A head that is in no group is no part of the target: the search would try every combination for it in vain.
 void start_search(GroupCover &cover, int slot)
 {
     cover.rows.clear();
     for (const Group *group : cover.candidates)
         if (cover.heads.at(group->heads[0]).slot == slot)
             cover.rows.push_back({group});
-    cover.target = cover.value_slots[size_t(slot)].head_count;
+    std::unordered_set<uint32_t> reached;
+    for (const GroupCover::Row &row : cover.rows)
+        reached.insert(row.group->heads, row.group->heads + row.group->head_count);
+    cover.target = uint32_t(reached.size());
     cover.covered = cover.best = 0;
     cover.deadline = std::chrono::steady_clock::now() + cover.budget;
 }
 
-// One head that is in no group would make the search try every combination in vain.
-bool rows_reach_all_heads(const GroupCover &cover)
-{
-    std::unordered_set<uint32_t> reached;
-    for (const GroupCover::Row &row : cover.rows)
-        reached.insert(row.group->heads, row.group->heads + row.group->head_count);
-    return reached.size() == cover.target;
-}
-
 void take_best_rows(GroupCover &cover)
 {
+    for (int row = 0; row < int(cover.rows.size()); ++row)
+        if (cover.rows[size_t(row)].best)
+            group_cover_take(cover, row);
+}
+
+void log_partial_cover(const GroupCover &cover, uint32_t heads)
+{
     std::string groups;
-    for (int row = 0; row < int(cover.rows.size()); ++row) {
-        const Group &group = *cover.rows[size_t(row)].group;
-        if (cover.rows[size_t(row)].best && group_cover_take(cover, row))
-            groups += "G" + std::to_string(group.id) + " " + group.name + " (" +
-                      std::to_string(group.head_count) + "),";
-    }
-    host_log_debug("Used [%i of %i] %s", int(cover.covered), int(cover.target), groups.c_str());
+    for (const GroupCover::Row &row : cover.rows)
+        if (row.taken)
+            groups += "G" + std::to_string(row.group->id) + " " + row.group->name + " (" +
+                      std::to_string(row.group->head_count) + "),";
+    host_log_debug("Used [%i of %i] %s", int(cover.covered), int(heads), groups.c_str());
 }
 
 void give_slots_to_taken_rows(GroupCover &cover, int slot)
@@ -173,12 +173,13 @@ int group_cover_slots(GroupCover &cover, uint32_t mode)
         if (cover.value_slots[size_t(slot)].group)
             continue;
         start_search(cover, slot);
-        if (!(mode & COVER_PARTLY) && !rows_reach_all_heads(cover))
+        const uint32_t heads = cover.value_slots[size_t(slot)].head_count;
+        if (!(mode & COVER_PARTLY) && (cover.target < heads || !group_cover_search(cover, 0)))
             return 0;
-        if (!group_cover_search(cover, 0)) {
-            if (!(mode & COVER_PARTLY))
-                return 0;
+        if ((mode & COVER_PARTLY) && !group_cover_search(cover, 0))
             take_best_rows(cover);
+        if (cover.covered < heads) {
+            log_partial_cover(cover, heads);
             all = false;
         }
         give_slots_to_taken_rows(cover, slot);
