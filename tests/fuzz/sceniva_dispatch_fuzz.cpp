@@ -45,7 +45,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     static int count;
     if (!count)
         start_small_engine();
-    static LinkPeer console(0, "10.77.0.2");
+    static LinkPeer &console = *new LinkPeer(0, "10.77.0.2"); // it outlasts the tables of the engine
     if (count++ % inputs_a_show == 0) {
         show_new(0);
         if (!show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0))
