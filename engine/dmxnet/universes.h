@@ -93,6 +93,3 @@ bool universes_need_socket(uint32_t in_flag, uint32_t out_flag);
 int univ_set_mode(int universe, int mode);
 int univ_set_enabled(int universe, int on);
 int setup_link_query(int a, int b, int c);
-
-// Brings the output ports in line with the patch.
-void dmx_ports_refresh();

@@ -1,6 +1,6 @@
 #include <vector>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
@@ -267,7 +267,7 @@ void rebuildDmxMap()
     patch_build_head_number_map();
     media_mark_heads();
     megapixel_layers_rebuild();
-    dmx_ports_refresh();
+    rdmresp_rebuild_checked();
     for (int port = 0; port < 8; ++port)
         host_output_port_query(port);
 }

@@ -1,5 +1,6 @@
 // The harmless least of patch calls that aren't built yet.
 
+#include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/patch_commands.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/patching.h"
@@ -24,3 +25,8 @@ int patch_wyg_head(int, int, int, const char *, int)
 void patch_citp_head(int, int, int, const char *, const char *) {}
 
 void patch_mark_universe_unpatched(int) {}
+
+int patch_morph_heads(int, int)
+{
+    return 0;
+}

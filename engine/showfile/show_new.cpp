@@ -7,7 +7,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
-#include "engine/dmxnet/rdm/responder.h"
+#include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
 #include "engine/foundation/tables/show_tables.h"

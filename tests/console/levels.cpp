@@ -21,7 +21,9 @@ void take_universe_setup()
 {
     for (int u = 0; u < MAX_UNIVERSES; ++u) {
         const bool used = !u || universe_in_use[u];
-        universe_flags[u] = used ? (uni_setup_flags[u] & ~UF_ALL_INPUTS) | UF_ENABLED : 0;
+        const bool answers_rdm = (uni_setup_subnets[u] & US_MODE) == US_MODE_RDM_RESPONDER;
+        const uint32_t unused = answers_rdm ? 0 : UF_ALL_INPUTS;
+        universe_flags[u] = used ? (uni_setup_flags[u] & ~unused) | UF_ENABLED : 0;
         vislink_universe_marks[u] = used && net_session_mode;
         universe_nets[u] = uni_setup_nets[u];
         universe_subnets[u] = uni_setup_subnets[u];

@@ -6,6 +6,7 @@
 constexpr int ARTNET_NODES = 100;
 constexpr int ARTNET_NODE_PORTS = 64;
 constexpr int ARTNET_POLL_REPLY_SIZE = 240;
+constexpr uint8_t ARTNODE_STATUS1_RDM = 0x02;
 
 // A poll reply as it comes over the network.
 struct ArtNode {

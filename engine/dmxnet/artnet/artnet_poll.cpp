@@ -16,7 +16,6 @@ namespace
 constexpr double POLL_TICKS = 83.33325;
 constexpr double SILENT_TICKS = 249.99975;
 
-constexpr uint8_t STATUS1_RDM = 0x02;
 constexpr uint8_t STATUS2_WIDE_ADDRESSES = 0x08;
 constexpr uint8_t STYLE_CONTROLLER = 1;
 constexpr uint8_t PORT_FROM_NETWORK = 0x80;
@@ -59,7 +58,7 @@ ArtNode four_port_reply()
         reply.sw_in[u] = uint8_t(universe_out_address(u));
         reply.sw_out[u] = uint8_t(universe_in_address(u));
         if (answers_rdm(u))
-            reply.status1 |= STATUS1_RDM;
+            reply.status1 |= ARTNODE_STATUS1_RDM;
     }
     return reply;
 }
@@ -103,7 +102,7 @@ ArtNode universe_reply(int universe)
     else if (universe_flags[universe] & (UF_ARTNET_OUT | UF_SACN_OUT))
         describe_output(&reply, universe);
     if (answers_rdm(universe))
-        reply.status1 |= STATUS1_RDM;
+        reply.status1 |= ARTNODE_STATUS1_RDM;
     return reply;
 }
 

@@ -9,6 +9,8 @@
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/port_sockets.h"
+#include "engine/dmxnet/rdm/options.h"
+#include "engine/dmxnet/rdm/protocol/packet.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/universe_index.h"
 #include "engine/foundation/host/host.h"
@@ -17,16 +19,13 @@
 
 namespace
 {
-constexpr int UID_SIZE = 6;
 constexpr int TOD_HEADER = 28;
 constexpr int RDM_HEADER = 24;
 constexpr int UIDS_PER_BLOCK = 200;
 constexpr int REQUEST_ADDRESSES = 32;
 constexpr uint8_t RDM_VERSION = 1;
-constexpr uint8_t RDM_START_CODE = 0xCC;
 constexpr uint8_t COMMAND_FLUSH = 1;
 constexpr uint8_t FULL_TOD = 0;
-constexpr uint32_t OPTION_CONTINUOUS_DISCOVERY = 0x1;
 constexpr double TOD_WAIT_TICKS = 666.666;
 
 // Nodes that were told to search again, and how many ToDs each still owes.
@@ -59,22 +58,11 @@ bool is_responder(int universe)
     return (universe_subnets[universe] & US_MODE) == US_MODE_RDM_RESPONDER;
 }
 
-void put_uid(uint8_t *at, uint64_t uid)
-{
-    put_be16(at, int(uid >> 32 & 0xFFFF));
-    put_be32(at + 2, uint32_t(uid));
-}
-
-uint64_t get_uid(const uint8_t *at)
-{
-    return uint64_t(get_be16(at)) << 32 | get_be32(at + 2);
-}
-
 int send_tod_block(uint32_t ip, int port_address, const uint64_t *uids, int total, int block)
 {
     const int first = block * UIDS_PER_BLOCK;
     const int count = std::min(total - first, UIDS_PER_BLOCK);
-    uint8_t packet[TOD_HEADER + UIDS_PER_BLOCK * UID_SIZE + 1];
+    uint8_t packet[TOD_HEADER + UIDS_PER_BLOCK * RDM_UID_SIZE + 1];
     artnet_start_packet(packet, ARTNET_TOD_DATA);
     packet[12] = RDM_VERSION;
     packet[21] = uint8_t(port_address >> 8);
@@ -83,8 +71,8 @@ int send_tod_block(uint32_t ip, int port_address, const uint64_t *uids, int tota
     packet[26] = uint8_t(block);
     packet[27] = uint8_t(count);
     for (int i = 0; i < count; ++i)
-        put_uid(packet + TOD_HEADER + i * UID_SIZE, uids[first + i]);
-    return artnet_sendto(ip, packet, TOD_HEADER + count * UID_SIZE + 1);
+        rdm_uid_to_bytes(uids[first + i], packet + TOD_HEADER + i * RDM_UID_SIZE);
+    return artnet_sendto(ip, packet, TOD_HEADER + count * RDM_UID_SIZE + 1);
 }
 
 // Tells which of our own devices answer on a port address.
@@ -128,10 +116,9 @@ void note_tod_arrived(uint32_t source)
 
 int artnet_send_rdm(uint32_t ip, int port_address, const uint8_t *frame, int length)
 {
-    constexpr int FRAME_MAX = 257; // of an RDM frame with its start code
-    if (rdm_off() || length < 1 || length > FRAME_MAX)
+    if (rdm_off() || length < 1 || length > RDM_PACKET_MAX)
         return 0;
-    uint8_t packet[RDM_HEADER + FRAME_MAX];
+    uint8_t packet[RDM_HEADER + RDM_PACKET_MAX];
     artnet_start_packet(packet, ARTNET_RDM);
     packet[12] = RDM_VERSION;
     packet[21] = uint8_t(port_address >> 8 & 0x7F);
@@ -231,17 +218,18 @@ void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source)
 
     const int address = packet[21] << 8 | packet[23];
     const int universe = universe_of_port(address);
-    const uint32_t route = RDM_ROUTE_ARTNET | RDM_RESPONDING | (universe < 0 ? 0 : RDM_UNIVERSE_KNOWN);
+    const uint32_t route =
+        RDM_ROUTE_ARTNET | RDM_RESPONDING | (universe < 0 ? 0u : uint32_t(RDM_UNIVERSE_KNOWN));
     const int node_port = packet[13];
-    const int count = std::min<int>(packet[27], (length - TOD_HEADER) / UID_SIZE);
+    const int count = std::min<int>(packet[27], (length - TOD_HEADER) / RDM_UID_SIZE);
     if (tod_uids_of_pass + count > TOD_UIDS_A_PASS) {
         host_log_debug("RDM Art-Net too many devices at once, dropped %i of art %d", count, address);
         return;
     }
     tod_uids_of_pass += count;
     for (int i = 0; i < count; ++i) {
-        const uint64_t uid = get_uid(packet + TOD_HEADER + i * UID_SIZE);
-        if (!(rdm_options & OPTION_CONTINUOUS_DISCOVERY))
+        const uint64_t uid = rdm_uid_from_bytes(packet + TOD_HEADER + i * RDM_UID_SIZE);
+        if (!rdm_option(RDM_OPTION_CONTINUOUS))
             host_log_debug("RDM Art-Net found device uni %d art %d uid %llx port %i", std::max(universe, 0),
                            address, static_cast<unsigned long long>(uid), node_port);
         rdm_add_device(route, std::max(universe, 0), address, uid, source, node_port, 0, 0);

@@ -1,16 +1,47 @@
 // The RDM devices that were found, by whichever way they are reached.
 //
-// A UID holds the maker in bits 32 to 47 and the device below; 0 is none. Places in the table change when it
-// is sorted or a device goes: keep UIDs, not indexes or pointers.
+// Places in the table change when it is sorted or a device goes: keep UIDs, not indexes or pointers. Adding a
+// device moves no other.
 #pragma once
 
 #include <cstdint>
+#include <span>
 
+#include "engine/dmxnet/rdm/protocol/uid.h"
+
+constexpr int RDM_DEVICES_MAX = 10000; // anybody on the network can report devices
 constexpr int RDM_INTERFACES = 5;
+constexpr int RDM_VALUE_SIZE = 20;
+constexpr uint16_t RDM_NO_ADDRESS = 0xFFFF;
+constexpr int RDM_ALL_UNIVERSES = 0xFFFF;
+
+enum RdmDeviceFlags : uint32_t {
+    RDM_ROUTE_DIRECT = 1, // a DMX port of the console
+    RDM_ROUTE_ARTNET = 2,
+    RDM_ROUTE_RDMNET = 3,
+    RDM_ROUTE_LLRP = 4,
+    RDM_ROUTE_RESPONDER = 5, // one of the console's own
+    RDM_ROUTE_MASK = 0x0F,
+    RDM_UNIVERSE_KNOWN = 0x10,
+    RDM_IDENTIFYING = 0x20,
+    RDM_RESPONDING = 0x40,
+    RDM_FACTORY_DEFAULTS = 0x80,
+    RDM_CONFLICT = 0x100, // its channels aren't its alone
+    RDM_REPATCH_FAILED = 0x200,
+    RDM_READDRESS_PENDING = 0x400, // its head follows once it confirms its new address or mode
+};
+
+enum RdmTransferFlags : uint32_t {
+    RDM_TRANSFER_CHOSEN = 0x01, // by the host, for the next upload
+    RDM_TRANSFER_HOST_MARK = 0x02,
+    RDM_ORDER_FIRST = 0x04, // its line is put in order from here
+    RDM_ORDER_DONE = 0x08,
+    RDM_TRANSFER_STARTED = 0x10,
+};
 
 struct RdmDevice {
     uint64_t uid;
-    uint32_t flags;   // bits 0 to 3 the route, RDM_RESPONDING and others
+    uint32_t flags;   // RdmDeviceFlags
     int interface_id; // of a direct port
     int universe;     // the console's, from 0
     int net_universe; // its address outside
@@ -23,7 +54,7 @@ struct RdmDevice {
     uint16_t footprint;
     uint8_t personality; // from 1
     uint8_t personality_count;
-    uint16_t start_address; // 0xFFFF = none
+    uint16_t start_address; // or RDM_NO_ADDRESS
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
     uint8_t sensor_count;
@@ -37,22 +68,59 @@ struct RdmDevice {
     char device_label[33];
     char software_label[33];
     uint8_t node_port;
-    uint8_t param_value[20];
+    uint8_t param_value[RDM_VALUE_SIZE]; // of rdm_browse_pid
     uint8_t param_value_valid;
-    uint32_t iface_id[RDM_INTERFACES];
+    uint32_t iface_id[RDM_INTERFACES]; // in the byte order in which the device sent them
     uint8_t iface_dhcp[RDM_INTERFACES];
     uint8_t iface_netmask[RDM_INTERFACES];
     uint32_t iface_address[RDM_INTERFACES];
-    uint32_t transfer_flags;
+    uint32_t transfer_flags; // RdmTransferFlags
 };
 
 extern RdmDevice *rdm_device_table;
 extern int rdm_device_count;
 
-RdmDevice *rdm_find_device(uint64_t uid);
-void rdm_clear_table();
-void rdm_reset_head_links(); // finds anew which device drives which head
+inline std::span<RdmDevice> rdm_devices()
+{
+    return {rdm_device_table, size_t(rdm_device_count)};
+}
 
-// Requests to a device. With `readdress` the reply patches its head anew.
-int rdm_set_personality(RdmDevice *device, int personality, int readdress);
-int rdm_set_dmx_address(RdmDevice *device, int address);
+inline RdmDevice *rdm_device_at(int index)
+{
+    return index >= 0 && index < rdm_device_count ? &rdm_device_table[index] : nullptr;
+}
+
+inline uint32_t rdm_route(const RdmDevice &device)
+{
+    return device.flags & RDM_ROUTE_MASK;
+}
+
+// Splitters answer RDM, but are no fixtures.
+inline bool rdm_is_splitter(const RdmDevice &device)
+{
+    return rdm_maker(device.uid) == RDM_MAKER_SPLITTER;
+}
+
+inline bool rdm_on_universe(const RdmDevice &device, int universe)
+{
+    return universe == RDM_ALL_UNIVERSES || device.universe == universe;
+}
+
+// These give null for UID 0, and for a new device when the table is full.
+RdmDevice *rdm_find_device(uint64_t uid);
+RdmDevice *rdm_find_or_add_device(uint32_t route_flags, uint64_t uid, int universe, int net_universe);
+// Also replaces the flags and the route of a known device.
+RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, uint64_t uid,
+                          uint32_t node_ip, int node_port, int order, int interface_id);
+
+int rdm_append_device(uint64_t uid); // its index; -1 when the table is full
+int rdm_remove_device(int index);
+int rdm_clear_device(int index);
+void rdm_sort_devices(); // by universe, node, port, place on the cable and UID
+void rdm_clear_table();  // with all that is known of the devices
+
+int rdm_count_devices_of_maker(int universe); // relay devices
+int rdm_count_responding();
+int rdm_max_order(int interface_id, uint32_t node_ip, int node_port);
+int rdm_cable_position(uint64_t uid); // from 1; 0 = not known
+int rdm_devices_complete();           // 1 when every fixture has told its names and footprint

@@ -1,17 +1,10 @@
 // The Open Lighting Architecture as the other end of every protocol, and Wireshark's dissectors as the judge
 // of what this end sends.
-#include <QDir>
 #include <QElapsedTimer>
 #include <QProcess>
 #include <QRegularExpression>
-#include <QTemporaryDir>
-#include <QTemporaryFile>
 #include <QThread>
-#include <arpa/inet.h>
 #include <gtest/gtest.h>
-#include <linux/if_ether.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
@@ -21,6 +14,8 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/dmxnet/input.h"
+#include "tests/support/capture.h"
+#include "tests/support/ola_peer.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -38,98 +33,6 @@ const Protocol protocols[] = {
     {"ArtNet", UF_ARTNET_IN, UF_ARTNET_OUT, 2, 0, 6, 0, "udp:artnet:dmx_chan\t\t6\t6454\t\n"},
     {"Pathport", UF_PATHPORT_IN, UF_PATHPORT_OUT, 3, 0, 7, 0, "udp:pathport"},
     {"ShowNet", UF_SHOWNET_IN, UF_SHOWNET_OUT, 0, 0, 1, 1, "udp:data\t\t\t2501\t\n"},
-};
-
-class Peer
-{
-public:
-    explicit Peer(const TwoHosts &hosts) : hosts(hosts)
-    {
-        for (const char *plugin : {"dummy", "espnet", "ftdidmx", "gpio", "karate", "kinet", "milinst",
-                                   "opendmx", "openpixelcontrol", "osc", "renard", "sandnet", "spi",
-                                   "stageprofi", "uartdmx", "usbdmx", "usbserial"})
-            configure(plugin, "enabled = false\n");
-        // The daemon refuses to run as root, which every user is in here.
-        hosts.startThere(
-            &daemon, "unshare",
-            {"--map-user=1000", "--map-group=1000", "olad", "-c", folder.path(), "--no-http", "-l", "1"});
-    }
-    ~Peer()
-    {
-        daemon.terminate();
-        daemon.waitForFinished();
-    }
-
-    QString run(const QString &program, const QStringList &arguments) const
-    {
-        QProcess process;
-        hosts.startThere(&process, program, arguments);
-        process.waitForFinished();
-        return process.readAllStandardOutput();
-    }
-    // Connects one of its universes with a port of a protocol.
-    void patch(const char *protocol, int port, int universe, bool input)
-    {
-        QStringList arguments = {"-d", device(protocol),         "-p", QString::number(port),
-                                 "-u", QString::number(universe)};
-        run("ola_patch", input ? arguments << "-i" : arguments);
-    }
-    QString device(const char *protocol)
-    {
-        if (devices.isEmpty())
-            devices = run("ola_dev_info", {});
-        const QRegularExpression line(QString("Device (\\d+): %1").arg(QRegularExpression::escape(protocol)));
-        return line.match(devices).captured(1);
-    }
-    // Records what its universes get until the process ends, after two seconds.
-    QString startRecording(QProcess *process, const QString &universes) const
-    {
-        const QString file = folder.filePath("recorded");
-        hosts.startThere(process, "timeout", {"-s", "INT", "2", "ola_recorder", "-r", file, "-u", universes});
-        return file;
-    }
-
-private:
-    void configure(const QString &plugin, const char *text) const
-    {
-        QFile file(folder.filePath("ola-" + plugin + ".conf"));
-        file.open(QIODevice::WriteOnly);
-        file.write(text);
-    }
-
-    const TwoHosts &hosts;
-    QTemporaryDir folder;
-    QProcess daemon;
-    QString devices;
-};
-
-// Keeps every packet of this host in a file that Wireshark's programs read.
-class Capture
-{
-public:
-    Capture() : fd(socket(AF_PACKET, SOCK_RAW, htons(ETH_P_ALL)))
-    {
-        const uint32_t header[] = {0xA1B2C3D4, 0x00040002, 0, 0, 0xFFFF, 1}; // pcap 2.4, Ethernet
-        file.open();
-        file.write(reinterpret_cast<const char *>(header), sizeof header);
-    }
-    ~Capture() { close(fd); }
-
-    void take()
-    {
-        char packet[2000];
-        for (ssize_t length; (length = recv(fd, packet, sizeof packet, MSG_DONTWAIT)) > 0;) {
-            const uint32_t header[] = {0, 0, uint32_t(length), uint32_t(length)};
-            file.write(reinterpret_cast<const char *>(header), sizeof header);
-            file.write(packet, length);
-        }
-        file.flush();
-    }
-    QString path() const { return file.fileName(); }
-
-private:
-    int fd;
-    QTemporaryFile file;
 };
 
 // Runs the engine until something holds, for at most so many seconds.
@@ -172,7 +75,7 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
                 shownet_open_socket());
 
     Capture capture;
-    Peer peer(hosts);
+    OlaPeer peer(&hosts);
     ASSERT_TRUE(run_engine(&input, output, 20, [&] { return !peer.device("E1.31").isEmpty(); }));
     for (int i = 0; i < 4; ++i) {
         peer.patch(protocols[i].device, protocols[i].in_port, i + 1, false);

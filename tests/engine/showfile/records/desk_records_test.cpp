@@ -4,7 +4,8 @@
 
 #include "engine/cues/stacks.h"
 #include "engine/dmxnet/rdm/device_table.h"
-#include "engine/dmxnet/rdm/responder.h"
+#include "engine/dmxnet/rdm/responder/responder.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/programmer/macros.h"
@@ -101,7 +102,11 @@ const std::vector<Kind> kinds = {
      "2,   e,0000000100000001,0001,00000002,03,00000004,0005,0006,0007,00000008,0009,0000000a,0000000b,000c,"
      "\"A file\",0000000100000002,0001,00000012,13,00000014,0015,0016,0017,00000018,0019,0000001a,0000001b,"
      "001c,\"\",;",
-     [] { return show_read_rdm_devices(nullptr, 1, 0); }, show_write_rdm_devices},
+     [] {
+         uni_setup_subnets[1] = US_MODE_RDM_RESPONDER;
+         return show_read_rdm_devices(nullptr, 1, 0);
+     },
+     show_write_rdm_devices},
     {"cue stack",
      "C,07d0,\"A stack\",0001,0002,00000001,000007d0,0042,0001,0002,0003,0004,0005,0006,0007,0008,0009,000a,"
      "000b,000c,000d,000e,0000000f,"

@@ -3,6 +3,7 @@
 
 #include <QByteArray>
 #include <cstdint>
+#include <vector>
 
 struct Personality;
 
@@ -24,7 +25,7 @@ struct RdmResponderDevice {
     char device_label[32];
     uint8_t identify;
     // File transfer. Times are in ms.
-    uint16_t ftc_state;
+    uint16_t ftc_state; // FtcResponderState
     uint16_t ftc_boot_state;
     uint16_t ftc_file_crc;
     uint32_t ftc_offset;
@@ -47,10 +48,39 @@ struct RdmResponderDevice {
     uint8_t ftc_transfer_id;
     uint32_t ftc_file_size;
     QByteArray ftc_data;
+    uint32_t ftc_last_block; // offset of the one that was downloaded last
+    // The last exchange, to answer a repeated request as before.
+    QByteArray ftc_last_request;
+    QByteArray ftc_last_reply;
 };
 
+extern std::vector<RdmResponderDevice> rdmresp_devices;
+
+// ---- The table follows the patch ----
+
+void rdmresp_rebuild();
+void rdmresp_rebuild_checked(); // now, or as soon as the head index is loaded
+void rdmresp_rebuild_if_pending();
+void rdmresp_build_universe(int universe);
+void rdmresp_remove_universe(int universe);
 void rdmresp_clear(); // for a new show
+
+int rdmresp_has_devices();
 int rdmresp_device_count();
 RdmResponderDevice *rdmresp_device_at(int index); // null behind the last
+RdmResponderDevice *rdmresp_find(uint64_t uid);
 // The device of this UID, or a new one when the universe answers RDM. Null when it doesn't.
 RdmResponderDevice *rdmresp_add_device(uint64_t uid, int universe);
+
+constexpr int RDM_RESPONDER_MAX = 512; // devices of one universe
+int rdmresp_list_uids(int universe, uint64_t *uids);
+uint64_t rdmresp_uid_at(int universe, int ordinal); // 0 = none
+int rdmresp_register_devices();                     // with the console's own controller; 0 without any
+
+// ---- Requests ----
+
+// `reply_ip` is the Art-Net controller's, 0 for the console's own. Where nobody polls, the queue fills up and
+// further requests are dropped.
+constexpr size_t RDM_RESPONDER_QUEUE_MAX = 256;
+void rdmresp_queue_request(const uint8_t *packet, int length, uint32_t reply_ip);
+void rdmresp_poll(); // answers them

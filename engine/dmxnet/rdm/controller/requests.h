@@ -1,0 +1,25 @@
+// What a user asks of a device. Nothing waits here: the replies fill the table and its details later.
+#pragma once
+
+struct RdmDevice;
+
+// Each gives 1 when all was queued. After a new address, or a new mode with `readdress`, the device's head
+// follows as soon as the device confirms.
+int rdm_set_dmx_address(RdmDevice *device, int address);
+int rdm_set_personality(RdmDevice *device, int personality, int readdress);
+int rdm_reset_device(const RdmDevice *device, int type);
+int rdm_set_factory_defaults(const RdmDevice *device);
+int rdm_set_device_label(const RdmDevice *device, const char *label);
+int rdm_set_curve(const RdmDevice *device, int curve);
+int rdm_set_frequency(const RdmDevice *device, int setting);
+
+// Each reads one group of details anew. 0 for a device that isn't responding.
+int rdm_request_parameters(const RdmDevice *device);
+int rdm_request_personalities(const RdmDevice *device, int also_known);
+int rdm_request_sensors(const RdmDevice *device);
+int rdm_request_slots(const RdmDevice *device, int no_descriptions);
+int rdm_request_curves(const RdmDevice *device);
+int rdm_request_curve_descriptions(const RdmDevice *device);
+int rdm_request_frequency_descriptions(const RdmDevice *device);
+int rdm_request_interfaces(const RdmDevice *device);
+int rdm_request_software_label(const RdmDevice *device);

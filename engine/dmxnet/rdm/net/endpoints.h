@@ -1,0 +1,26 @@
+// What the console asks an RDMnet gateway about its endpoints (ANSI E1.37-7), and what it makes of the
+// answers.
+#pragma once
+
+struct RdmMessage;
+struct RdmnetClient;
+
+// Each gives 0 without a client, else 1 whether or not it could be sent.
+int rdmnet_get_endpoint_list(const RdmnetClient *client);
+int rdmnet_get_endpoint_universe(const RdmnetClient *client, int endpoint);
+int rdmnet_get_endpoint_mode(const RdmnetClient *client, int endpoint);
+int rdmnet_get_endpoint_label(const RdmnetClient *client, int endpoint);
+int rdmnet_get_traffic_enable(const RdmnetClient *client, int endpoint);
+int rdmnet_get_discovery_state(const RdmnetClient *client, int endpoint);
+int rdmnet_get_endpoint_responders(const RdmnetClient *client, int endpoint);
+int rdmnet_set_endpoint_universe(const RdmnetClient *client, int endpoint, int universe);
+int rdmnet_set_endpoint_mode(const RdmnetClient *client, int endpoint, int mode);
+int rdmnet_set_traffic_enable(const RdmnetClient *client, int endpoint, int enabled);
+int rdmnet_set_discovery_state(const RdmnetClient *client, int endpoint, int state);
+int rdmnet_set_endpoint_label(const RdmnetClient *client, int endpoint, const char *label);
+
+int rdmnet_get_all_endpoint_lists();
+int rdmnet_refresh_endpoints(); // the same; 0 without a connection
+void rdmnet_set_all_discovery_state(int state);
+
+void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply);

@@ -1,0 +1,26 @@
+// Addressing by hand: the user steps through the devices, each of which shows itself in turn, and selects the
+// head that it is.
+#pragma once
+
+struct RdmDevice;
+
+// What selecting a head does.
+enum RdmAddressMode {
+    RDM_ADDRESS_OFF = 0,
+    RDM_ADDRESS_DEVICE = 1, // the device gets the head's address and mode
+    RDM_ADDRESS_HEAD = 2,   // the user is asked whether the head shall get the device's
+};
+
+int rdm_set_address_mode(int mode);
+int rdm_get_address_mode();
+int rdm_set_identify_follow(int follow); // only the device under the cursor shows itself
+int rdm_get_identify_follow();
+
+extern int rdm_cursor; // index of the device that the user is on
+int rdm_set_cursor(int index);
+int rdm_step_cursor(int forwards); // round and round; gives the new one
+int rdm_identify_exclusive(RdmDevice *device, int on);
+
+int rdm_readdress_to_head(); // 1 when a request was queued
+int rdm_propose_repatch();   // asks through host_rdm_message
+int rdm_apply_repatch();     // for the answer "yes"

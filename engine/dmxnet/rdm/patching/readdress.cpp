@@ -1,0 +1,215 @@
+#include "engine/dmxnet/rdm/patching/readdress.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+#include <vector>
+
+#include "engine/dmxnet/rdm/controller/requests.h"
+#include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/log.h"
+#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/repatch.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
+
+namespace
+{
+// Who has each address of a universe.
+class Occupancy
+{
+public:
+    Occupancy() = default;
+    // Heads that are no RDM device can't be moved from here.
+    explicit Occupancy(int universe)
+    {
+        for (int address = 1; address <= UNIVERSE_SLOTS; ++address) {
+            const HeadRecord *head = rdm_head_sending_on(universe * UNIVERSE_SLOTS + address);
+            slots_by_address[address].fixed = head && !head->rdm_uid;
+        }
+    }
+
+    // Marks it, and whoever had its channels, as in conflict.
+    void claim(RdmDevice *device)
+    {
+        for (Slot &slot : range_of(*device)) {
+            if (slot.fixed || slot.device)
+                device->flags |= RDM_CONFLICT;
+            if (slot.device)
+                slot.device->flags |= RDM_CONFLICT;
+            slot.device = slot.fixed ? nullptr : device;
+        }
+    }
+
+    void release(const RdmDevice &device)
+    {
+        for (Slot &slot : range_of(device))
+            slot.device = nullptr;
+    }
+
+    // 0 = none.
+    int find_gap(int from, int footprint) const
+    {
+        int free = 0;
+        for (int address = from; address <= UNIVERSE_SLOTS; ++address) {
+            free = slots_by_address[address].fixed || slots_by_address[address].device ? 0 : free + 1;
+            if (free == footprint)
+                return address - footprint + 1;
+        }
+        return 0;
+    }
+
+private:
+    struct Slot {
+        bool fixed = false;
+        RdmDevice *device = nullptr;
+    };
+
+    std::span<Slot> range_of(const RdmDevice &device)
+    {
+        if (device.start_address < 1 || device.start_address > UNIVERSE_SLOTS)
+            return {};
+        const int room = UNIVERSE_SLOTS + 1 - device.start_address;
+        return {&slots_by_address[device.start_address], size_t(std::min<int>(device.footprint, room))};
+    }
+
+    std::array<Slot, UNIVERSE_SLOTS + 1> slots_by_address;
+};
+
+template <typename Wanted> std::vector<RdmDevice *> fixtures_of(int universe, Wanted wanted)
+{
+    std::vector<RdmDevice *> fixtures;
+    for (RdmDevice &device : rdm_devices())
+        if (device.universe == universe && !rdm_is_splitter(device) && wanted(device))
+            fixtures.push_back(&device);
+    return fixtures;
+}
+
+std::vector<RdmDevice *> fixtures_with_channels(int universe)
+{
+    return fixtures_of(universe, [](const RdmDevice &device) { return device.footprint; });
+}
+
+void clear_conflicts()
+{
+    for (RdmDevice &device : rdm_devices())
+        device.flags &= ~RDM_CONFLICT;
+}
+
+// The table keeps the old address until the device confirms the new one.
+void patch_at_new_address(RdmDevice *device, int address)
+{
+    const uint16_t confirmed = std::exchange(device->start_address, uint16_t(address));
+    rdm_patch_device(device);
+    device->start_address = confirmed;
+}
+
+void move_into_gap(RdmDevice *device, int address)
+{
+    RDM_LOG("Readdressing UID %04X-%08X from %i to %i", RDM_UID_PARTS(device->uid), device->start_address,
+            address);
+    rdm_set_dmx_address(device, address);
+    device->start_address = uint16_t(address);
+    const int head = rdm_device_head(device);
+    if (head && (head == rdm_device_channel(device) || rdm_move_head_to_device(device, head)))
+        head_mark_moved(rdm_device_channel(device));
+}
+} // namespace
+
+int rdm_readdress_universe(int universe, int patch, int skip_used)
+{
+    const Occupancy used = skip_used ? Occupancy(universe) : Occupancy();
+    int address = 1;
+    for (RdmDevice *device : fixtures_with_channels(universe)) {
+        address = used.find_gap(address, device->footprint);
+        if (!address)
+            break;
+        rdm_set_dmx_address(device, address);
+        if (patch)
+            patch_at_new_address(device, address);
+        address += device->footprint;
+    }
+    if (patch)
+        rdm_unlink_moved_heads();
+    return address != 0;
+}
+
+int rdm_readdress_universe_checked(int universe, int patch, int skip_used)
+{
+    return rdm_device_count && rdm_readdress_universe(universe, patch, skip_used);
+}
+
+int rdm_readdress_all(int patch, int skip_used)
+{
+    int fitted = 1;
+    for (int universe = 0; universe < universe_count; ++universe)
+        fitted &= rdm_readdress_universe_checked(universe, patch, skip_used);
+    return fitted;
+}
+
+int rdm_resolve_conflicts(int universe)
+{
+    if (!rdm_device_count)
+        return 0;
+    clear_conflicts();
+    Occupancy occupancy(universe);
+    std::vector<RdmDevice *> fixtures = fixtures_with_channels(universe);
+    for (RdmDevice *device : fixtures)
+        occupancy.claim(device);
+    std::erase_if(fixtures, [](const RdmDevice *device) { return !(device->flags & RDM_CONFLICT); });
+    for (const RdmDevice *device : fixtures)
+        occupancy.release(*device);
+    for (RdmDevice *device : fixtures) {
+        const int address = occupancy.find_gap(1, device->footprint);
+        if (!address)
+            return 0;
+        move_into_gap(device, address);
+        occupancy.claim(device);
+    }
+    return 1;
+}
+
+RdmFixResult rdm_fix_universe(int universe, int retry_failed, int resolve)
+{
+    constexpr int ITEMS_IN_A_ROW = 20, ORDERS_OF_A_CABLE = 1024;
+    const std::vector<RdmDevice *> fixtures =
+        fixtures_of(universe, [](const RdmDevice &device) { return device.flags & RDM_RESPONDING; });
+    if (resolve && !fixtures.empty())
+        rdm_resolve_conflicts(universe);
+
+    RdmFixResult result = {0, int(fixtures.size()), 0};
+    int cable = -1;
+    for (RdmDevice *device : fixtures) {
+        device->flags &= ~RDM_CONFLICT;
+        if (device->flags & RDM_REPATCH_FAILED && !retry_failed)
+            continue;
+        // The new heads of each cable get rows of their own on the stage.
+        if (const int own = device->order / ORDERS_OF_A_CABLE; std::exchange(cable, own) != own)
+            item_place_init(result.devices, ITEMS_IN_A_ROW);
+        const int bits = rdm_repatch_device_head(device, 1);
+        result.fixed += !(bits & (RDM_REPATCH_CONFLICT | RDM_REPATCH_NOT_PATCHED));
+        result.bits |= bits;
+    }
+    if (result.bits & RDM_REPATCH_CHANGED &&
+        !(result.bits & (RDM_REPATCH_CONFLICT | RDM_REPATCH_NOT_PATCHED)))
+        result.bits |= RDM_REPATCH_ALL_DONE;
+    return result;
+}
+
+RdmFixResult rdm_fix_universe_checked(int universe, int retry_failed, int resolve)
+{
+    if (universe < 0 || universe >= universe_count)
+        return {0, 0, RDM_REPATCH_NOT_PATCHED};
+    return rdm_fix_universe(universe, retry_failed, resolve);
+}
+
+RdmFixResult rdm_fix_all(int retry_failed, int resolve)
+{
+    RdmFixResult all = {};
+    for (int universe = 0; universe < universe_count; ++universe) {
+        const RdmFixResult one = rdm_fix_universe(universe, retry_failed, resolve);
+        all = {all.fixed + one.fixed, all.devices + one.devices, all.bits | one.bits};
+    }
+    return all;
+}

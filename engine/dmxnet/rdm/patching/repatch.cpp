@@ -1,0 +1,189 @@
+#include "engine/dmxnet/rdm/patching/repatch.h"
+
+#include <cstdio>
+#include <cstring>
+
+#include "engine/dmxnet/rdm/controller/requests.h"
+#include "engine/dmxnet/rdm/details.h"
+#include "engine/dmxnet/rdm/log.h"
+#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/matching.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/patch/edit/external_heads.h"
+#include "engine/patch/edit/morphing.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/library/queries.h"
+#include "engine/personality/personality.h"
+#include "engine/programmer/command_line.h"
+
+namespace
+{
+constexpr int PATCH_WINDOW = 3;
+
+// Notes on the device whether it fits its universe and has its channels to itself. `own` is its head, or 0.
+bool note_conflict(RdmDevice *device, int own)
+{
+    bool conflict = device->start_address + device->footprint - 1 > UNIVERSE_SLOTS;
+    const int first = rdm_device_channel(device);
+    for (int channel = first; own != first && !conflict && channel < first + device->footprint; ++channel) {
+        const HeadRecord *head = rdm_head_sending_on(channel);
+        conflict = head && int(head->index) != own;
+    }
+    device->flags = conflict ? device->flags | RDM_CONFLICT : device->flags & ~RDM_CONFLICT;
+    return conflict;
+}
+
+int patch_missing_head(RdmDevice *device)
+{
+    const bool patched = rdm_patch_device(device);
+    device->flags = patched ? device->flags & ~RDM_REPATCH_FAILED : device->flags | RDM_REPATCH_FAILED;
+    return patched ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_PATCHED;
+}
+
+// True when the head became another type.
+bool follow_device_mode(RdmDevice *device, int head)
+{
+    const Personality *type = head_table[head].personality;
+    if (pers_channel_count(type) == device->footprint &&
+        (type->rdm_personality == device->personality || type->rdm_personality_2 == device->personality))
+        return false;
+    if (!rdm_device_find_personality(device) || chosen_personality == type)
+        return false;
+    const int number = int(head_table[head].head_number);
+    const QByteArray stem = chosen_personality->file_stem;
+    if (patch_morph_heads(head, MOVE_ASIDE)) {
+        RDM_LOG("Morphed Hd %i to %s for UID %04X-%08X", number, stem.constData(),
+                RDM_UID_PARTS(device->uid));
+        return true;
+    }
+    RDM_LOG("Unable to morph Hd %i to %s for UID %04X-%08X", number, stem.constData(),
+            RDM_UID_PARTS(device->uid));
+    device->flags |= RDM_REPATCH_FAILED;
+    return false;
+}
+
+int follow_device_address(RdmDevice *device, int head)
+{
+    head_table[head].personality->marks |= PERSON_MARK_GROUPS;
+    const bool conflict = note_conflict(device, head);
+    if (head == rdm_device_channel(device))
+        return conflict ? RDM_REPATCH_CONFLICT : 0;
+    if (!conflict)
+        return rdm_move_head_to_device(device, head) ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_MOVED;
+    head_mark_unpatched(head);
+    return RDM_REPATCH_CONFLICT;
+}
+
+// So that the type is found by numbers from now on. One that several heads share keeps what it has learnt.
+void learn_device_ids(Personality *type, const RdmDevice &device)
+{
+    const bool shared = type->use_count >= 2;
+    if (device.model_id != type->rdm_model && (!type->rdm_model_2 || !shared)) {
+        type->rdm_model_2 = device.model_id;
+        type->rdm_personality_2 = device.personality;
+    }
+    if (device.personality != type->rdm_personality && (!type->rdm_personality_2 || !shared))
+        type->rdm_personality_2 = device.personality;
+}
+
+int refuse_patching(const char *reason)
+{
+    strcpy(engine_message_text, reason);
+    return 0;
+}
+
+// As the device will be in another of its modes.
+RdmDevice in_personality(RdmDevice device, int personality)
+{
+    device.personality = uint8_t(personality);
+    if (const RdmPersonalityDesc *desc = rdm_find_personality_desc(&device, personality)) {
+        device.footprint = desc->footprint;
+        snprintf(device.personality_description, sizeof device.personality_description, "%s",
+                 desc->description);
+    }
+    return device;
+}
+} // namespace
+
+int rdm_move_head_to_device(RdmDevice *device, int head)
+{
+    const int number = int(head_table[head].head_number);
+    if (patch_move_head(head, rdm_device_channel(device), MOVE_KEEP_KNOWN)) {
+        RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
+                device->start_address, RDM_UID_PARTS(device->uid));
+        return 1;
+    }
+    device->flags |= RDM_REPATCH_FAILED;
+    RDM_LOG("Unable to repatch Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
+            device->start_address, RDM_UID_PARTS(device->uid));
+    return 0;
+}
+
+int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
+{
+    if (!rdm_device_channel(device) || !device->uid || !device->footprint || rdm_is_splitter(*device))
+        return 0;
+    int head = rdm_device_head(device);
+    if (!head) {
+        if (note_conflict(device, 0))
+            return RDM_REPATCH_CONFLICT;
+        return patch_if_missing ? patch_missing_head(device) : 0;
+    }
+    int bits = follow_device_mode(device, head) ? RDM_REPATCH_CHANGED : 0;
+    head = rdm_device_head(device);
+    if (head)
+        bits |= follow_device_address(device, head);
+    host_refresh_window(PATCH_WINDOW);
+    return bits;
+}
+
+int rdm_patch_device(RdmDevice *device)
+{
+    engine_message_text[0] = 0;
+    if (!device || !device->manufacturer_label[0] || !device->model_id || !device->footprint ||
+        rdm_is_splitter(*device))
+        return refuse_patching("No RDM personality data");
+    char name[PATH_FIELD_SIZE];
+    if (!rdm_match_hed(name, device))
+        return refuse_patching("Personality not found");
+    if (rdm_device_head(device)) {
+        rdm_repatch_device_head(device, 1);
+        return 1;
+    }
+    const int channel = rdm_device_channel(device);
+    if (!channel || !patch_rdm_head(channel, name, device->footprint))
+        return refuse_patching("Unable to patch head");
+    head_table[channel].rdm_uid = device->uid;
+    learn_device_ids(head_table[channel].personality, *device);
+    patch_rebuild_if_changed();
+    return 1;
+}
+
+int rdm_patch_device_at(int index)
+{
+    return rdm_device_at(index) ? rdm_patch_device(rdm_device_at(index)) : refuse_patching("No RDM fixtures");
+}
+
+int rdm_move_device_with_head(RdmDevice *device, int address)
+{
+    const int channel = rdm_device_channel(device);
+    if (!rdm_head_starting_at(channel) || address < 1 || address > UNIVERSE_SLOTS ||
+        !patch_move_head(channel, device->universe * UNIVERSE_SLOTS + address, MOVE_REFUSE))
+        return 0;
+    return rdm_set_dmx_address(device, address);
+}
+
+int rdm_change_device_personality(RdmDevice *device, int personality)
+{
+    const HeadRecord *head = rdm_head_starting_at(rdm_device_channel(device));
+    if (!head || personality < 1 || personality > device->personality_count)
+        return 0;
+    const RdmDevice changed = in_personality(*device, personality);
+    if (!rdm_device_find_personality(&changed) ||
+        (chosen_personality != head->personality && !patch_morph_heads(int(head->index), MOVE_REFUSE)))
+        return 0;
+    *device = changed;
+    return rdm_set_personality(device, personality, 1);
+}

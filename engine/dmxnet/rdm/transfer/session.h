@@ -1,0 +1,85 @@
+// What the three kinds of transfer share. One runs at a time.
+#pragma once
+
+#include <QByteArray>
+#include <functional>
+#include <vector>
+
+#include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/transfer/messages.h"
+
+extern RdmDevice ftc_target; // a copy, since the table changes
+extern std::vector<uint8_t> ftc_file;
+extern int ftc_done;        // bytes sent or received
+extern int ftc_since_pause; // bytes sent since the last long pause
+extern QByteArray ftc_name; // path of an upload, file name of a download
+extern uint8_t ftc_session; // 1 to 254
+extern uint8_t ftc_file_id; // 0 = none chosen
+extern uint32_t ftc_mode;   // FtcMode
+extern int ftc_retries;
+extern FtcParams ftc_params;
+
+// Steps that have one number in all three.
+constexpr int FTC_STEP_CHOOSE_FILE = 8;
+constexpr int FTC_STEP_AWAIT_FILE_LIST = 9;
+constexpr int FTC_STEP_AWAIT_INITIATE = 10;
+
+void ftc_new_session(const QByteArray &name, uint32_t mode);
+bool ftc_waited_ms(double milliseconds); // since the step began
+int ftc_percent(size_t file_size);
+void ftc_cancel_and_abort(); // at the target
+
+// ---- A request and its reply ----
+
+// Sends it and moves to the step that awaits the reply. `send` is told whether it repeats itself.
+void ftc_request(int step, std::function<void(bool again)> send);
+// In that step: repeats the request each second. True when the third repeat went unanswered too.
+bool ftc_unanswered();
+// Reports a NACK as an error; `format` takes its reason and the text of that.
+bool ftc_refused(const RdmMessage &reply, const char *format);
+// `format` takes the status text and the status data.
+void ftc_report_status(const RdmMessage &reply, const char *format);
+void ftc_log_status(const RdmMessage &reply, const char *format);
+
+// ---- The device's files ----
+
+bool ftc_needs_file_list(const FtcParams &params);
+void ftc_request_file_list();
+// True when there is just one file of this kind (FTC_UPLOADABLE or FTC_DOWNLOADABLE). Else it has asked for
+// the rest of the list, asked the user, or ended the transfer.
+bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind);
+
+// ---- Uploads ----
+
+// These move rdm_proc_index to a device with RDM_TRANSFER_CHOSEN, which becomes the target.
+int rdm_ftc_first_chosen();
+int rdm_ftc_next_chosen();
+void rdm_ftc_cancel_chosen();
+void ftc_mark_device(uint64_t uid, bool started); // else it is neither started nor chosen any more
+
+void ftc_request_upload(bool negate);
+std::span<const uint8_t> ftc_block_at_done();
+bool ftc_block_delivered();          // true after the last
+bool ftc_block_due(double delay_ms); // that and the long pause, when one is due
+void ftc_request_commit(int step);
+
+// After its commit a device restarts, perhaps under another UID, and is asked for its version.
+void ftc_note_commit(const RdmMessage &reply);
+bool ftc_restart_over();
+void ftc_request_version(int step);
+bool ftc_version_checked(); // in that step: true when it is reported, or given up
+uint64_t ftc_restarted_uid();
+void ftc_forget_commits();
+
+// ---- Each kind's own ----
+
+void ftc_begin_upload(bool to_all_chosen);
+bool ftc_upload_under_way(); // these three: the device knows of the transfer
+bool ftc_broadcast_under_way();
+bool ftc_download_under_way();
+void ftc_upload_file_chosen();
+void ftc_broadcast_file_chosen();
+void ftc_download_file_chosen();
+void rdm_ftc_upload_reply(const RdmMessage &reply);
+void rdm_ftc_broadcast_reply(const RdmMessage &reply);
+void rdm_ftc_download_reply(const RdmMessage &reply);

@@ -1,0 +1,178 @@
+#include <gmock/gmock.h>
+
+#include "engine/dmxnet/rdm/controller/requests.h"
+#include "engine/dmxnet/rdm/details.h"
+#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/matching.h"
+#include "engine/dmxnet/rdm/patching/readdress.h"
+#include "engine/dmxnet/rdm/patching/repatch.h"
+#include "engine/dmxnet/rdm/rdm.h"
+#include "engine/foundation/host/host.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/index/index.h"
+#include "engine/personality/library/library.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
+#include "tests/engine/dmxnet/rdm/line.h"
+#include "tests/support/fixture.h"
+#include "tests/support/patch.h"
+
+namespace
+{
+class RdmPatching : public testing::Test
+{
+protected:
+    RdmPatching()
+    {
+        reports();
+        Fixture par("Acme", "Par", "4ch");
+        par.channel("Dim", 0).channel("R", 16).channel("G", 17).channel("B", 18);
+        par->esta_id = 0x1234;
+        par->rdm_model = 7;
+        par->rdm_personality = 1;
+        par.save();
+        headidx_generate(1);
+    }
+    RdmDevice *device_at(int address)
+    {
+        return line.add(0x123400000001 + line.devices.size(), {.address = address});
+    }
+    void plain_head_at(int channel, int number)
+    {
+        patch_place_head(channel, make_personality("Other", "Wash", {{0}, {4}, {5}, {6}}), number);
+        rebuildDmxMap();
+    }
+    // Where the device really is, and its head with output.
+    void expect_at(const RdmDevice *device, int address)
+    {
+        EXPECT_EQ(line.devices[device->uid].address, address);
+        EXPECT_EQ(rdm_device_head(device), address);
+        EXPECT_TRUE(rdm_head_sending_on(address));
+    }
+
+    EmptyPatch patch;
+    Line line;
+};
+} // namespace
+
+TEST_F(RdmPatching, AHeadFollowsItsDeviceOnceThatConfirms)
+{
+    plain_head_at(100, 50);
+    RdmDevice *device = device_at(1);
+    ASSERT_TRUE(rdm_patch_device(device));
+    rdm_set_dmx_address(device, 3); // onto its own channels
+    EXPECT_EQ(rdm_device_head(device), 1);
+    line.runUntilIdle();
+    expect_at(device, 3);
+
+    rdm_set_dmx_address(device, 98);
+    line.runUntilIdle();
+    EXPECT_TRUE(device->flags & RDM_CONFLICT);
+    EXPECT_FALSE(rdm_head_sending_on(3));
+    rdm_set_dmx_address(device, 20);
+    line.runUntilIdle();
+    expect_at(device, 20);
+
+    EXPECT_FALSE(rdm_move_device_with_head(device, 99));
+    EXPECT_TRUE(rdm_move_device_with_head(device, 30));
+    line.runUntilIdle();
+    expect_at(device, 30);
+    rdm_reset_head_links();
+    EXPECT_EQ(head_table[30].rdm_uid, device->uid);
+}
+
+TEST_F(RdmPatching, OverlappingDevicesMoveIntoTheLowestGaps)
+{
+    plain_head_at(3, 50);
+    RdmDevice *devices[] = {device_at(9), device_at(40), device_at(42), device_at(510),
+                            device_at(RDM_NO_ADDRESS)};
+    const RdmFixResult result = rdm_fix_universe(0, 0, 1);
+    line.runUntilIdle();
+    expect_at(devices[0], 9);
+    expect_at(devices[1], 13);
+    expect_at(devices[2], 17);
+    EXPECT_TRUE(devices[3]->flags & RDM_CONFLICT); // it ends beyond the universe
+    EXPECT_EQ(result.fixed, 4);
+    EXPECT_EQ(result.bits, RDM_REPATCH_CHANGED | RDM_REPATCH_CONFLICT);
+}
+
+TEST_F(RdmPatching, AUniverseIsAddressedInARow)
+{
+    plain_head_at(6, 50);
+    RdmDevice *devices[] = {device_at(10), device_at(1), device_at(200)};
+    ASSERT_TRUE(rdm_patch_device(devices[0]) && rdm_patch_device(devices[1])); // these two swap places
+    EXPECT_TRUE(rdm_readdress_universe(0, 1, 1));
+    line.runUntilIdle();
+    expect_at(devices[0], 1);
+    expect_at(devices[1], 10);
+    expect_at(devices[2], 14);
+    devices[2]->footprint = 505;
+    EXPECT_FALSE(rdm_readdress_universe(0, 0, 0));
+}
+
+TEST_F(RdmPatching, SelectingAHeadAddressesTheDeviceOrMovesTheHead)
+{
+    plain_head_at(100, 50);
+    RdmDevice *first = device_at(1),
+              *second = line.add(0x123400000002, {.model = 8, .footprint = 3, .address = 9});
+    rdm_set_address_mode(RDM_ADDRESS_DEVICE);
+    rdm_step_cursor(1);
+    line.runUntilIdle();
+    EXPECT_EQ(line.devices[first->uid].values[0x1000], Bytes{0});
+    EXPECT_EQ(line.devices[second->uid].values[0x1000], Bytes{1});
+    sel_add_head(100);
+    EXPECT_EQ(reports().back(), "Setting fixture to address 100 RDM mode 2");
+    line.runUntilIdle();
+    EXPECT_EQ(line.devices[second->uid].address, 100);
+
+    static std::string question;
+    host_rdm_message = [](const char *text) { return question = text, 0; };
+    rdm_set_address_mode(RDM_ADDRESS_OFF);
+    sel_remove_head(100);
+    ASSERT_TRUE(rdm_patch_device(first));
+    first->start_address = 60;
+    rdm_set_address_mode(RDM_ADDRESS_HEAD);
+    sel_add_head(100);
+    EXPECT_EQ(question, "Morph Hd 50 Other_Wash to Acme_Par_4ch at 1-060?");
+    sel_remove_head(100);
+    sel_add_head(1);
+    EXPECT_EQ(question, "Move Hd 51 to 1-060");
+    EXPECT_TRUE(rdm_apply_repatch());
+    EXPECT_EQ(reports().back(), "Moved Hd 51 to 1-060");
+    EXPECT_EQ(head_table[60].head_number, 51u);
+}
+
+TEST_F(RdmPatching, AnUnknownDeviceBecomesAFixtureTypeWithNamesAndDefaults)
+{
+    const auto slot = [](int offset, int type, int label) {
+        return be(offset, 2) + be(type, 1) + be(label, 2);
+    };
+    RdmDevice *device =
+        line.add(0x555500000001, {.footprint = 300,
+                                  .values = {{0x0081, chars("../A maker with a very long name")},
+                                             {0x0080, chars("Zyx_9000 with a long name too")},
+                                             {0x0120, slot(0, 0, 1) + slot(1, 0, 0x0101) + slot(2, 1, 1) +
+                                                          slot(3, 0, 0x7777) + slot(299, 0, 0x0102)},
+                                             {0x0122, be(1, 2) + be(128, 1)}}});
+    EXPECT_FALSE(rdm_patch_device(device));
+    EXPECT_STREQ(engine_message_text, "Personality not found");
+    rdm_start_personality_info_uid(device->uid);
+    ASSERT_TRUE(line.runUntilIdle());
+    ASSERT_TRUE(rdm_find_personality(device));
+
+    const Personality *saved = pers_open_file_quiet(work_personality_path);
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->esta_id, 0x5555);
+    const PersonChannel *channels = saved->channels;
+    EXPECT_EQ(channels[0].locate_value, PERSON_VALUE_SET | 255);
+    EXPECT_STREQ(channels[1].name, "Slot 1");
+    EXPECT_EQ(channels[1].default_value, PERSON_VALUE_SET | 128);
+    EXPECT_TRUE(channels[2].attribute == ATTRIB_PAN && channels[2].type & CHAN_16LO);
+    EXPECT_EQ(channels[3].attribute, ATTRIB_CONT3);
+    EXPECT_EQ(channels[299].attribute, ATTRIB_FX8);
+    EXPECT_TRUE(rdm_patch_device(device));
+
+    rdm_start_personality_info_uid(device_at(400)->uid); // it tells no slots
+    line.runUntilIdle();
+    EXPECT_EQ(reports().back(), "Failed to get Personality info");
+}
