@@ -29,6 +29,8 @@ target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
 foreach(name pa_threaded_mainloop_lock pa_stream_write pa_stream_connect_playback)
   target_link_options(vendrel_parts INTERFACE LINKER:--export-dynamic-symbol=${name})
 endforeach()
+pkg_check_modules(USB REQUIRED libusb) # 0.1, for the Dravik interface
+target_link_libraries(vendrel_parts PUBLIC ${USB_LINK_LIBRARIES})
 set_target_properties(vendrel_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${VENDREL_SOURCES}")
 add_executable(vendrel media/src/shell/main.cpp)
 target_link_libraries(vendrel PRIVATE vendrel_parts engine_variants)

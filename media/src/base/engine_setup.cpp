@@ -14,6 +14,7 @@
 #include "engine/showfile/program_status.h"
 #include "engine/showfile/setup.h"
 #include "media/src/base/configuration.h"
+#include "media/src/base/dravik/dravik.h"
 
 #include <cstdlib>
 #include <ctime>
@@ -44,10 +45,8 @@ bool initPlayerEngine()
 void applyDravikPortConfig()
 {
     constexpr uint32_t inputs[] = {UF_ARTNET_IN, UF_SACN_IN, UF_PATHPORT_IN}; // by DmxProtocol
-    constexpr uint16_t dravik_off = 0;
-    constexpr uint16_t dravik_input = 2;
 
-    const QMutexLocker lock(&enginePassMutex);
+    QMutexLocker lock(&enginePassMutex);
     const uint32_t protocol = identity_words[IDENTITY_DMX_PROTOCOL];
     const int first = int(identity_words[IDENTITY_DMX_UNIVERSE] / UNIVERSE_SLOTS);
     for (int u = 0; u < 2; ++u) {
@@ -58,7 +57,9 @@ void applyDravikPortConfig()
         universe_set_in_address(u, first + u);
     }
     if (protocol < DMX_PROTOCOL_COUNT)
-        option_dravik_mode = protocol == DMX_DRAVIK ? dravik_input : dravik_off;
+        interfaceMode = protocol == DMX_DRAVIK ? DRAVIK_INPUT : DRAVIK_OFF;
+    lock.unlock();
+    applyDravikOutput();
 }
 
 void reopenDmxInputSockets()
@@ -77,6 +78,7 @@ void runEngineTick()
     pathport_poll_input(dmx_input_buffer);
     shownet_poll_input(dmx_input_buffer);
     sacn_poll_input(dmx_input_buffer);
+    dravikPollInput(dmx_input_buffer);
     media_request_task();
     media_task_tick();
     ++engine_tick;

@@ -13,7 +13,7 @@ extern bool statusFileWasRead;
 // Starts the engine. False when the installation isn't complete. Call it before anything asks for a setting.
 bool initPlayerEngine();
 
-// Lets the two universes listen to the protocol and addresses of the settings.
+// Lets the two universes listen to the protocol and addresses of the settings, or starts the USB interface.
 void applyDravikPortConfig();
 void reopenDmxInputSockets();
 

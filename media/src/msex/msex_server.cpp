@@ -9,6 +9,7 @@
 #include "media/src/render/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/msex/picture_data.h"
+#include "media/src/msex/streams.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/base/configuration.h"
 
@@ -32,6 +33,12 @@ MediaManager *mediaManager;
 
 constexpr uint32_t PROTOCOL_FLAGS[DMX_PROTOCOL_COUNT] = {UF_ARTNET_OUT, UF_SACN_OUT, UF_PATHPORT_OUT,
                                                          UF_RKUSB_OUT};
+
+QString productName(bool quick)
+{
+    return QString("Vendrel %1v%2 on %3")
+        .arg(quick ? "Quick " : "", Configuration::versionText(), QSysInfo::machineHostName().left(159));
+}
 
 std::vector<QByteArray> layerSources(const Configuration &configuration)
 {
@@ -141,10 +148,7 @@ void MSEXServer::clearLayers()
 
 void MSEXServer::updateServerInfo()
 {
-    const bool quick = configuration->hasOption(VO_QUICK_MODE);
-    const QString product =
-        QString("Vendrel %1v%2 on %3")
-            .arg(quick ? "Quick " : "", Configuration::versionText(), QSysInfo::machineHostName().left(159));
+    const QString product = productName(configuration->hasOption(VO_QUICK_MODE));
     const MsexServerInfo info = {identity_uuid, product, layerSources(*configuration)};
     const QMutexLocker lock(&stateMutex);
     serverInfo = info;
@@ -154,6 +158,8 @@ void MSEXServer::updateServerInfo()
 
 MsexServerInfo mp_get_server_info()
 {
+    if (msex_has_feeds())
+        return {identity_uuid, productName(false), {}}; // a screen capture has no layers
     const QMutexLocker lock(&stateMutex);
     return serverInfo;
 }

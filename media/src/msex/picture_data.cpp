@@ -4,10 +4,7 @@
 
 #include <QBuffer>
 
-namespace
-{
-
-QByteArray compress(const QImage &image, const char *format)
+QByteArray compressedImage(const QImage &image, const char *format)
 {
     QByteArray data;
     QBuffer buffer(&data);
@@ -15,8 +12,7 @@ QByteArray compress(const QImage &image, const char *format)
     return image.save(&buffer, format) ? data : QByteArray();
 }
 
-// Row after row, without the gaps that an image may have between them.
-QByteArray pixels(const QImage &image, QImage::Format format)
+QByteArray packedPixels(const QImage &image, QImage::Format format)
 {
     const QImage converted = image.convertToFormat(format);
     const int rowSize = converted.width() * converted.depth() / 8;
@@ -26,8 +22,6 @@ QByteArray pixels(const QImage &image, QImage::Format format)
         data.append(reinterpret_cast<const char *>(converted.constScanLine(y)), rowSize);
     return data;
 }
-
-} // namespace
 
 std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer)
 {
@@ -42,12 +36,12 @@ std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, i
         return {};
     }
     if (compressed) {
-        picture.data = compress(image, format == citp_code("JPEG") ? "JPEG" : "PNG");
+        picture.data = compressedImage(image, format == citp_code("JPEG") ? "JPEG" : "PNG");
     } else if (format == citp_code("RGBA")) {
-        picture.data = pixels(image, QImage::Format_RGBA8888);
+        picture.data = packedPixels(image, QImage::Format_RGBA8888);
     } else {
         picture.format = citp_code("RGB8");
-        picture.data = pixels(image, QImage::Format_RGB888);
+        picture.data = packedPixels(image, QImage::Format_RGB888);
     }
     if (picture.data.isEmpty() || picture.data.size() > capacity) {
         log_printf(LEVEL_ERROR, "Thumb image data (%dx%d) exceeds %d, layer %d", picture.width,

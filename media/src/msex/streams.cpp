@@ -5,9 +5,9 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "media/src/msex/msex_server.h"
-#include "media/src/msex/picture_data.h"
 
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 
@@ -23,7 +23,7 @@ struct Stream {
     uint64_t lastSent = 0;
 };
 std::array<Stream, SOURCES> streams;
-std::optional<std::vector<MsexVideoSource>> capture_feeds;
+std::atomic<MsexFeeds *> streamed_feeds;
 
 // Whether a picture may go out in this tick. Then it has to.
 bool take_turn(Stream *stream, uint64_t tick)
@@ -49,20 +49,20 @@ void send_layer(int source, uint32_t format, uint64_t tick)
 
 } // namespace
 
-void msex_use_feeds(const std::vector<MsexVideoSource> &feeds)
+void msex_use_feeds(MsexFeeds *feeds)
 {
-    capture_feeds = feeds;
+    streamed_feeds = feeds;
 }
 
 bool msex_has_feeds()
 {
-    return capture_feeds.has_value();
+    return streamed_feeds;
 }
 
 std::vector<MsexVideoSource> msex_video_sources()
 {
-    if (capture_feeds)
-        return *capture_feeds;
+    if (const MsexFeeds *feeds = streamed_feeds)
+        return feeds->videoSources();
     std::vector<MsexVideoSource> sources = {{OUTPUT_SOURCE, "Output", WHOLE_OUTPUT, WHOLE_OUTPUT}};
     for (int layer = 0; layer < OUTPUT_SOURCE; ++layer)
         sources.push_back({layer, QString("Layer %1").arg(layer + 1), 0, layer});
@@ -85,11 +85,12 @@ void msex_start_stream(const MsexStreamRequest &request)
 void msex_stream_image(int source, const QImage &image)
 {
     const uint64_t tick = engine_view().tick;
-    if (source < 0 || source >= SOURCES)
+    MsexFeeds *feeds = streamed_feeds;
+    if (!feeds || source < 0 || source >= SOURCES)
         return;
     Stream &stream = streams[size_t(source)];
     if (tick < stream.end && take_turn(&stream, tick))
-        send_frame(source, encodePicture(image, stream.format, MSEX_FRAME_MAX, source));
+        send_frame(source, feeds->streamFrame(source, image, stream.format));
 }
 
 void msex_send_streams()

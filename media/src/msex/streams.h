@@ -5,9 +5,18 @@
 #include "engine/citp/requests.h"
 
 #include <QImage>
+#include <optional>
 
 // In screen-capture mode these feeds are the video sources, in place of the player's layers.
-void msex_use_feeds(const std::vector<MsexVideoSource> &feeds);
+class MsexFeeds
+{
+public:
+    virtual ~MsexFeeds() = default;
+    virtual std::vector<MsexVideoSource> videoSources() const = 0;
+    // Nothing when the image doesn't fit a stream frame.
+    virtual std::optional<MsexPicture> streamFrame(int source, const QImage &image, uint32_t format) = 0;
+};
+void msex_use_feeds(MsexFeeds *feeds); // from any thread, before the first poll
 bool msex_has_feeds();
 
 std::vector<MsexVideoSource> msex_video_sources();

@@ -3,6 +3,10 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/data_dir.h"
+#include "media/src/base/dravik/dravik.h"
+#include "media/src/base/dravik/libusb_transport.h"
+#include "media/src/capture/capture_mode.h"
+#include "media/src/capture/windows/window.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/power_request.h"
@@ -76,6 +80,18 @@ static int play()
     return status;
 }
 
+static int capture_screen()
+{
+    if (!initCaptureMode())
+        return EXIT_FAILURE;
+    const auto save_feeds = qScopeGuard(exitCaptureMode);
+    ScreenCapture::Window window;
+    window.show();
+    const int status = QApplication::exec();
+    limit_shutdown(status);
+    return status;
+}
+
 static void quit_program()
 {
     if (Player *player = Player::instance())
@@ -91,10 +107,7 @@ static int run(int argc, char **argv)
     palette.setColor(QPalette::Window, QColor(0x3c, 0x3c, 0x3c)); // empty boxes to check have to stand out
     QApplication::setPalette(palette);
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
-    if (wants_screen_capture(app)) {
-        fprintf(stderr, "Vendrel %s can't capture the screen yet.\n", qPrintable(app.applicationVersion()));
-        return EXIT_FAILURE;
-    }
+    const bool captures = wants_screen_capture(app);
     quit_on_signals(quit_program);
     datadir_init();
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
@@ -102,7 +115,9 @@ static int run(int argc, char **argv)
     QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
     media_thread_start(new MediaWorker); // the player connects to it
     const auto stop_media = qScopeGuard([] { media_thread_stop(true); });
-    return play();
+    setDravikTransport(std::make_shared<LibusbTransport>());
+    const auto stop_dravik = qScopeGuard([] { stopDravikThread(true); });
+    return captures ? capture_screen() : play();
 }
 
 int main(int argc, char **argv)

@@ -118,13 +118,18 @@ TEST(Vendrel, DoesNotStartWithoutItsInstallation)
     EXPECT_TRUE(vendrel.log().contains("Stopping logger at"));
 }
 
-TEST(Vendrel, SaysThatItCannotCaptureTheScreen)
+TEST(Vendrel, KeepsItsFeedsInTheCaptureMode)
 {
+    const TwoHosts hosts;
     for (const char *option : {"-s", "--screengrab"}) {
         Vendrel vendrel;
+        const QByteArray feed = "ef,00,0,10,20,300,100,0,30,10,00,Stage left,1;\n";
+        QFile status(vendrel.folder.filePath("grstatus.dat"));
+        ASSERT_TRUE(status.open(QIODevice::WriteOnly));
+        status.write("V,0099,\"Vendrel 1\";\n" + feed);
+        status.close();
         vendrel.start({option});
-        EXPECT_EQ(vendrel.waitForEnd(), 1);
-        EXPECT_TRUE(vendrel.process.readAllStandardError().endsWith(
-            "Vendrel 1.9.8.3 can't capture the screen yet.\n"));
+        EXPECT_EQ(vendrel.closeWindow(), 0) << vendrel.process.readAllStandardError().constData();
+        EXPECT_TRUE(vendrel.read("grstatus.dat").contains(feed + "en,01004d0a,00ffffff;"));
     }
 }

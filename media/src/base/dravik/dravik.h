@@ -1,0 +1,28 @@
+// The driver of the Dravik USB interface: one DMX universe in or out, and RDM. It has a thread of its own,
+// which keeps looking for the device while there is none.
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+class UsbTransport;
+
+enum DravikMode : int { DRAVIK_OFF, DRAVIK_OUTPUT, DRAVIK_INPUT };
+extern std::atomic<DravikMode> interfaceMode;
+
+// Only the program itself names the real one, so no test can open a device. Not while the thread runs.
+void setDravikTransport(std::shared_ptr<UsbTransport> transport);
+
+// Starts or stops the thread as interfaceMode says. Don't hold enginePassMutex.
+void applyDravikOutput();
+// An output goes dark for a second first. After a final stop the thread never starts again.
+void stopDravikThread(bool final);
+
+// These three are for any thread.
+bool dravikConnected();
+void setDravikFrame(const uint8_t *levels); // 512 of them
+int dravikRdmSender(int port, const uint8_t *packet, int length, int kind);
+
+// In the engine's pass: the levels that have come are its first universe.
+void dravikPollInput(uint8_t *buffer);

@@ -1,0 +1,56 @@
+// The HID reports of the Dravik interface, as bytes. The first byte of each is its id.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <span>
+
+enum DravikReportId : uint8_t {
+    DRAVIK_VERSION = 3, // asked for
+    DRAVIK_STATUS = 7,  // asked for
+    DRAVIK_MODE = 6,
+    DRAVIK_MESSAGE_HEADER = 10, // the data reports behind it are an RDM request, not levels
+    DRAVIK_DATA = 12,
+    // What the interface sends by itself, laid out like DRAVIK_DATA. No real device has confirmed these two.
+    DRAVIK_LEVELS_IN = 13,
+    DRAVIK_MESSAGE_IN = 14, // a chunk that isn't full ends the message
+};
+
+constexpr int DRAVIK_VERSION_SIZE = 13;
+constexpr int DRAVIK_STATUS_SIZE = 17;
+constexpr size_t DRAVIK_CHUNK_SIZE = 57;
+
+// Frames and messages travel in chunks.
+struct DravikChunk {
+    size_t offset;
+    std::span<const uint8_t> bytes;
+};
+using DravikDataReport = std::array<uint8_t, 61>;
+
+size_t dravikChunkCount(size_t length); // the last chunk is never full, so it may be empty
+DravikDataReport dravikDataReport(std::span<const uint8_t> whole, size_t chunk);
+std::optional<DravikChunk> dravikReadChunk(std::span<const uint8_t> report); // nothing for a broken one
+
+std::array<uint8_t, 17> dravikMessageHeader(size_t length, uint8_t kind);
+// `endsWithColours`: the last three channels of the universe are cyan, magenta and yellow of one head.
+std::array<uint8_t, 9> dravikModeReport(int mode, bool endsWithColours);
+
+struct DravikVersion {
+    int number;
+    int revision;
+    int generation;
+    int secondNumber;
+    int secondRevision;
+
+    bool carriesMessages() const { return generation >= 8 && generation <= 127; }
+};
+DravikVersion dravikReadVersion(std::span<const uint8_t, DRAVIK_VERSION_SIZE> report);
+
+struct DravikStatus {
+    int state;
+    std::array<int, 3> readings; // -1 from an older interface
+
+    bool readyForMessages() const { return state == 1; }
+};
+DravikStatus dravikReadStatus(std::span<const uint8_t, DRAVIK_STATUS_SIZE> report, int generation);

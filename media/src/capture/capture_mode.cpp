@@ -1,0 +1,41 @@
+#include "media/src/capture/capture_mode.h"
+
+#include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/services/media_servers.h"
+#include "engine/startup/startup.h"
+#include "media/src/capture/feeds/controller.h"
+#include "media/src/capture/feeds/saved_feeds.h"
+#include "media/src/capture/output/dmx_engine_thread.h"
+
+static constexpr char CAPTURE_STATUS_FILE[] = "grstatus.dat";
+
+bool initCaptureMode()
+{
+    if (!checkInstallation()) {
+        log_printf(LEVEL_FATAL, "Bad installation.\n");
+        return false;
+    }
+    NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
+    primary.address = primary.mask = 0;
+    engine_tick = 0;
+    const ScreenCapture::SavedFeeds feeds;
+    status_read_capture_file(CAPTURE_STATUS_FILE);
+    net_console_ip = primary.address;
+    net_console_mask = primary.mask;
+
+    msex_use_feeds(&ScreenCapture::Controller::instance());
+    media_task_tick();
+    ScreenCapture::startDmxThread();
+    return true;
+}
+
+void exitCaptureMode()
+{
+    ScreenCapture::stopDmxThread();
+    const ScreenCapture::SavedFeeds feeds;
+    if (!status_write_capture_file(CAPTURE_STATUS_FILE))
+        log_printf(LEVEL_ERROR, "Could not save the feeds in %s", CAPTURE_STATUS_FILE);
+}

@@ -1,0 +1,24 @@
+// The controller's feeds as the status file sees them.
+#pragma once
+
+#include "engine/showfile/program_status.h"
+
+namespace ScreenCapture
+{
+
+// What comes from the file is brought into the range that the window allows.
+class SavedFeeds : public CaptureFeeds
+{
+public:
+    // While it lives, the engine reads and writes the file through it.
+    SavedFeeds() { capture_feeds = this; }
+    ~SavedFeeds() override { capture_feeds = nullptr; }
+
+    int count() const override;
+    CaptureFeed feed(int index) const override;
+    void setFeed(int index, const CaptureFeed &saved) override;
+    CaptureOutput output(int index) const override;
+    void setOutput(int index, const CaptureOutput &saved) override;
+};
+
+} // namespace ScreenCapture

@@ -1,0 +1,19 @@
+// The three ways out that all feeds share. For the "DMX Thread" alone.
+#pragma once
+
+#include "media/src/capture/output/dmx_settings.h"
+
+#include <cstdint>
+#include <span>
+
+namespace ScreenCapture
+{
+
+// A socket is tried once for each network interface that the user chooses. The USB interface counts as open
+// while it is plugged in.
+bool openOutput(OutputType type);
+
+// Sends whole universes of `levels` and gives their number.
+int sendUniverses(OutputType type, int startUniverse, std::span<const uint8_t> levels);
+
+} // namespace ScreenCapture
