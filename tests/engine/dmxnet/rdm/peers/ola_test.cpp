@@ -10,7 +10,6 @@
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
-#include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/protocol/names.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -134,9 +133,11 @@ TEST_F(RdmOla, ItsDevicesAreFoundReadAddressedAndPatched)
         if (device.footprint)
             rdm_set_dmx_address(&device, address += 40);
     rdm_set_device_label(light, "Downstage left");
+    rdm_set_device_label(model("Dummy Model"), "Refused"); // its label is fixed
     settle();
     EXPECT_GT(timer_ticks, 0);
     EXPECT_STREQ(light->device_label, "Downstage left");
+    EXPECT_STREQ(model("Dummy Model")->device_label, "Dummy RDM Device");
     EXPECT_THAT(confirm(*light, "device_label"), HasSubstr("Downstage left"));
     address = 100;
     for (const RdmDevice &device : rdm_devices()) {
@@ -146,10 +147,16 @@ TEST_F(RdmOla, ItsDevicesAreFoundReadAddressedAndPatched)
         EXPECT_THAT(confirm(device, "dmx_start_address"), HasSubstr(std::to_string(address)));
     }
 
-    // A fixture type of its slots, a head of that type, and the head follows the device.
-    ASSERT_TRUE(rdm_start_personality_info_uid(light->uid));
+    // Fixture types of their slots, where they tell them; heads of those types; and a head follows its
+    // device.
+    for (const RdmDevice &device : rdm_devices()) {
+        ASSERT_TRUE(rdm_start_personality_info_uid(device.uid));
+        settle();
+    }
+    rdm_start_check_patch();
     settle();
-    ASSERT_TRUE(rdm_patch_device(light));
+    for (const RdmDevice *device : {light, model("Dummy Model")})
+        EXPECT_EQ(rdm_device_head(device), device->start_address);
     rdm_set_dmx_address(light, 1);
     settle();
     ASSERT_EQ(rdm_device_head(light), 1);
