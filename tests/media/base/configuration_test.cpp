@@ -11,6 +11,7 @@
 #include "engine/showfile/setup.h"
 #include "media/src/base/engine_setup.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/media/recording_usb.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -115,8 +116,13 @@ TEST_F(ConfigurationTest, InputFollowsAConsoleAtOnce)
     EXPECT_EQ(configuration.dmxChannel(), 3u);
     EXPECT_FALSE(configuration.hasOption(VO_QUICK_MODE));
 
+    const auto usb = RecordingUsb::install();
+    usb->send(DRAVIK_LEVELS_IN, 0, "\x2a");
     configuration.setDmxProtocol(DMX_DRAVIK);
     EXPECT_EQ(universe_flags[0] & UF_ALL_INPUTS, 0u);
+    EXPECT_TRUE(comesTrue([] { return runEngineTick(), dmx_input_buffer[0] == 42; }));
+    configuration.setDmxProtocol(DMX_ARTNET);
+    EXPECT_EQ(usb->releases, 1);
 }
 
 TEST_F(ConfigurationTest, ItsAddressBecomesTheSystems)

@@ -67,6 +67,8 @@ void DMXSetupDialog::buildSimpleSetup()
         box->setRange(least, most);
         return box;
     };
+    simpleGroup = ui.make<QGroupBox>("simpleGroup", "Simple setup");
+    simpleGroup->setCheckable(true);
     fixture = ui.make<QLineEdit>("fixture");
     fixture->setMaxLength(ScreenCapture::MAX_SPACING);
     auto *completer = new QCompleter({"RGB", "RGBD", "DRGB", "RGBW", "RGBA", "RGBAW", "RGBS"}, this);
@@ -79,8 +81,6 @@ void DMXSetupDialog::buildSimpleSetup()
     connect(fixture, &QLineEdit::textChanged, this,
             [this](const QString &letters) { spacing->setMinimum(std::max(letters.size(), 1)); });
 
-    simpleGroup = ui.make<QGroupBox>("simpleGroup", "Simple setup");
-    simpleGroup->setCheckable(true);
     auto *form = new QFormLayout(simpleGroup);
     form->addRow(ui.make<QLabel>("pixelFictureTypeLabel", "Pixel/fixture type"), fixture);
     form->addRow(
@@ -94,6 +94,9 @@ void DMXSetupDialog::buildSimpleSetup()
 void DMXSetupDialog::buildAdvancedSetup()
 {
     constexpr int offeredGrids = 5;
+    advancedGroup = ui.make<QGroupBox>("advancedGroup", "Advanced setup");
+    advancedGroup->setCheckable(true);
+    advancedGroup->setChecked(false);
     file = ui.make<QLineEdit>("file");
     auto *browse = ui.make<QPushButton>("browse", "Browse...");
     browse->setAutoDefault(false);
@@ -102,9 +105,6 @@ void DMXSetupDialog::buildAdvancedSetup()
     for (int number = 1; number <= offeredGrids; ++number)
         grid->addItem(tr("Grid %1").arg(number));
 
-    advancedGroup = ui.make<QGroupBox>("advancedGroup", "Advanced setup");
-    advancedGroup->setCheckable(true);
-    advancedGroup->setChecked(false);
     auto *form = new QFormLayout(advancedGroup);
     form->addRow(ui.make<QLabel>("label_5", "Ardova show file"), row_of({file, browse}));
     form->addRow(ui.make<QLabel>("gridNumberLabel", "Grid number"), grid);

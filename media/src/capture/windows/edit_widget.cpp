@@ -228,11 +228,12 @@ void EditWidget::connectDmx(Feed *feed)
     dmxDialog->setFeed(*feed);
 }
 
-// A box may be too small for a dragged value. That must not go back to the feed and move the area.
+// On a large screen the area can be dragged beyond the range of a box, which then grows.
 void EditWidget::onCaptureAreaChange(const QRect &area)
 {
     const auto showNumber = [](QSpinBox *box, int value) {
         const QSignalBlocker quiet(box);
+        box->setMaximum(std::max(box->maximum(), value));
         box->setValue(value);
     };
     showNumber(areaX, area.x());

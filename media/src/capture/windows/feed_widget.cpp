@@ -24,7 +24,6 @@ FeedWidget::FeedWidget(QWidget *parent) : QFrame(parent)
     nameLabel->setAlignment(Qt::AlignCenter);
     nameLabel->setAutoFillBackground(true);
     nameLabel->setTextFormat(Qt::PlainText);
-    nameLabel->setForegroundRole(QPalette::Text);
 
     preview = form.make<QLabel>("previewWidget");
     preview->setFrameShape(QFrame::Box);
@@ -109,7 +108,9 @@ void FeedWidget::setErrors(Feed::Errors errors)
 
 void FeedWidget::setSelected(bool b)
 {
-    nameLabel->setBackgroundRole(b ? QPalette::Base : QPalette::Dark);
+    // In the dark palette Base can't be told from Dark.
+    nameLabel->setBackgroundRole(b ? QPalette::Highlight : QPalette::Dark);
+    nameLabel->setForegroundRole(b ? QPalette::HighlightedText : QPalette::Text);
 }
 
 void FeedWidget::mousePressEvent(QMouseEvent *event)
