@@ -2,6 +2,7 @@
 
 #include "engine/foundation/host/maker.h"
 #include "engine/showfile/setup.h"
+#include "sceniva/plot/report/report_dialog.h"
 #include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
@@ -209,6 +210,11 @@ void VisWindow::closeEvent(QCloseEvent *event)
 }
 
 // ---- Dialogs ---------------------------------------------------------------------------------------------
+
+void VisWindow::openReportDialog()
+{
+    ReportDialog(vis_room(0), this).exec();
+}
 
 void VisWindow::setSettings()
 {

@@ -29,6 +29,7 @@ public slots:
     void loadShow();
     void loadShowQuad();       // for four consoles that train with the same show
     void loadShowMC(bool tri); // for several that run it together
+    void openReportDialog();
     void setSettings();
     void about();
     void updateTitle(Vis::ConnectionState state, const QString &text);

@@ -73,10 +73,8 @@ void VisWindowPrivate::buildFileMenu()
                               tr("Disconnect from console, but continue to read Art-Net data"), {}, this,
                               &VisWindowPrivate::stopSync);
 
-    QAction *paperwork = menu->addAction(tr("&Paperwork"));
-    paperwork->setToolTip(tr("Create paperwork for this show"));
-    paperwork->setShortcut(QKeySequence::Print);
-    paperwork->setEnabled(false); // there are no reports yet
+    add(tr("&Paperwork"), tr("Create paperwork for this show"), QKeySequence::Print,
+        &VisWindow::openReportDialog);
     menu->addSeparator();
 
     add(tr("&Settings"), tr("Change Sceniva settings"), QKeySequence::Preferences, &VisWindow::setSettings)

@@ -56,6 +56,7 @@ static void build_show(const std::string &library)
     build_stage();
     std::map<std::string, Heads> heads = patch_all(library);
     hang_all(heads);
+    add_house_lights(library);
     add_groups(heads);
     add_intensities(heads["All"]);
     add_positions(heads["All"]);
@@ -70,6 +71,7 @@ static void build_show(const std::string &library)
 
 static bool save_both()
 {
+    option_ip = option_subnet_mask = 0; // not the random address that a load makes up
     return show_save_file(show_name, 0) && status_write_file(show_name, sceniva_status_name);
 }
 

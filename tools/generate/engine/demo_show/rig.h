@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <map>
 #include <string>
 #include <vector>
@@ -14,6 +15,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
+#include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 
@@ -202,6 +204,27 @@ inline void lift_to(uint32_t head, const StageItem &truss)
 inline float x_of(uint32_t head)
 {
     return item_find_for_head(head)->x;
+}
+
+// Two lights for the audience on plain dimmers, at the ends of the front truss. The second one's level also
+// goes to two more dimmers of the rack.
+inline void add_house_lights(const std::string &library)
+{
+    constexpr int first_channel = 501;
+    const Heads heads = patch({"", "House", "Generic_Dimmer", 801, 2, 1, "L205"}, library, first_channel);
+    head_table[heads[1]].extra_address[0] = first_channel + 2;
+    head_table[heads[1]].extra_address[1] = first_channel + 3;
+    patch_refresh_links();
+    rebuildDmxMap();
+
+    StageItem *front = stage_items;
+    while (strcmp(front->name, "Front truss"))
+        front = front->next;
+    constexpr uint32_t top_front_forward = 0x104;
+    for (size_t i = 0; i < heads.size(); ++i) {
+        head_table[heads[i]].layout_word_1 = 36; // the beam's angle
+        hang(heads[i], *front, i ? 0.86f : -0.86f, top_front_forward);
+    }
 }
 
 inline void hang_all(std::map<std::string, Heads> &heads)

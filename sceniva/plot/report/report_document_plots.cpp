@@ -1,0 +1,101 @@
+// The plots of the paperwork, drawn by a plot scene of its own.
+#include "sceniva/plot/report/report_document.h"
+
+#include <algorithm>
+
+#include "sceniva/plot/scene/scene.h"
+#include "sceniva/scene/room/room.h"
+
+void ReportDocument::paintPlots(QPrinter &device, const std::shared_ptr<Vis::Room> &room,
+                                Vis::ReportOptions options)
+{
+    Plot::Scene scene(room);
+    scene.printMode = true;
+    scene.setFrameWidth(float(2 * charWidth));
+    scene.setTheme(Plot::THEME_PRINT);
+    scene.setLocusSize(int(1.5 * charWidth));
+
+    const auto paintLabelled = [&](Plot::DisplayMode labels, const QString &flown, const QString &floor,
+                                   const QString &front) {
+        scene.setDisplayMode(labels);
+        paintPlotPage(scene, device, Plot::VIEW_FLOWN_PLAN, flown);
+        paintPlotPage(scene, device, Plot::VIEW_FLOOR_PLAN, floor);
+        if (options & Vis::FrontPlots)
+            paintPlotPage(scene, device, Plot::VIEW_FRONT, front);
+    };
+    if (options & Vis::HeadPlots)
+        paintLabelled(Plot::DISPLAY_HEAD_NUMBERS, tr("Flown Plot Heads"), tr("Floor Plot Heads"),
+                      tr("Front Plot Heads"));
+    if (options & Vis::DmxPlots)
+        paintLabelled(Plot::DISPLAY_ADDRESSES, tr("Flown Plot DMX"), tr("Floor Plot DMX"),
+                      tr("Front Plot DMX"));
+    if (options & Vis::RiggingPlots) {
+        paintPlotPage(scene, device, Plot::VIEW_FLOWN_RIGGING_PLAN, tr("Rigging Plan"));
+        paintPlotPage(scene, device, Plot::VIEW_RIGGING_SIDE, tr("Rigging Side Elevation"));
+    }
+    if (options & Vis::PositionPlots)
+        paintPositionPlots(scene, device);
+}
+
+void ReportDocument::paintScene(Plot::Scene &scene, const QRectF &rect, bool withDatum)
+{
+    const Plot::DrawingArea area = {rect, scene.sceneRect()};
+    painter.save();
+    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(Qt::black, 0));
+    scene.drawFrame(painter, area);
+    scene.render(&painter, rect, area.scene, Qt::KeepAspectRatio);
+    if (withDatum)
+        scene.drawDatum(painter, area);
+    painter.restore();
+}
+
+void ReportDocument::paintPlotPage(Plot::Scene &scene, QPrinter &device, Plot::ViewType view,
+                                   const QString &pageTitle)
+{
+    // Lines and labels are sized for the scale, which only a first build tells.
+    scene.setView(view);
+    const qreal width = scene.pageRectFor(content).width();
+    if (scene.noSymbols)
+        return;
+    scene.printScale = float(width / scene.sceneRect().width());
+    scene.setView(view);
+    scene.centreTextLabels();
+    scene.resetSceneRect();
+
+    drawPageHeader(pageTitle);
+    drawPageFooter();
+    paintScene(scene, scene.pageRectFor(content), true);
+    newPage(device, true);
+}
+
+void ReportDocument::paintPositionPlots(Plot::Scene &scene, QPrinter &device)
+{
+    const qreal titleHeight = 2.5 * lineHeight, gap = 3 * lineHeight;
+    bool anyDrawn = false;
+    scene.setView(Plot::VIEW_POSITION);
+    for (const uint32_t id : scene.room()->rigIds()) {
+        scene.setAttachObject(id);
+        if (!scene.attachObjectHasItems)
+            continue;
+        scene.centreTextLabels();
+        // An upright boom would be higher than the page.
+        const QSizeF size =
+            scene.sceneRect().size().scaled(content.width(), content.height() - gap, Qt::KeepAspectRatio);
+        if (!anyDrawn || cursor + size.height() + gap > content.bottom()) {
+            if (anyDrawn)
+                newPage(device, true);
+            drawPageHeader("Position Plots");
+            drawPageFooter();
+        }
+        anyDrawn = true;
+
+        const QRectF title(content.left(), cursor, content.width(), titleHeight);
+        painter.drawRect(title);
+        painter.drawText(title, Qt::AlignCenter, scene.title());
+        paintScene(scene, QRectF(title.bottomLeft(), size), false);
+        cursor = title.bottom() + size.height() + gap;
+    }
+    if (anyDrawn)
+        newPage(device, true);
+}
