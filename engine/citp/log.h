@@ -3,4 +3,5 @@
 
 #include <QLoggingCategory>
 
+Q_DECLARE_LOGGING_CATEGORY(log_category_citp)
 Q_DECLARE_LOGGING_CATEGORY(log_category_citp_verbose)

@@ -60,7 +60,7 @@ void forget_cue(uint32_t id)
             if (stack->steps[i].cue != id)
                 continue;
             stack->steps[i].cue = 0;
-            stack->flags |= CHANGE_MADE;
+            stack->flags |= CHANGE_MADE | CHANGE_TO_SEND;
         }
     }
     for (FxRecord *fx : fx_table)

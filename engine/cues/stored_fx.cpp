@@ -11,6 +11,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/safe/undo.h"
 
 namespace
 {
@@ -135,6 +136,7 @@ int wave_drop(int id)
     if (!wave || wave_in_use(wave))
         return 0;
     *link = wave->next;
+    undo_forget_wave(wave);
     free_wave(wave);
     return 1;
 }

@@ -32,6 +32,11 @@ struct MediaServerEntry {
     char texts[2][160];
     char short_texts[2][16];
     // Not stored
+    uint16_t number = 0;           // its place in the table
+    uint32_t layer_heads[32] = {}; // the first channel of each, 0 = none
+    uint32_t dmx_protocol = 0;     // where its first layer listens: output bits of UniverseFlags
+    uint32_t dmx_port_address = 0;
+    uint32_t dmx_channel = 0;
     uint32_t new_preview = 0;
     Bitmap *preview = nullptr; // its own, under media_preview_lock
 };

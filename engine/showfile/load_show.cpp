@@ -17,6 +17,7 @@
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/rdm_record.h"
 #include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
@@ -199,6 +200,7 @@ int show_load_file(const char *path, int read_setup)
     show_configure_after_load();
     user_select_default();
     note_loaded(path);
+    undo_restart_journal();
     return result;
 }
 

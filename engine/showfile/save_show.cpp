@@ -14,7 +14,7 @@
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/backups.h"
-#include "engine/showfile/safe/extras.h"
+#include "engine/showfile/archives/extras.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"

@@ -44,6 +44,23 @@ void show_image_set_rotation(ShowImage &image, float degrees);
 void show_image_set_place(ShowImage &image, float x, float y);
 void show_image_set_scale(ShowImage &image, float percent);
 
+inline const QString &show_image_get_path(const ShowImage &image)
+{
+    return image.path;
+}
+inline float show_image_get_level(const ShowImage &image)
+{
+    return image.level;
+}
+inline float show_image_get_rotation(const ShowImage &image)
+{
+    return image.rotation;
+}
+inline float show_image_get_amount(const ShowImage &image)
+{
+    return image.scale;
+}
+
 // As it is shown. It is loaded when somebody asks for it.
 const QImage &show_image_current(ShowImage &image);
 QVector<std::pair<int, int>>

@@ -145,6 +145,7 @@ void show_new(uint32_t flags)
         host_setup_loaded();
     }
     show_images_reset(show_images());
+    undo_restart_journal();
     host_show_loaded();
 }
 

@@ -15,6 +15,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
+#include "engine/programmer/command_line.h"
 #include "engine/programmer/macros.h"
 #include "engine/programmer/output.h"
 #include "engine/programmer/programmer.h"
@@ -23,6 +24,7 @@
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/globals_record.h"
+#include "engine/showfile/safe/undo.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/views.h"
@@ -123,6 +125,9 @@ void engine_runtime_reset()
     sel_clear_subselection();
     sub_selection = {};
     first_selected_group = 0;
+    undo_step_flags = 0;
+    undo_step_kind = undo_step_number = 0;
+    last_action_text[0] = 0;
     load_progress_text[0] = 0;
     console_setup.panel_words[1] = hw_panel_variant_a() ? 255 : 15;
 }

@@ -14,7 +14,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/safe/extras.h"
+#include "engine/showfile/archives/extras.h"
 #include "engine/showfile/show_file.h"
 
 namespace

@@ -156,6 +156,14 @@ int apply_records(const char *payload, int length, int flags, uint32_t id, uint3
     return applied;
 }
 
+// A personality may come without its last ';', and would swallow the journal's next record.
+void write_closed_records(FILE *file, const char *payload, int length)
+{
+    fwrite(payload, 1, size_t(length), file);
+    if (!QByteArray::fromRawData(payload, length).trimmed().endsWith(';'))
+        fputs("\n;\n", file);
+}
+
 bool is_edit_for_this_master(int flags)
 {
     return master_active && flags & SYNC_TO_MASTER;
@@ -217,7 +225,7 @@ int sync_apply_payload(uint32_t, uint32_t change_count, const char *payload, int
     rf_open_memory_read(nullptr, 0, rf_format_version, format); // the message goes away
 
     if (applied && !(flags & SYNC_REPLAY))
-        sync_journal_record([=](FILE *file) { fwrite(payload, 1, size_t(length), file); });
+        sync_journal_record([=](FILE *file) { write_closed_records(file, payload, length); });
     if (is_edit_for_this_master(flags))
         applied ? confirm_edit(kind, id, payload, length) : refuse_edit(kind, id);
     if (comms_current_link < 0) // else when the reading is over

@@ -1,5 +1,6 @@
 // Edits of the patch only mark their records. They go out together, when the edit is whole.
 
+#include <QScopedValueRollback>
 #include <vector>
 
 #include "engine/comms/comms.h"
@@ -8,6 +9,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/cues/cues.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
@@ -122,4 +124,11 @@ void sync_send_due_heads()
 {
     if (heads_are_due)
         sync_send_marked_heads();
+}
+
+void sync_forget_marked_changes()
+{
+    const QScopedValueRollback applying(sync_applying, true);
+    sync_send_marked_heads();
+    cues_send_marked();
 }

@@ -152,9 +152,11 @@ bool sync_keeps_journal()
     return !is_slave && undo_journal;
 }
 
-// Preparing it can fail and close it.
+// Preparing it can fail and close it. What only follows from a record that is being applied is no edit.
 static bool journal_is_ready()
 {
+    if (sync_applying)
+        return false;
     if (sync_keeps_journal())
         undo_journal_prepare();
     return sync_keeps_journal();

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstring>
 #include <dirent.h>
+#include <sys/stat.h>
 
 int make_data_folders()
 {
@@ -61,6 +62,12 @@ int file_copy_stream(FILE *destination, FILE *source)
         if (fwrite(block, 1, count, destination) != count)
             return 0;
     return !ferror(source);
+}
+
+time_t file_mtime(const char *path)
+{
+    struct stat status;
+    return stat(path, &status) ? 0 : status.st_mtime;
 }
 
 int file_append(const char *destination, const char *source)

@@ -101,7 +101,8 @@ void icons_reload();
 // ---- Slots of user snapshots ---------------------------------------------------------------------------
 
 void icon_user_ids_clear();
-void icon_user_ids_rebuild();  // from what the show uses
+void icon_user_ids_rebuild(); // from what the show uses
+bool icon_user_id_in_use(uint32_t id);
 uint32_t icon_alloc_user_id(); // 0 when all are taken
 
 // ---- Files ---------------------------------------------------------------------------------------------

@@ -28,6 +28,12 @@ uint32_t icon_alloc_user_id()
     return icon_id_of(ICON_USER_SNAPSHOTS, uint32_t(free_slot - user_icon_slots));
 }
 
+bool icon_user_id_in_use(uint32_t id)
+{
+    const uint32_t slot = id - icon_id_of(ICON_USER_SNAPSHOTS, 0);
+    return slot < ICON_USER_SLOTS && user_icon_slots[slot];
+}
+
 static void mark_used(uint32_t icon)
 {
     const uint32_t slot = icon & 0xffffff;

@@ -66,11 +66,6 @@ QVector<Secret> all_secrets()
     return secrets;
 }
 
-QString secrets_path()
-{
-    return datadir_file_path("secrets.dat");
-}
-
 // False when there is a file that can't be read.
 bool read_secrets(StoredSecrets &stored)
 {
@@ -109,6 +104,11 @@ int failed(const char *what)
 bool loaded;
 
 } // namespace
+
+QString secrets_path()
+{
+    return datadir_file_path("secrets.dat");
+}
 
 void secrets_load()
 {

@@ -2,6 +2,10 @@
 // stand in a show, a status file or a backup: those are copied, sent and given away.
 #pragma once
 
+class QString;
+
+QString secrets_path();
+
 // Both are called by the reader and the writer of the set-up.
 void secrets_load(); // takes the stored value of each that is empty
 int secrets_save();

@@ -11,6 +11,7 @@
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/profiles/front_end.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/calibration_rectangle_data.h"
@@ -77,22 +78,6 @@ void tell_of_missing_sizes(const Personality &person)
 }
 
 // ---- Building a room -------------------------------------------------------------------------------------
-
-bool console_is_brisko()
-{
-    switch (setup_console_type) {
-    case 14:
-    case 15:
-    case 16:
-    case 17:
-    case 22:
-    case 24:
-    case 25:
-    case 26:
-        return true;
-    }
-    return false;
-}
 
 void build_templates(Room &room)
 {
@@ -223,7 +208,7 @@ void rebuild(Room &room)
         const auto settings = vis_settings();
         if (newShow)
             settings->reset();
-        settings->setIsBrisko(console_is_brisko());
+        settings->setIsBrisko(console_is_brisko(setup_console_type));
     }
     build_templates(room);
     vis_calibration_rectangle_data()->setActive(false);

@@ -1,0 +1,90 @@
+// A snapshot costs by the size of the programmer, whatever the engine's. Undoing 2,000 steps of the journal
+// costs at most 2.3 times as much as 1,000.
+#include <benchmark/benchmark.h>
+
+#include <QTemporaryDir>
+
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/personality.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/actions.h"
+#include "engine/showfile/setup.h"
+#include "engine/showfile/show_reset.h"
+
+namespace
+{
+
+// Dimmers, all of them in the programmer.
+class UndoRig
+{
+public:
+    UndoRig(int universes, int dimmers)
+    {
+        datadir_use(folder.path());
+        QDir().mkpath(datadir_show_folder());
+        engine_set_universes(universes);
+        prog_memory_init();
+        show_set_defaults();
+        option_backup_archive = 0;
+        Personality *dimmer = alloc_person(1);
+        dimmer->channels = alloc_person_channels(1);
+        dimmer->id = 2;
+        pers_refresh_derived(dimmer);
+        personalities = dimmer;
+        for (int channel = 1; channel <= dimmers; ++channel)
+            patch_place_records(channel, channel, dimmer, "");
+        rebuildDmxMap();
+        const ProgrammerEdit edit;
+        for (int channel = 1; channel <= dimmers; ++channel)
+            prog_set_channel(channel, 255, nullptr, 0);
+    }
+
+    ~UndoRig()
+    {
+        option_undo_mode = 0;
+        undo_restart_journal(); // closes it
+        show_new(0);
+    }
+
+private:
+    QTemporaryDir folder;
+};
+
+void undo_push(benchmark::State &state)
+{
+    const UndoRig rig(int(state.range(0)), int(state.range(1)));
+    for (auto _ : state)
+        undo_push_programmer();
+}
+
+void undo_steps(benchmark::State &state)
+{
+    const UndoRig rig(400, 100);
+    for (auto _ : state) {
+        state.PauseTiming();
+        undo_write_backups();
+        for (int step = 0; step < state.range(0); ++step) {
+            cue_record(step % 100 + 1, RECORD_NEW);
+            undo_close_step();
+        }
+        state.ResumeTiming();
+        int undone = 0;
+        while (undo_action())
+            ++undone;
+        state.counters["undone"] = undone;
+    }
+}
+
+} // namespace
+
+BENCHMARK(undo_push)
+    ->ArgNames({"universes", "channels"})
+    ->Args({2, 100})
+    ->Args({400, 100})
+    ->Args({400, 10000})
+    ->Unit(benchmark::kMicrosecond);
+BENCHMARK(undo_steps)->Arg(1000)->Arg(2000)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -1,0 +1,21 @@
+#pragma once
+// Tar and zip archives. A file that can't be read or written gets a log line, and the others go on.
+
+#include <QStringList>
+#include <cstdint>
+
+struct archive;
+
+// The archive takes the place of an older one only when it is complete; else they give false.
+bool archive_write_pax(const QString &archive_path, const QStringList &names, const QString &base_folder);
+bool archive_zip_files(const QString &archive_path, const QStringList &paths); // by their names alone
+bool archive_zip_tree(const QString &archive_path, const QString &folder);     // without hidden files
+
+// Of any format. Only regular files come out, and only below the destination. Gives the names of those that
+// were left out as larger than `max_size`; 0 or less is no limit.
+QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size);
+bool archive_is_readable(const QString &archive_path); // as far as its first entry
+
+// They log what failed: a call of libarchive, and one of the system.
+bool archive_check(int result, const QString &what, archive *handle);
+bool archive_check_errno(int64_t result, const QString &what, const QString &archive_name);

@@ -1,0 +1,15 @@
+#pragma once
+// The files that a show refers to (icons, models, pictures, sound), in one archive beside it: its ".xhw".
+
+#include <QStringList>
+#include <cstdint>
+#include <functional>
+
+// Writes the archive, unless there are no such files. Gives its path, or nothing when it couldn't be written.
+QString show_list_extra_files(const QString &show_path, const std::function<void()> &done);
+// Into the show folder. Gives the names of the files that were too large.
+QStringList extras_load_for_show(const QString &show_path, int64_t size_limit);
+void extras_note_change();
+void extras_clean(); // deletes the user icons
+
+bool show_icon_in_use(uint32_t icon);

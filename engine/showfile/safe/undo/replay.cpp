@@ -1,0 +1,144 @@
+#include "engine/showfile/safe/undo/replay.h"
+
+#include <QScopedValueRollback>
+#include <ranges>
+#include <set>
+
+#include "engine/comms/messages.h"
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/stacks.h"
+#include "engine/foundation/records/record_file.h"
+#include "engine/programmer/macros.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/records/fx_record.h"
+#include "engine/showfile/safe/undo.h"
+
+namespace
+{
+
+std::set<UndoObject> objects_named(std::span<const UndoIndexEntry> entries)
+{
+    std::set<UndoObject> objects;
+    for (UndoIndexEntry entry : entries) {
+        if (entry.letter() == 'N') // cells come back with their grid
+            entry = {'M', uint16_t(entry.id), 0};
+        if (const auto object = undo_object_of(entry))
+            objects.insert(*object);
+    }
+    return objects;
+}
+
+void tell_followers(const UndoObject &object)
+{
+    const SyncKindInfo *kind = sync_kind_info(object.sync_kind());
+    if (!master_active || !kind)
+        return;
+    if (const SyncCounter counter = kind->counter(object.id))
+        sync_send_record([&](FILE *file) { kind->write(file, object.id); }, object.id, counter.get(),
+                         SYNC_TO_SLAVES, kind->name);
+    else
+        comms_sync_send_remove_msg(SYNC_TO_SLAVES, kind->kind, object.id, 0, 0);
+}
+
+// A page can't be removed, and a show file leaves out those that are empty.
+void empty_page(int number)
+{
+    for (int playback = 0; playback < PLAYBACK_COUNT; ++playback)
+        pb_unassign_checked(number, playback, 0);
+    page_table[number].name[0] = 0;
+}
+
+class Replay
+{
+public:
+    Replay(const UndoPositionTables &positions, FILE *base_copy) : positions(positions), base_copy(base_copy)
+    {
+    }
+
+    void undo_restore_object(const UndoObject &object)
+    {
+        const uint32_t position = positions.lookup(object);
+        if (!position && object.letter() == 'B')
+            empty_page(int(object.id));
+        else if (!position)
+            sync_apply_remove(SYNC_TO_SLAVES, object.sync_kind(), object.id, 0);
+        else if (object.letter() == 'W')
+            restore_wave(object.id, position);
+        else
+            apply_record(object.id, position);
+        if (object.letter() == 'M')
+            restore_cells(object.id);
+        tell_followers(object);
+    }
+
+private:
+    FILE *file_of(uint32_t position) const { return position & UNDO_IN_JOURNAL ? undo_journal : base_copy; }
+
+    char begin_record(uint32_t position) const
+    {
+        rf_set_version(rf_format_version, option_show_format);
+        return record_file_read_at(file_of(position), position & ~UNDO_IN_JOURNAL);
+    }
+
+    void apply_record(uint32_t id, uint32_t position) const
+    {
+        sync_apply_record(file_of(position), SYNC_REPLAY, begin_record(position), id, 0);
+    }
+
+    // Between consoles a wave goes by its name. Here it must keep its id, by which the cues know it.
+    void restore_wave(uint32_t id, uint32_t position) const
+    {
+        FILE *file = file_of(position);
+        begin_record(position);
+        Wave *wave = sync_wave_of(id);
+        if (!wave) {
+            show_read_wave(file, /*keep_ids=*/1, nullptr, /*replace=*/0, /*notify=*/0);
+            return;
+        }
+        rf_read_hex16(file);
+        rf_read_text(file, wave->name, sizeof wave->name);
+        apply_record(id, position);
+    }
+
+    void restore_cells(uint32_t id) const
+    {
+        const ExecGrid *grid = exec_grid_table[id];
+        for (uint32_t cell = 0; grid && cell < uint32_t(grid->columns) * grid->rows; ++cell)
+            if (const uint32_t position = positions.lookup(*undo_object_of({'N', cell << 16 | id, 0})))
+                apply_record(cell << 16 | id, position);
+    }
+
+    const UndoPositionTables &positions;
+    FILE *base_copy;
+};
+
+} // namespace
+
+void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPositionTables &positions,
+                          FILE *base_copy)
+{
+    const QScopedValueRollback applying(sync_applying, true);
+    const std::set<UndoObject> objects = objects_named(entries);
+    Replay replay(positions, base_copy);
+    const auto restore = [&](auto &&order, auto wanted) {
+        for (const UndoObject &object : order)
+            if (wanted(object.letter() == 'L', positions.lookup(object) != 0))
+                replay.undo_restore_object(object);
+    };
+
+    if (master_active)
+        comms_send_bulk(-1, COMMS_BULK_BEGIN);
+    // Heads go first, to make room. Any other object goes last, when nothing refers to it any more.
+    restore(objects, [](bool head, bool exists) { return head && !exists; });
+    restore(objects, [](bool, bool exists) { return exists; });
+    restore(objects | std::views::reverse, [](bool head, bool exists) { return !head && !exists; });
+    if (master_active)
+        comms_send_bulk(-1, COMMS_BULK_END);
+
+    sync_reconfigure_pending = true;
+    sync_settle();
+    sync_forget_marked_changes();
+}

@@ -1,0 +1,122 @@
+#include "engine/showfile/safe/undo/ring.h"
+
+#include <utility>
+
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/journal.h"
+#include "engine/showfile/safe/undo/snapshot.h"
+#include "engine/showfile/safe/undo_record.h"
+
+UndoRecord *undo_ring[UNDO_RING_SIZE];
+int undo_ring_write;
+int undo_ring_oldest;
+int undo_ring_at_oldest = 1;
+uint8_t undo_master_holds_undo;
+
+static void light_selection_keys()
+{
+    constexpr int highlight_key = 64, step_key = 67, part_key = 68, step_soft_key = 161;
+    constexpr int dark = 0, lit = 1, second_colour = 4;
+    host_set_key_led(highlight_key, highlight_state == 1 ? lit : highlight_state == 2 ? second_colour : dark);
+    host_set_key_led(part_key, sub_selection.part ? lit : dark);
+    if (!sub_selection.part && sub_selection.active) {
+        host_set_key_led(step_key, sub_selection.step ? second_colour : lit);
+    } else {
+        host_set_key_led(step_key, dark);
+        host_set_soft_key(step_soft_key, dark);
+    }
+}
+
+int undo_push_programmer()
+{
+    if (!option_undo_mode)
+        return 0;
+    const int slot = undo_ring_write;
+    if (!undo_ring[slot] && !(undo_ring[slot] = alloc_undo()))
+        return 0;
+    undo_ring_write = (slot + 1) % UNDO_RING_SIZE;
+    if (slot == undo_ring_oldest && !undo_ring_at_oldest) // the ring is full
+        undo_ring_oldest = undo_ring_write;
+    undo_capture(*undo_ring[slot]);
+    undo_ring_at_oldest = 0;
+    return 1;
+}
+
+int undo_push_programmer_if_changed()
+{
+    if (std::exchange(prog_changed_flag, 0))
+        undo_push_programmer();
+    return 1;
+}
+
+int undoProgrammer(int redo, int slot)
+{
+    UndoRecord *fresh = alloc_undo();
+    if (!fresh)
+        return 0;
+    UndoRecord *wanted = std::exchange(undo_ring[slot], fresh);
+    const int oldest = undo_ring_oldest;
+    undo_ring_write = slot;
+    prog_clear(); // pushes the present state into the slot
+    undo_ring_oldest = oldest;
+    if (!redo) {
+        undo_ring_write = slot;
+        undo_ring_at_oldest = slot == oldest;
+    }
+
+    undo_restore_snapshot(*wanted);
+    free_undo(wanted);
+    light_selection_keys();
+    prog_changed();
+    host_info_message(redo ? "Redone Prog" : "Undone Prog");
+    if (redo && undo_ring_write == undo_ring_oldest)
+        undo_push_programmer();
+    head_order_update();
+    host_refresh_all();
+    return 1;
+}
+
+int undo_restore_last_selection()
+{
+    if (!option_undo_mode || undo_ring_at_oldest)
+        return 0;
+    int slot = undo_slot_before(undo_ring_write);
+    while (undo_ring[slot] && !undo_ring[slot]->first_selected && slot != undo_ring_oldest)
+        slot = undo_slot_before(slot);
+    return undo_ring[slot] && undo_restore_selection(*undo_ring[slot]);
+}
+
+void undo_forget_wave(const Wave *wave)
+{
+    for (UndoRecord *snapshot : undo_ring) {
+        if (!snapshot)
+            continue;
+        for (WaveInst **link = &snapshot->scene.fx; *link;) {
+            if ((*link)->wave != wave) {
+                link = &(*link)->next;
+                continue;
+            }
+            free_wave_inst(std::exchange(*link, (*link)->next));
+            --snapshot->scene.fx_count;
+        }
+    }
+}
+
+void undo_ring_clear()
+{
+    for (UndoRecord *&snapshot : undo_ring)
+        free_undo(std::exchange(snapshot, nullptr));
+    undo_ring_write = undo_ring_oldest = 0;
+    undo_ring_at_oldest = 1;
+    undo_master_holds_undo = 0;
+}
+
+void undo_reset()
+{
+    undo_ring_clear();
+    undo_position = 0;
+}

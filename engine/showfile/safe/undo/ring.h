@@ -1,0 +1,22 @@
+#pragma once
+// The last four states of the programmer. Undo and redo swap one of them with the present state.
+
+#include <cstdint>
+
+struct UndoRecord;
+
+constexpr int UNDO_RING_SIZE = 4;
+
+extern UndoRecord *undo_ring[UNDO_RING_SIZE]; // made on first use
+extern int undo_ring_write;                   // the slot that the next push fills, and the next to redo
+extern int undo_ring_oldest;
+extern int undo_ring_at_oldest;        // nothing is left to undo
+extern uint8_t undo_master_holds_undo; // a slave passed an undo on, so the redo goes there too
+
+constexpr int undo_slot_before(int slot)
+{
+    return (slot + UNDO_RING_SIZE - 1) % UNDO_RING_SIZE;
+}
+
+int undoProgrammer(int redo, int slot); // the slot must hold a snapshot; 0 without memory
+void undo_ring_clear();

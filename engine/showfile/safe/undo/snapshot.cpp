@@ -1,0 +1,166 @@
+#include "engine/showfile/safe/undo/snapshot.h"
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "engine/comms/sync.h"
+#include "engine/cues/fx.h"
+#include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/groups/group_programming.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/safe/undo_record.h"
+
+namespace
+{
+
+using EntryLink = UndoEntry *UndoEntry::*;
+
+// An entry may be in both chains. What isn't in one is left over from earlier snapshots.
+UndoEntry *capture_chain(UndoRecord &snapshot, const HeadRecord *first, HeadRecord *HeadRecord::*next,
+                         EntryLink next_entry)
+{
+    UndoEntry *chain = nullptr;
+    UndoEntry **link = &chain;
+    for (const HeadRecord *record = first; record; record = record->*next) {
+        UndoEntry &entry = snapshot.entries[record->index];
+        entry.index = record->index;
+        entry.state = record->state;
+        entry.sync_flags = record->sync_flags;
+        entry.palette = record->prog_palette;
+        entry.level = record->prog_level;
+        entry.fade_time = record->prog_fade_time;
+        entry.delay_time = record->prog_delay_time;
+        *link = &entry;
+        link = &(entry.*next_entry);
+    }
+    *link = nullptr;
+    return chain;
+}
+
+void copy_scene(Scene &from, Scene &to)
+{
+    std::ranges::copy(from.time_words, to.time_words);
+    fxi_free_list(&to);
+    fxi_copy_list(&from, &to);
+    gcue_clear(&to);
+    gcue_merge(&from, &to, 0, 0, 0);
+}
+
+// Gives the channels that are still patched. Selecting them and giving them their FX comes later.
+std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
+{
+    constexpr uint32_t patch_marks = SYNC_CHANGED | SYNC_FAILED; // say what others still have to be told
+    std::vector<HeadRecord *> records;
+    for (const UndoEntry *entry = first; entry; entry = entry->*next) {
+        HeadRecord *record = head_patched_record(entry->index);
+        if (!record)
+            continue;
+        record->state = entry->state & ~(STATE_SELECTED | STATE_PROG_FX);
+        record->sync_flags = (entry->sync_flags & ~patch_marks) | (record->sync_flags & patch_marks);
+        records.push_back(record);
+    }
+    return records;
+}
+
+void restore_values(const UndoRecord &snapshot, const std::vector<HeadRecord *> &records)
+{
+    HeadRecord **link = &prog_channels;
+    for (HeadRecord *record : records) {
+        const UndoEntry &entry = snapshot.entries[record->index];
+        record->prog_level = uint8_t(entry.level);
+        record->prog_palette = entry.palette;
+        record->prog_fade_time = entry.fade_time;
+        record->prog_delay_time = entry.delay_time;
+        *link = record;
+        link = &record->next_prog;
+    }
+    *link = nullptr;
+    prog_channels_last = records.empty() ? nullptr : records.back();
+    prog_channel_count = uint32_t(records.size());
+}
+
+void link_fx_channels()
+{
+    std::vector<int> unpatched;
+    for (WaveInst *instance = prog_scene->fx; instance; instance = instance->next) {
+        if (instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)
+            continue;
+        for (const WavePart &part : std::span(instance->parts, instance->part_count)) {
+            if (HeadRecord *record = head_patched_record(part.channel)) {
+                record->prog_fx = instance;
+                record->state |= STATE_PROG_FX;
+            } else if (part.channel) {
+                unpatched.push_back(int(part.channel));
+            }
+        }
+    }
+    for (int channel : unpatched)
+        fxi_remove_channel(prog_scene, channel);
+}
+
+void restore_selected_groups(const UndoRecord &snapshot)
+{
+    for (int id = 1; id <= GROUP_MAX; ++id)
+        if (group_table[id])
+            group_table[id]->selection_order = snapshot.group_order[id];
+    group_update_selection_counter();
+    group_set_first_selected(group_by_id(snapshot.first_selected_group) ? snapshot.first_selected_group : 0);
+}
+
+void announce_heads(const std::vector<HeadRecord *> &records)
+{
+    uint32_t last_head = 0;
+    for (const HeadRecord *record : records)
+        if (const uint32_t head = record->index - record->head_offset; head != last_head)
+            sync_head_programmer_changed(int(last_head = head));
+}
+
+} // namespace
+
+void undo_capture(UndoRecord &snapshot)
+{
+    snapshot.first_selected =
+        capture_chain(snapshot, selected_heads, &HeadRecord::next_selected, &UndoEntry::next_selected);
+    snapshot.first_prog =
+        capture_chain(snapshot, prog_channels, &HeadRecord::next_prog, &UndoEntry::next_prog);
+    snapshot.prog_channel_count = prog_channel_count;
+    snapshot.prog_times_pending = prog_times_pending;
+    snapshot.highlight_state = highlight_state;
+    snapshot.first_selected_group = first_selected_group;
+    snapshot.sub_selection = sub_selection;
+    copy_scene(*prog_scene, snapshot.scene);
+    for (int id = 1; id <= GROUP_MAX; ++id)
+        snapshot.group_order[id] = group_table[id] ? group_table[id]->selection_order : 0;
+}
+
+void undo_restore_snapshot(UndoRecord &snapshot)
+{
+    const auto selected = restore_states(snapshot.first_selected, &UndoEntry::next_selected);
+    const auto programmed = restore_states(snapshot.first_prog, &UndoEntry::next_prog);
+    restore_values(snapshot, programmed);
+    sel_select_records(selected);
+    announce_heads(selected);
+    announce_heads(programmed);
+
+    prog_times_pending = snapshot.prog_times_pending;
+    highlight_state = snapshot.highlight_state;
+    sub_selection = snapshot.sub_selection;
+    restore_selected_groups(snapshot);
+    copy_scene(snapshot.scene, *prog_scene);
+    gcue_drop_missing_groups(prog_scene);
+    link_fx_channels();
+}
+
+bool undo_restore_selection(const UndoRecord &snapshot)
+{
+    std::vector<HeadRecord *> records;
+    for (const UndoEntry *entry = snapshot.first_selected; entry; entry = entry->next_selected) {
+        records.push_back(head_patched_record(entry->index));
+        if (!records.back())
+            return false;
+    }
+    sel_select_records(records);
+    restore_selected_groups(snapshot);
+    return true;
+}

@@ -1,0 +1,458 @@
+#include <QFile>
+#include <gtest/gtest.h>
+#include <random>
+#include <utime.h>
+
+#include "engine/comms/sync/sending.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/markers.h"
+#include "engine/foundation/host/host.h"
+#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/palettes/grids/grid_editing.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/items/catalogue.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/library/library.h"
+#include "engine/programmer/command_line.h"
+#include "engine/programmer/macros.h"
+#include "engine/programmer/selection.h"
+#include "engine/comms/sync.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/actions.h"
+#include "engine/showfile/safe/undo/journal.h"
+#include "engine/showfile/safe/undo/ring.h"
+#include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
+#include "engine/showfile/views.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/messages.h"
+#include "tests/support/sample_show.h"
+
+namespace
+{
+
+const char *const JOURNAL = "backuparchive/undo.sbk";
+const char *const BASE_COPY = "backuparchive/undoshow.shw";
+
+// The records of all objects. Their order doesn't count: what comes back goes to the end of its list.
+QByteArrayList saved_objects()
+{
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&text, &size);
+    for (SaveStage stage : {SAVE_SETTINGS, SAVE_PATCH, SAVE_PALETTES, SAVE_GROUPS, SAVE_CUES, SAVE_STACKS})
+        show_write_stage(file, stage, "");
+    fclose(file);
+    QByteArrayList records;
+    for (const QByteArray &record : QByteArray(text, int(size)).replace(";\n", "\f").split('\f'))
+        if (const QByteArray plain = record.trimmed(); !plain.isEmpty() && !strchr("\\TY", plain[0]))
+            records += plain;
+    free(text);
+    std::sort(records.begin(), records.end());
+    return records;
+}
+
+testing::AssertionResult show_is(const QByteArrayList &expected)
+{
+    const QByteArrayList present = saved_objects();
+    if (present == expected)
+        return testing::AssertionSuccess();
+    const auto first_only_in = [](const QByteArrayList &a, const QByteArrayList &b) {
+        QByteArrayList only;
+        std::set_difference(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(only));
+        return only.value(0).left(700).toStdString();
+    };
+    return testing::AssertionFailure() << "has:\n"
+                                       << first_only_in(present, expected) << "\nlacks:\n"
+                                       << first_only_in(expected, present);
+}
+
+class RandomEdits
+{
+public:
+    void make_one()
+    {
+        using Edit = void (RandomEdits::*)();
+        static constexpr Edit edits[] = {
+            &RandomEdits::cue,   &RandomEdits::stack, &RandomEdits::page,       &RandomEdits::palette,
+            &RandomEdits::group, &RandomEdits::grid,  &RandomEdits::exec_grid,  &RandomEdits::item,
+            &RandomEdits::head,  &RandomEdits::wave,  &RandomEdits::desk_object};
+        kind = up_to(std::size(edits)) - 1;
+        (this->*edits[kind])();
+        prog_clear();
+    }
+
+    int kind = 0;
+
+private:
+    int up_to(size_t highest) { return int(random() % highest) + 1; }
+    int any_head() { return int(head_start_order[up_to(size_t(head_start_count)) - 1]); }
+    void rename(char *name) { sprintf(name, "n;%i", up_to(9999)); }
+
+    void cue()
+    {
+        const int id = up_to(8);
+        if (cue_table[id] && up_to(2) == 1) {
+            cue_remove(id, 1);
+            return;
+        }
+        for (int i = 0; i < 3; ++i)
+            prog_set_channel(any_head(), up_to(255), nullptr, 0);
+        cue_record(id, cue_table[id] ? RECORD_MERGE : RECORD_NEW);
+    }
+
+    void stack()
+    {
+        const int id = up_to(4), cue = up_to(8);
+        if (stack_table[id] && stack_table[id]->step_count && up_to(3) == 1)
+            stack_delete_step(stack_table[id], 0, 1);
+        else if (cue_table[cue])
+            stack_add_cue(id, cue, 0);
+    }
+
+    void page()
+    {
+        if (const int page = up_to(3) - 1; !pb_assign_stack(page, up_to(3), up_to(4)))
+            pb_unassign_checked(page, up_to(3), 1);
+    }
+
+    void palette()
+    {
+        const int id = PALETTE_REF | up_to(4) << 12 | (up_to(2) - 1);
+        Palette **slot = pal_slot_by_id(id);
+        if (*slot && up_to(3) == 1) {
+            remove(SYNC_KIND_PALETTE, id);
+            return;
+        }
+        *slot ? pal_set_entry(any_head(), up_to(255), 0, slot, 1)
+              : pal_create_single(any_head(), 9, "new", id, slot, 0);
+        sync_palette_changed(*slot);
+    }
+
+    void group()
+    {
+        if (const int id = up_to(4); !group_delete(id)) {
+            sel_add_head(any_head());
+            sel_add_head(any_head());
+            group_record(id);
+        }
+    }
+
+    void grid() { grid_resize(up_to(3), up_to(5), up_to(5)); }
+
+    void exec_grid()
+    {
+        const int id = up_to(2);
+        ExecGrid *&grid = exec_grid_table[id];
+        if (!grid)
+            grid = alloc_exec_grid(id, 2, 2);
+        ExecGridItem *&item = grid->items[up_to(4) - 1];
+        free_exec_grid_item(std::exchange(item, item ? nullptr : alloc_exec_grid_item(uint32_t(up_to(9)))));
+        sync_exec_grid_changed(grid);
+    }
+
+    void item()
+    {
+        StageItem *item = item_find(uint32_t(up_to(40)));
+        if (item && item->kind == ITEM_OBJECT && up_to(2) == 1) {
+            remove(SYNC_KIND_ITEM, int(item->id));
+            return;
+        }
+        if (!item)
+            item = item_find(item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, nullptr));
+        item->x = float(up_to(20));
+        sync_item_changed(item);
+    }
+
+    void head()
+    {
+        const int head = any_head();
+        Personality *type = head_table[head].personality;
+        const int place = patch_find_space(up_to(1500), type);
+        if (const int choice = up_to(3); choice == 1)
+            patch_unpatch_head(head, 1);
+        else if (choice == 2)
+            patch_move_head(head, place, MOVE_REFUSE);
+        else
+            patch_place_head(place, type, patch_next_head_number(500));
+        rebuildDmxMap();
+    }
+
+    void wave()
+    {
+        if (wave_list && up_to(3) == 1) {
+            remove(SYNC_KIND_WAVE, wave_list->id);
+            return;
+        }
+        if (!wave_list)
+            wave_list = alloc_wave(up_to(50), 1, 1, 2);
+        rename(wave_list->name);
+        sync_wave_changed(wave_list->id);
+    }
+
+    // Kinds that only a console's windows edit.
+    void desk_object()
+    {
+        const SyncKind kinds[] = {SYNC_KIND_TEXT, SYNC_KIND_KEY_MACRO, SYNC_KIND_VIEW, SYNC_KIND_AUTOMATION,
+                                  SYNC_KIND_MARKER_SET};
+        const SyncKindInfo &kind = *sync_kind_info(kinds[up_to(std::size(kinds)) - 1]);
+        constexpr int id = 5;
+        if (kind.counter(id)) {
+            remove(kind.kind, id);
+            return;
+        }
+        if (kind.kind == SYNC_KIND_TEXT)
+            rename(text_table[id] = alloc_text("a long text"));
+        else if (kind.kind == SYNC_KIND_KEY_MACRO)
+            (key_macro_table[id] = alloc_key_macro(0))->id = id;
+        else if (kind.kind == SYNC_KIND_VIEW)
+            rename((view_table[id] = alloc_view(id, 0, 0))->name);
+        else if (kind.kind == SYNC_KIND_AUTOMATION)
+            (automation_list = alloc_automation())->id = id;
+        else
+            (marker_set_table[id] = new MarkerSet(uint16_t(1)))->setId(id);
+        sync_announce_change(
+            kind.counter(id), [&](FILE *file) { kind.write(file, id); }, kind.kind, id);
+    }
+
+    static void remove(SyncKind kind, int id)
+    {
+        sync_announce_removal(kind, uint32_t(id), 1);
+        sync_kind_info(kind)->remove(uint32_t(id));
+    }
+
+    std::mt19937 random{30};
+};
+
+class UndoJournal : public testing::Test
+{
+protected:
+    UndoJournal()
+    {
+        option_backup_archive = 0;
+        undo_step_counter = 5;
+        undo_write_backups();
+    }
+
+    static void name_cue(const char *name, bool close = true)
+    {
+        strcpy(cue_table[1]->name, name);
+        cue_announce(cue_table[1]);
+        snprintf(last_action_text, sizeof last_action_text, "Name %s", name);
+        if (close)
+            undo_close_step();
+    }
+
+    static std::string cue_name() { return cue_table[1]->name; }
+
+    static std::vector<std::string> history()
+    {
+        static std::vector<std::string> lines;
+        host_list_add = [](const char *text, int, int selected) {
+            lines.push_back(text + std::string(selected ? " <" : ""));
+            return 0;
+        };
+        undo_show_history();
+        return std::exchange(lines, {});
+    }
+
+    static std::string last_error()
+    {
+        const auto messages = take_messages();
+        return messages.empty() ? "" : messages.back();
+    }
+
+    SampleShow show;
+};
+
+} // namespace
+
+TEST_F(UndoJournal, EachUndoAndRedoOfRandomEditsGivesTheShowOfThatStep)
+{
+    RandomEdits edits;
+    std::vector<QByteArrayList> shows = {saved_objects()};
+    std::vector<int> kinds = {0};
+    std::vector<uint32_t> steps = {undo_step_counter}; // some edits make several
+    while (shows.size() <= 200) {
+        edits.make_one();
+        undo_finish_open_step();
+        if (QByteArrayList present = saved_objects(); present != shows.back()) {
+            shows.push_back(present);
+            kinds.push_back(edits.kind);
+            steps.push_back(undo_step_counter);
+        }
+    }
+    for (size_t i = 200; i > 0; --i) {
+        while (undo_step_counter > steps[i - 1])
+            ASSERT_TRUE(undo_action());
+        ASSERT_TRUE(show_is(shows[i - 1])) << "undo of edit " << i << ", kind " << kinds[i];
+    }
+    EXPECT_FALSE(undo_action());
+    EXPECT_EQ(last_error(), "No actions to undo");
+    for (size_t i = 1; i <= 200; ++i) {
+        while (undo_step_counter < steps[i] && undo_redo_action()) {
+        }
+        ASSERT_TRUE(show_is(shows[i])) << "redo of edit " << i << ", kind " << kinds[i];
+    }
+    EXPECT_FALSE(undo_redo_action());
+    for (size_t i : {20, 170, 0, 200}) {
+        ASSERT_TRUE(undo_to_step(steps[i]));
+        EXPECT_TRUE(show_is(shows[i])) << "jump to edit " << i;
+    }
+}
+
+TEST_F(UndoJournal, AnEditAfterAnUndoCutsTheJournal)
+{
+    for (const char *name : {"one", "two", "three"})
+        name_cue(name);
+    ASSERT_TRUE(undo_action() && undo_action());
+    EXPECT_EQ(undo_position, 6u);
+    EXPECT_TRUE(show.data.read("backuparchive/preundo.shw").contains("three"));
+    undo_close_step(); // no edit: the redo stays
+    ASSERT_TRUE(undo_redo_action() && undo_action());
+
+    name_cue("four");
+    EXPECT_FALSE(undo_redo_action());
+    const QByteArray journal = show.data.read(JOURNAL);
+    EXPECT_FALSE(journal.contains("\"two\"") || journal.contains("\"three\""));
+    EXPECT_EQ(history(),
+              (std::vector<std::string>{"5: ", "6: Name one", "9: Name three", "10: Name four <"}));
+    for (const char *name : {"one", "Look 1"}) {
+        ASSERT_TRUE(undo_action());
+        EXPECT_EQ(cue_name(), name);
+    }
+    ASSERT_TRUE(undo_redo_action() && undo_redo_action());
+    EXPECT_EQ(cue_name(), "four");
+}
+
+TEST_F(UndoJournal, ABurstIsOneStepAndAnOpenOneCanBeUndone)
+{
+    for (const char *name : {"one", "two"}) {
+        name_cue(name, false);
+        engine_tick += 33;
+        undo_service();
+    }
+    EXPECT_EQ(undo_step_counter, 5u);
+    ++engine_tick;
+    undo_service();
+    name_cue("three", false);
+    for (const char *name : {"two", "Look 1"}) {
+        ASSERT_TRUE(undo_action());
+        EXPECT_EQ(cue_name(), name);
+    }
+}
+
+TEST_F(UndoJournal, TheHistoryNamesStepsAndTakesNoRecordsFromADescription)
+{
+    master_active = 1;
+    undo_close_step_with(UNDO_STEP_RECORD, 0, 2, "", 0);
+    undo_close_step_with(0, 0, 0, "a\",0;\nx,0002,00000001,0;", 0);
+    const auto lines = history();
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[1], "6: Rec PB3");
+    EXPECT_EQ(undo_journal_index.size(), 3u);
+    EXPECT_FALSE(undo_to_step(7));
+    EXPECT_EQ(last_error(), "Already at this UNDO step");
+    EXPECT_FALSE(undo_to_step(0));
+    EXPECT_EQ(last_error(), "Invalid Undo step");
+}
+
+TEST_F(UndoJournal, ACutFileIsRefusedAndTheShowStays)
+{
+    for (const char *name : {JOURNAL, BASE_COPY}) {
+        for (int into_record : {0, 9}) {
+            undo_write_backups();
+            name_cue("one");
+            name_cue("two");
+            const QByteArrayList before = saved_objects();
+            QFile::resize(show.data.path(name), show.data.read(name).lastIndexOf("\nS,") + into_record);
+            EXPECT_FALSE(undo_action());
+            EXPECT_EQ(last_error(), name == JOURNAL || into_record
+                                        ? "Unable to undo actions - no undo history"
+                                        : "Unable to load undo show file");
+            EXPECT_TRUE(show_is(before));
+        }
+    }
+}
+
+TEST_F(UndoJournal, AFullDiskEndsTheUndoOfActions)
+{
+    name_cue("one");
+    {
+        const FullDisk full(rlim_t(ftell(undo_journal)) + 20);
+        name_cue("two");
+    }
+    name_cue("three");
+    EXPECT_FALSE(undo_action());
+    EXPECT_EQ(cue_name(), "three");
+
+    const FullDisk full(5000); // for a part of the base copy
+    undo_write_backups();
+    EXPECT_EQ(last_error(), "Unable to write undo show file");
+    EXPECT_FALSE(undo_journal);
+}
+
+TEST_F(UndoJournal, AnotherShowGetsAJournalOfItsOwn)
+{
+    const QByteArray other = show.data.path("show/other.shw").toUtf8();
+    ASSERT_TRUE(show_save_file(other, 0));
+    name_cue("one");
+    show_new(0);
+    EXPECT_FALSE(undo_action());
+    ASSERT_TRUE(show_load_file(other, 0));
+    const QByteArrayList loaded = saved_objects();
+    EXPECT_FALSE(undo_action());
+    name_cue("two");
+    EXPECT_TRUE(undo_action());
+    EXPECT_TRUE(show_is(loaded));
+}
+
+TEST_F(UndoJournal, OldJournalsAreKeptForAWeek)
+{
+    const auto restart = [this] {
+        undo_write_backups();
+        const QDir folder(show.data.path("backuparchive"));
+        return folder.entryInfoList({"undo???*.sbk"}, QDir::Files, QDir::Time).value(0).filePath();
+    };
+    name_cue("one");
+    QFile kept(restart());
+    ASSERT_TRUE(kept.open(QIODevice::ReadOnly) && kept.readAll().contains("\"one\""));
+    kept.close();
+    const utimbuf last_week = {1, time(nullptr) - 7 * 86400};
+    utime(qPrintable(kept.fileName()), &last_week);
+    kept.setFileName(restart());
+    EXPECT_TRUE(kept.open(QIODevice::ReadOnly) && !kept.readAll().contains("\"one\""));
+}
+
+TEST_F(UndoJournal, TheKeyTakesTheRingFirstAndActionsAsTheModeAllows)
+{
+    name_cue("one");
+    for (int i = 0; i < 2; ++i) { // the second time into a slot that was used
+        prog_clear();
+        EXPECT_TRUE(undo_all(UNDO_REQUEST_UNDO));
+    }
+    for (int mode : {0, 1, 6}) {
+        option_undo_mode = uint16_t(mode);
+        EXPECT_FALSE(undo_all(UNDO_REQUEST_UNDO));
+    }
+    key_held[KEY_CTRL] = 1;
+    file_writes_off = 1;
+    EXPECT_FALSE(undo_all(UNDO_REQUEST_UNDO));
+    file_writes_off = 0;
+
+    is_slave = 1;
+    EXPECT_TRUE(undo_all(UNDO_REQUEST_UNDO) && undo_master_holds_undo);
+    EXPECT_FALSE(undo_all(UNDO_REQUEST_HISTORY));
+    is_slave = 0;
+    EXPECT_EQ(cue_name(), "one");
+
+    EXPECT_TRUE(undo_all(UNDO_REQUEST_UNDO));
+    EXPECT_EQ(cue_name(), "Look 1");
+    EXPECT_TRUE(undo_all(UNDO_REQUEST_REDO));
+    EXPECT_EQ(cue_name(), "one");
+}
