@@ -130,5 +130,5 @@ void sync_forget_marked_changes()
 {
     const QScopedValueRollback applying(sync_applying, true);
     sync_send_marked_heads();
-    cues_send_marked();
+    send_marked_programming();
 }

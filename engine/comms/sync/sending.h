@@ -44,5 +44,5 @@ int sync_announce_removal(SyncKind kind, uint32_t id, uint32_t change_count);
 // The heads that edits have marked. The first looks through the whole table.
 void sync_send_marked_heads();
 void sync_send_due_heads();
-// Takes the marks off heads, cues and stacks, so that none of them becomes a step of the journal.
+// Takes the marks off heads and programming, so that none of them becomes a step of the journal.
 void sync_forget_marked_changes();

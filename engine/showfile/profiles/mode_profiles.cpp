@@ -36,7 +36,7 @@ void convert_main_playbacks(bool theatre)
 {
     for (int playback = 0; playback < MAIN_PLAYBACKS; ++playback) {
         CueStack *stack = pb_stack(playback);
-        if (!stack || stack->step_count < 2 || stack->steps[0].settings & STACK_STEP_SETTINGS_USE_CHASE)
+        if (!stack || !mode_options_of(stack))
             continue;
         const uint32_t options = options_for_mode(stack->options, theatre);
         if (std::exchange(stack->options, options) != options)
@@ -195,6 +195,16 @@ int show_has_programming()
 }
 
 // ---- Playbacks ----
+
+uint32_t mode_options_of(const CueStack *stack)
+{
+    if (stack->step_count < 2 || stack->steps[0].settings & STACK_STEP_SETTINGS_USE_CHASE)
+        return 0;
+    for (int playback = 0; playback < MAIN_PLAYBACKS; ++playback)
+        if (pb_stack(playback) == stack)
+            return STACK_OPTION_THEATRE | STACK_OPTIONS_LIVE;
+    return 0;
+}
 
 void profile_name_theatre_stack(CueStack *stack)
 {

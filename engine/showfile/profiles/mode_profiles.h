@@ -28,6 +28,9 @@ QStringList profile_film(); // gives what it took out of the stacks
 void profile_clear_modes();
 int show_has_programming(); // that the film mode would take out
 
+// Of the cue stacks on the main playbacks, the mode chooses some options. 0 for any other stack.
+uint32_t mode_options_of(const CueStack *stack);
+
 void profile_name_theatre_stack(CueStack *stack);
 void profile_clear_playback(int playback); // the theatre stack is emptied, and stays
 

@@ -241,8 +241,7 @@ void convert_stacks(bool ifcb_faders, const std::set<uint32_t> &on_exec_grid, Pr
     multi_step_defaults.options = PROFILE_MULTI_STEP_OPTIONS; // as before any playback mode
     for (CueStack *stack : stack_table)
         if (stack)
-            stack_apply_profile(stack, {ifcb_faders, on_exec_grid.count(stack->id) != 0, options_of_mode()},
-                                report);
+            stack_apply_profile(stack, {ifcb_faders, on_exec_grid.count(stack->id) != 0}, report);
 }
 
 void expand_group_cues(ProfileReport &report)

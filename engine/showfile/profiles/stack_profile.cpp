@@ -6,6 +6,7 @@
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/patch/heads.h"
+#include "engine/showfile/profiles/mode_profiles.h"
 #include "engine/showfile/profiles/stack_options.h"
 #include "engine/showfile/settings.h"
 
@@ -86,9 +87,9 @@ public:
     {
         constexpr uint32_t faders = STACK_OPTION_FADER_IFCB | STACK_OPTION_FADER_FX;
         const uint32_t kept = multi_step ? faders | STACK_OPTION_MANUAL | STACK_OPTIONS_FADER : faders;
-        const uint32_t options = keeping(kept, stack.options, defaults.options);
-        if ((std::exchange(stack.options, options) ^ options) & ~profile.mode_options)
-            report.add("Setting stack %1 options to default.", label);
+        const uint32_t of_mode = mode_options_of(&stack);
+        set(stack.options, keeping(kept | of_mode, stack.options, defaults.options),
+            "Setting stack %1 options to default.");
 
         const uint32_t kept_extra = STACK_EXTRA_NO_TIMECODE | STACK_EXTRA_CHASE_SPEED |
                                     STACK_EXTRA_ON_EXEC_GRID | (profile.ifcb_faders ? STACK_EXTRA_IFCB : 0);
@@ -102,8 +103,8 @@ public:
 
         const bool manual = stack.options & STACK_OPTION_MANUAL && multi_step && !timecode &&
                             !(stack.steps[0].settings & STEP_CHASE);
-        stack.options =
-            with_flags(with_flags(stack.options, STACK_OPTION_MANUAL, manual), STACK_OPTIONS_FADER, !manual);
+        stack.options = with_flags(with_flags(stack.options, STACK_OPTION_MANUAL, manual),
+                                   STACK_OPTIONS_FADER & ~of_mode, !manual);
     }
 
     void reset_controls()

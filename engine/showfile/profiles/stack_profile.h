@@ -1,8 +1,6 @@
 #pragma once
 // Takes from a cue stack, its steps and their cues what the simplified consoles don't offer.
 
-#include <cstdint>
-
 #include "engine/showfile/profiles/profile_report.h"
 
 struct CueStack;
@@ -11,7 +9,6 @@ struct WaveInst;
 struct StackProfile {
     bool ifcb_faders;
     bool on_exec_grid;
-    uint32_t mode_options; // the playback mode has the last word on these, so they aren't reported
 };
 void stack_apply_profile(CueStack *stack, const StackProfile &profile, ProfileReport &report);
 

@@ -13,6 +13,7 @@
 #include "engine/patch/items/catalogue.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/remote_items.h"
@@ -176,6 +177,14 @@ TEST_F(Dispatcher, ShowsAreSavedOnlyInTheDataDirectory)
     for (const char *name : {"show/escaped.shw", "show/climbed.shw", "show/tour.shw"})
         EXPECT_TRUE(desk.patch.data.has(name)) << name;
     EXPECT_FALSE(desk.patch.data.has("../escaped.shw") || desk.patch.data.has("../climbed.shw"));
+}
+
+TEST_F(Dispatcher, ASaveRequestAlsoPacksTheShowsFiles)
+{
+    desk.patch.data.write("show/splash.png", "a picture");
+    strcpy(show_splash_image, "show/splash.png");
+    console.tell(CommsDraft(COMMS_SAVE_SHOW).text(16, "show/tour.shw"));
+    EXPECT_TRUE(desk.patch.data.read("show/tour.xhw").contains("a picture"));
 }
 
 TEST_F(Dispatcher, TheViewStateChoosesTheBuffers)

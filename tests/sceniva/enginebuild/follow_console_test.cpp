@@ -184,3 +184,19 @@ TEST_F(FollowConsole, LevelsComeOverTheLinkForVisualisers)
     EXPECT_TRUE(TestConsole::runUntil(
         [&] { return vislink_receive(dmx_input_buffer), second[size_t(channel - 1)] == 77; }));
 }
+
+TEST_F(FollowConsole, UndoAndRedoOnTheConsoleArriveHere)
+{
+    ASSERT_TRUE(console.follow());
+    console.run("journal");
+    for (const char *command : {"patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2", "step", "move 101 1 0 2",
+                                "step", "unpatch 103", "step"})
+        console.run(command);
+    ASSERT_TRUE(inStep());
+    for (const char *command : {"undo", "undo", "undo", "redo"}) {
+        console.run(command);
+        EXPECT_TRUE(inStep()) << command;
+        EXPECT_TRUE(head_index_of(103));
+    }
+    EXPECT_TRUE(head_index_of(911));
+}

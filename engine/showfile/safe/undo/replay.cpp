@@ -11,6 +11,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/records/record_file.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/programmer/macros.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/fx_record.h"
@@ -51,6 +52,12 @@ void empty_page(int number)
     page_table[number].name[0] = 0;
 }
 
+void remove_group_grid(uint32_t group)
+{
+    if (sync_apply_remove(SYNC_TO_SLAVES, SYNC_KIND_GRID, USER_GRIDS + group, 0))
+        tell_followers(*undo_object_of({'R', USER_GRIDS + group, 0}));
+}
+
 class Replay
 {
 public:
@@ -71,6 +78,8 @@ public:
             apply_record(object.id, position);
         if (object.letter() == 'M')
             restore_cells(object.id);
+        if (!position && object.letter() == 'G') // its grid was made from it, and may be in no record
+            remove_group_grid(object.id);
         tell_followers(object);
     }
 

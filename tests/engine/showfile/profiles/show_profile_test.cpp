@@ -20,6 +20,14 @@
 namespace
 {
 
+// The whole texts are too long to be read.
+std::string first_difference(const std::string &a, const std::string &b)
+{
+    const size_t at = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+    const size_t from = at - std::min<size_t>(at, 200);
+    return a == b ? "" : a.substr(from, 260) + " instead of " + b.substr(from, 260);
+}
+
 // With much that the simplified consoles don't have.
 class ShowProfile : public testing::TestWithParam<PlaybackMode>
 {
@@ -42,6 +50,7 @@ protected:
         const CueTimes slow = {20000, 0, 0, 0, 0, 0, CTF_FADE};
         gcue_set_simple(cue_table[2], 1, ATTRIB_PAN, 0x8000, 0, &slow);
         stack_add_cue(1, 3, 0);
+        stack_set_chase(stack_table[1], 0, 0);
 
         key_macro_table[12] = alloc_key_macro(0);
         scene_zones[3].list[2] = 1;
@@ -107,12 +116,12 @@ TEST_P(ShowProfile, ASecondRunChangesNothing)
         SetShowSettings(2, level);
         const std::string once = saved();
         EXPECT_EQ(SetShowSettings(2, level).join('\n').toStdString(), "");
-        EXPECT_TRUE(saved() == once);
+        EXPECT_EQ(first_difference(saved(), once), "");
     }
     setup_profile_reset(2);
     const std::string once = saved();
     setup_profile_reset(2);
-    EXPECT_TRUE(saved() == once);
+    EXPECT_EQ(first_difference(saved(), once), "");
 }
 
 INSTANTIATE_TEST_SUITE_P(Modes, ShowProfile,
@@ -121,7 +130,6 @@ INSTANTIATE_TEST_SUITE_P(Modes, ShowProfile,
 
 TEST_F(ShowProfile, TheModesConvertTheStacks)
 {
-    stack_set_chase(stack_table[1], 0, 0);
     profile_theatre();
     ASSERT_TRUE(pb_stack(0));
     EXPECT_STREQ(pb_stack(0)->name, "Theatre Stack");

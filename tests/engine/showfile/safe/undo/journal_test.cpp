@@ -83,7 +83,8 @@ public:
             &RandomEdits::group, &RandomEdits::grid,  &RandomEdits::exec_grid,  &RandomEdits::item,
             &RandomEdits::head,  &RandomEdits::wave,  &RandomEdits::desk_object};
         kind = up_to(std::size(edits)) - 1;
-        (this->*edits[kind])();
+        const Edit edit = edits[kind];
+        (this->*edit)();
         prog_clear();
     }
 
@@ -211,7 +212,7 @@ private:
         else if (kind.kind == SYNC_KIND_KEY_MACRO)
             (key_macro_table[id] = alloc_key_macro(0))->id = id;
         else if (kind.kind == SYNC_KIND_VIEW)
-            rename((view_table[id] = alloc_view(id, 0, 0))->name);
+            rename((view_table[id] = alloc_view(id, 1, 0))->name);
         else if (kind.kind == SYNC_KIND_AUTOMATION)
             (automation_list = alloc_automation())->id = id;
         else
@@ -235,6 +236,7 @@ protected:
     UndoJournal()
     {
         option_backup_archive = 0;
+        option_ip = 0;
         undo_step_counter = 5;
         undo_write_backups();
     }

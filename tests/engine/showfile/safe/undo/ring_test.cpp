@@ -34,6 +34,7 @@ protected:
         Rig::set(heads[0], ATTRIB_MAGENTA, 77);
         gcue_prog_set_simple(7, ATTRIB_YELLOW, 0x4000, 0, nullptr, 0);
         group_table[7]->selection_order = 1;
+        first_selected_group = 7;
         highlight_state = 1;
     }
 
