@@ -66,7 +66,7 @@ bool enter_undone_state()
     undo_finish_open_step();
     if (!undo_index_refresh())
         return refuse_undo("Unable to undo actions - no undo history");
-    undo_positions.fill(undo_base_index, undo_journal_index);
+    undo_positions.undo_fill_positions(undo_base_index, undo_journal_index);
     undo_position = undo_step_counter = undo_journal_index.back().id;
     show_before_undo_is_kept = false;
     return true;

@@ -102,7 +102,7 @@ uint32_t UndoPositionTables::exchange(const UndoIndexEntry &entry, uint32_t posi
     return std::exchange(table[slot], position);
 }
 
-void UndoPositionTables::fill(const UndoIndex &base, const UndoIndex &journal)
+void UndoPositionTables::undo_fill_positions(const UndoIndex &base, const UndoIndex &journal)
 {
     tables.resize(std::size(position_tables));
     for (std::vector<uint32_t> &table : tables)
@@ -123,7 +123,7 @@ void UndoPositionTables::move_to(const UndoIndex &journal, size_t entry)
         exchange(journal[place() - 1], replaced.back());
 }
 
-uint32_t UndoPositionTables::lookup(const UndoObject &object) const
+uint32_t UndoPositionTables::undo_lookup_position(const UndoObject &object) const
 {
     const std::vector<uint32_t> &table = tables[size_t(object.table)];
     const size_t slot = slot_of(object);
@@ -131,6 +131,6 @@ uint32_t UndoPositionTables::lookup(const UndoObject &object) const
     if (object.letter() != 'N')
         return position;
     // The record of an execute grid empties it: only cells that follow it count.
-    const uint32_t grid = lookup(*undo_object_of({'M', object.id & CELL_GRID_MASK, 0}));
+    const uint32_t grid = undo_lookup_position(*undo_object_of({'M', object.id & CELL_GRID_MASK, 0}));
     return grid && position > grid ? position : 0;
 }

@@ -27,12 +27,12 @@ class UndoPositionTables
 {
 public:
     // To the end of the journal.
-    void fill(const UndoIndex &base, const UndoIndex &journal);
+    void undo_fill_positions(const UndoIndex &base, const UndoIndex &journal);
     // To just before this entry of the journal, at the cost of the entries on the way.
     void move_to(const UndoIndex &journal, size_t entry);
     size_t place() const { return replaced.size(); }
 
-    uint32_t lookup(const UndoObject &object) const;
+    uint32_t undo_lookup_position(const UndoObject &object) const;
 
 private:
     uint32_t exchange(const UndoIndexEntry &entry, uint32_t position);

@@ -67,7 +67,7 @@ public:
 
     void undo_restore_object(const UndoObject &object)
     {
-        const uint32_t position = positions.lookup(object);
+        const uint32_t position = positions.undo_lookup_position(object);
         if (!position && object.letter() == 'B')
             empty_page(int(object.id));
         else if (!position)
@@ -75,7 +75,7 @@ public:
         else if (object.letter() == 'W')
             restore_wave(object.id, position);
         else
-            apply_record(object.id, position);
+            undo_apply_journal_record(object.id, position);
         if (object.letter() == 'M')
             restore_cells(object.id);
         if (!position && object.letter() == 'G') // its grid was made from it, and may be in no record
@@ -92,7 +92,7 @@ private:
         return record_file_read_at(file_of(position), position & ~UNDO_IN_JOURNAL);
     }
 
-    void apply_record(uint32_t id, uint32_t position) const
+    void undo_apply_journal_record(uint32_t id, uint32_t position) const
     {
         sync_apply_record(file_of(position), SYNC_REPLAY, begin_record(position), id, 0);
     }
@@ -109,15 +109,16 @@ private:
         }
         rf_read_hex16(file);
         rf_read_text(file, wave->name, sizeof wave->name);
-        apply_record(id, position);
+        undo_apply_journal_record(id, position);
     }
 
     void restore_cells(uint32_t id) const
     {
         const ExecGrid *grid = exec_grid_table[id];
         for (uint32_t cell = 0; grid && cell < uint32_t(grid->columns) * grid->rows; ++cell)
-            if (const uint32_t position = positions.lookup(*undo_object_of({'N', cell << 16 | id, 0})))
-                apply_record(cell << 16 | id, position);
+            if (const uint32_t position =
+                    positions.undo_lookup_position(*undo_object_of({'N', cell << 16 | id, 0})))
+                undo_apply_journal_record(cell << 16 | id, position);
     }
 
     const UndoPositionTables &positions;
@@ -134,7 +135,7 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
     Replay replay(positions, base_copy);
     const auto restore = [&](auto &&order, auto wanted) {
         for (const UndoObject &object : order)
-            if (wanted(object.letter() == 'L', positions.lookup(object) != 0))
+            if (wanted(object.letter() == 'L', positions.undo_lookup_position(object) != 0))
                 replay.undo_restore_object(object);
     };
 

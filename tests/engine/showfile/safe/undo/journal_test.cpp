@@ -237,6 +237,7 @@ protected:
     {
         option_backup_archive = 0;
         option_ip = 0;
+        group_table[1]->icon = 1; // one without an icon gets one when it is read
         undo_step_counter = 5;
         undo_write_backups();
     }
