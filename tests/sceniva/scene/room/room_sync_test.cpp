@@ -2,11 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <sys/socket.h>
 #include <thread>
-#include <unistd.h>
 
-#include "engine/comms/links.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/groups/groups.h"
@@ -22,6 +19,7 @@
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/hooks.h"
 #include "sceniva/scene/room/room.h"
+#include "tests/support/link_peer.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/sample_show.h"
 
@@ -319,16 +317,12 @@ TEST_F(RoomTest, AMovementHeadMovesItsRigWhileAConsoleIsLinked)
     vis_poll_rooms();
     EXPECT_EQ(room->itemOriginOffset(truss), QVector3D());
 
-    int ends[2];
-    ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM, 0, ends), 0);
-    comms_link_opened(0, ends[0], 0x02004d0a);
+    const LinkPeer console(0, "10.77.0.2");
     for (int i = 0; i < 2; ++i) // a place, not a step
         vis_poll_rooms();
     for (uint32_t id : {truss, item_find_for_head(101)->id})
         EXPECT_LT((room->itemOriginOffset(id) - QVector3D(0, 2, 0)).length(), 1e-4f) << id;
     EXPECT_EQ(room->itemOriginOffset(item_find_for_head(132)->id), QVector3D());
-    comms_link_close(0);
-    close(ends[1]);
 }
 
 TEST_F(RoomTest, TellsTheConsoleSelection)
