@@ -38,7 +38,8 @@ void View::startPreparingNextFrame()
     if (!isVisible() || visibleRegion().isEmpty() || !room || preparing || !renderer.initialised) {
         return;
     }
-    if (window()->isMinimized()) { // which Qt counts as visible
+    if (window()->isMinimized()) {            // which Qt counts as visible
+        qRegisterMetaType<Qt::WindowState>(); // else the call can't be queued
         connect(window()->windowHandle(), &QWindow::windowStateChanged, this, &View::startPreparingNextFrame,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
         return;
