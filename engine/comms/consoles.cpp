@@ -34,15 +34,10 @@ int announce_socket;
 
 void send_by_broadcast(const uint8_t *record)
 {
-    if (!announce_socket) {
-        announce_socket = sock_open(AF_INET, SOCK_DGRAM, 0);
-        if (announce_socket < 0) {
-            announce_socket = 0;
-            return;
-        }
-        sock_set_broadcast(announce_socket);
-        sock_set_nonblocking(announce_socket);
-    }
+    if (!announce_socket)
+        announce_socket = sock_open_broadcasting(htonl(INADDR_ANY), 0);
+    if (!announce_socket)
+        return;
     const NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
     uint8_t message[COMMS_HEADER_SIZE + ARTNET_CONSOLE_ANNOUNCE_SIZE];
     comms_put_header(message, COMMS_ANNOUNCE, sizeof message);

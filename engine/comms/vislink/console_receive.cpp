@@ -7,6 +7,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/ports.h"
 #include "engine/comms/vislink/link_socket.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/showfile/options.h"
@@ -27,8 +28,8 @@ bool read_link_socket(int socket, bool takes_commands)
     uint8_t packet[VISLINK_PACKET_MAX];
     uint32_t source;
     int count = 0;
-    for (int length;
-         socket && count < VISLINK_PACKETS_A_PASS && (length = vislink_read(socket, packet, &source)) >= 0;
+    for (int length; count < VISLINK_PACKETS_A_PASS &&
+                     (length = sock_recvfrom(socket, packet, sizeof packet, &source)) >= 0;
          ++count) {
         if (length >= VISLINK_POLL_SIZE && get_le16(packet + VISLINK_TYPE_AT) == VISLINK_POLL &&
             net_session_mode)

@@ -25,10 +25,10 @@ struct {
 int open_bound(const NetSettings &settings)
 {
     const uint32_t own = settings.host_flags & NET_HOST_STRICT ? settings.ip : htonl(INADDR_ANY);
-    const int socket = sock_open_bound(SOCK_DGRAM, own, VISLINK_PORT);
+    const int socket = sock_open_broadcasting(own, VISLINK_PORT);
     if (socket > 0 || !(settings.host_flags & NET_HOST_LOOPBACK))
         return socket;
-    return sock_open_bound(SOCK_DGRAM, htonl(INADDR_LOOPBACK), VISLINK_PORT);
+    return sock_open_broadcasting(htonl(INADDR_LOOPBACK), VISLINK_PORT);
 }
 
 } // namespace
@@ -48,8 +48,6 @@ int vislink_open_socket()
     link_port.socket = open_bound(settings);
     if (!link_port.socket)
         return 0;
-    sock_set_broadcast(link_port.socket);
-    sock_set_nonblocking(link_port.socket);
     sock_set_buffers(link_port.socket);
     host_log_debug("Opened Wyg socket");
     return 1;
@@ -65,14 +63,4 @@ void vislink_put_header(uint8_t *packet, VislinkType type, int length)
     memcpy(packet, "SWYG\1", 6);
     put_le16(packet + VISLINK_TYPE_AT, type);
     put_le16(packet + 8, length);
-}
-
-int vislink_read(int socket, uint8_t *packet, uint32_t *source)
-{
-    sockaddr_in sender = {};
-    socklen_t size = sizeof sender;
-    const ssize_t length = recvfrom(socket, packet, VISLINK_PACKET_MAX, MSG_DONTWAIT,
-                                    reinterpret_cast<sockaddr *>(&sender), &size);
-    *source = sender.sin_addr.s_addr;
-    return int(length);
 }

@@ -39,5 +39,3 @@ int vislink_open_socket(); // 1 when it is open; tries about every two seconds
 int vislink_socket();      // 0 = closed
 
 void vislink_put_header(uint8_t *packet, VislinkType type, int length);
-// The length of the next datagram, cut at VISLINK_PACKET_MAX; -1 when none waits.
-int vislink_read(int socket, uint8_t *packet, uint32_t *source);

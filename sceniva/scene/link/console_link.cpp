@@ -72,8 +72,8 @@ int vislink_receive(uint8_t *main_buffer)
     uint8_t packet[VISLINK_PACKET_MAX];
     uint32_t source;
     int count = 0;
-    for (int length;
-         count < VISLINK_PACKETS_A_PASS && (length = vislink_read(vislink_socket(), packet, &source)) >= 0;
+    for (int length; count < VISLINK_PACKETS_A_PASS &&
+                     (length = sock_recvfrom(vislink_socket(), packet, sizeof packet, &source)) >= 0;
          ++count) {
         if (length < VISLINK_LEVELS_AT + UNIVERSE_SLOTS ||
             get_le16(packet + VISLINK_TYPE_AT) != VISLINK_UNIVERSE)
