@@ -111,8 +111,8 @@ void UrlDownloader::onReplyFinished()
     takeData(true);
     if (ended)
         return;
-    // Without an announced length a broken connection looks like the end of the file.
-    if (ftell(saveFile->stream()) == 0 && !reply->hasRawHeader("Content-Length"))
+    // No file that is fetched is empty, and an empty one would replace a good one.
+    if (ftell(saveFile->stream()) == 0)
         return fail(tr("The server sent nothing"));
     if (!saveFile->finish())
         return fail(tr("Couldn't write download file %1").arg(path));

@@ -77,6 +77,7 @@ TEST_F(Downloads, BadAnswersKeepTheOldFile)
     } cases[] = {
         {HttpServer::half(NEW_FILE, false), "closed"},
         {{"HTTP/1.0 200 OK\r\n\r\n"}, ""},
+        {HttpServer::file(""), "nothing"},
         {HttpServer::file("moved", "302 Found", "Location: /b\r\n"), "302"},
         {HttpServer::file("gone", "404 Not Found"), "Not Found"},
         {HttpServer::file("<!-- --><!DOCTYPE html><title>Log in</title>"), "download:\nLog in\nSee log"},
