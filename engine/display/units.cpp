@@ -5,7 +5,6 @@
 
 #include <cstring>
 
-constexpr double metres_per_foot = 0.3048;
 constexpr float pounds_per_kilogram = 2.20462f;
 
 static bool units_are_imperial()
@@ -18,7 +17,7 @@ int length_text(char *buffer, float metres)
     if (!units_are_imperial())
         return value_text_printf(buffer, "%2.2f", metres);
     float feet;
-    const float inches = std::fabs(std::modf(float(metres / metres_per_foot), &feet)) * 12;
+    const float inches = std::fabs(std::modf(float(metres / METRES_PER_FOOT), &feet)) * 12;
     return inches >= 0.1f ? value_text_printf(buffer, "%.0f' %.1f\"", feet, inches)
                           : value_text_printf(buffer, "%.0f'", feet);
 }
@@ -31,7 +30,7 @@ float length_from_text(const char *text)
         return number;
     // The sign also counts when the feet are "-0".
     const float inches = mark ? std::copysign(text_to_float(mark + 1), number) : 0;
-    return float((number + inches / 12) * metres_per_foot);
+    return float((number + inches / 12) * METRES_PER_FOOT);
 }
 
 float weight_text(char *buffer, float kilograms)

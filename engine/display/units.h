@@ -6,6 +6,7 @@
 #include <cstdint>
 
 constexpr uint16_t UNITS_IMPERIAL = 1; // of show_units: feet, inches and pounds
+constexpr double METRES_PER_FOOT = 0.3048;
 
 int length_text(char *buffer, float metres);
 float length_from_text(const char *text); // 3'4 and 3/4 are feet and inches with any units

@@ -1,6 +1,7 @@
 // Groups and palettes.
 
 #include "engine/comms/sync.h"
+#include "engine/foundation/text/text.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_recording.h"
@@ -32,7 +33,15 @@ int next_position_palette(Words &words)
 bool record_palette(Words &words)
 {
     const int id = next_position_palette(words);
-    return id && pal_record_entry(id, pal_class_mask(id), 0);
+    if (!id || !pal_record_entry(id, pal_class_mask(id), 0))
+        return false;
+    std::string name;
+    if (std::getline(words >> std::ws, name)) {
+        Palette *palette = pal_by_id(id);
+        qstr_to_cbuf(QString::fromStdString(name), palette->name, sizeof palette->name);
+        sync_palette_changed(palette);
+    }
+    return true;
 }
 
 bool delete_palette(Words &words)
@@ -44,7 +53,7 @@ bool delete_palette(Words &words)
 const ConsoleCommands programming_commands({
     {"group", "NUMBER", "records the selection", record_group},
     {"ungroup", "NUMBER", "deletes a group", delete_group},
-    {"palette", "NUMBER", "records the programmer's positions", record_palette},
+    {"palette", "NUMBER [NAME]", "records the programmer's positions", record_palette},
     {"unpalette", "NUMBER", "deletes a position palette", delete_palette},
 });
 

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <strings.h>
+#include <unordered_map>
 #include <vector>
 
 StageItem *stage_items;
@@ -19,6 +20,9 @@ uint32_t placement_anchor;
 static StageItem *last_item;
 static uint32_t highest_id;    // of those appended since the list was last empty
 static uint32_t last_given_id; // where the search for a free one goes on
+
+// Every listed item: an edit of many items looks each of them up. A damaged show may hold an id twice.
+static std::unordered_multimap<uint32_t, StageItem *> items_by_id;
 
 void items_note_change()
 {
@@ -61,6 +65,7 @@ uint32_t item_next_free_id()
 static void append(StageItem *item)
 {
     item->next = nullptr;
+    items_by_id.emplace(item->id, item);
     highest_id = std::max(highest_id, item->id);
     if (last_item) {
         last_item->next = item;
@@ -81,6 +86,15 @@ static StageItem **link_to(const StageItem *item, StageItem **before)
         *before = *link;
     }
     return nullptr;
+}
+
+static void forget_and_free(StageItem *item)
+{
+    const auto [first, last] = items_by_id.equal_range(item->id);
+    const auto own = std::find_if(first, last, [item](const auto &entry) { return entry.second == item; });
+    if (own != last)
+        items_by_id.erase(own);
+    free_item(item);
 }
 
 static void set_last(StageItem *item)
@@ -125,7 +139,7 @@ void item_delete(StageItem *item)
         *link = item->next;
         if (last_item == item)
             set_last(before);
-        free_item(item);
+        forget_and_free(item);
         // Who empties the list from the front tells the room once, at the end.
         if (!before)
             return;
@@ -148,7 +162,7 @@ int items_remove_if(const std::function<bool(const StageItem *)> &unwanted,
         if (before_removal)
             before_removal(item);
         *link = item->next;
-        free_item(item);
+        forget_and_free(item);
         ++removed;
     }
     set_last(last);
@@ -213,6 +227,11 @@ template <typename Test> static StageItem *first_item(Test test)
 
 StageItem *item_find(uint32_t id)
 {
+    const auto [first, last] = items_by_id.equal_range(id);
+    if (first == last)
+        return nullptr;
+    if (std::next(first) == last)
+        return first->second;
     return first_item([=](const StageItem *item) { return item->id == id; });
 }
 

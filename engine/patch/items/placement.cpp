@@ -123,7 +123,7 @@ ItemAngles item_angles_in_parent(const StageItem *item)
 
 // ---- An item and what hangs on it ----
 
-static bool carries_children(const StageItem *item)
+bool item_carries_children(const StageItem *item)
 {
     return item->kind == ITEM_OBJECT && item->category >= ITEM_TRUSS && item->category <= ITEM_CATEGORY_3;
 }
@@ -135,7 +135,7 @@ static std::vector<StageItem *> moving_set(StageItem *item, int with_children)
         return set;
     std::unordered_set<const StageItem *> known = {item};
     for (size_t i = 0; i < set.size(); ++i) {
-        if (!carries_children(set[i]))
+        if (!item_carries_children(set[i]))
             continue;
         const int32_t parent_id = int32_t(set[i]->id);
         for (StageItem *child = stage_items; child; child = child->next)

@@ -1,6 +1,11 @@
 #include "sceniva/scene/engine/item_edits.h"
 
-#include "engine/patch/items/items.h"
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/patch/heads.h"
+#include "engine/patch/items/placement.h"
+#include "engine/showfile/records/head_record.h"
+#include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/remote_items.h"
 
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame)
@@ -13,20 +18,78 @@ void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, in
     item_rotate_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(), delta.z());
 }
 
+// ---- Objects ----
+
+bool vis_object_size_valid(const QVector3D &size)
+{
+    const auto valid = [](float side) { return side >= 0 && side <= OBJECT_SIZE_MAX; };
+    return valid(size.x()) && valid(size.y()) && valid(size.z());
+}
+
 uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size)
 {
-    const uint32_t id = item_add_object(category, code, nullptr);
-    if (StageItem *item = item_find(id)) {
-        item->code = code;
-        item->width = size.x();
-        item->height = size.y();
-        item->length = size.z();
-    }
-    return id;
+    StageItem *item = vis_object_size_valid(size) ? item_find(item_add_object(category, code, nullptr)) : nullptr;
+    if (!item)
+        return 0;
+    item->code = code;
+    item->width = size.x();
+    item->height = size.y();
+    item->length = size.z();
+    sync_item_changed(item); // so far the console knows only the usual object of its category
+    return item->id;
 }
 
 void vis_delete_item(uint32_t id)
 {
-    if (StageItem *item = item_find(id))
-        item_delete(item);
+    StageItem *item = item_find(id);
+    if (!item)
+        return;
+    // Else they would hang on the next object that gets this id.
+    for (StageItem *child = stage_items; child; child = child->next) {
+        if (child != item && child->parent_id == int32_t(id)) {
+            child->parent_id = 0;
+            sync_item_changed(child);
+        }
+    }
+    sync_item_removed(item);
+    item_delete(item);
+    engine_refresh_flags |= REFRESH_ITEMS; // item_delete doesn't for the first of the list
+}
+
+// ---- Hanging heads ----
+
+// The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
+static void send_head_record(const HeadRecord &head)
+{
+    const SyncCounter counter = sync_kind_info(SYNC_KIND_HEAD)->counter(head.index);
+    if (sync_send_record([&head](FILE *file) { show_write_head(file, &head); }, head.index, counter.get(),
+                         SYNC_TO_MASTER | SYNC_UPDATE_ONLY, "head")) {
+        counter.set(counter.get() + 1);
+        counter.set_ahead(true);
+    }
+}
+
+// Hanging sends the head's item, but the hang type is kept in its patch record.
+static void hang_head(uint32_t id, const auto &hang)
+{
+    StageItem *item = item_find(id);
+    if (!item || item->kind != ITEM_HEAD)
+        return;
+    const HeadRecord *head = item_head_first_record(item);
+    const uint32_t before = head ? head->layout_long : 0;
+    hang(item);
+    if (head && head->layout_long != before)
+        send_head_record(*head);
+}
+
+void vis_fit_heads(std::span<const uint32_t> ids, uint32_t object_id, uint32_t hang_type)
+{
+    const int count = int(ids.size());
+    for (int slot = 0; slot < count; ++slot)
+        hang_head(ids[size_t(slot)], [=](StageItem *item) { item_hang_on(item, object_id, slot, count, hang_type); });
+}
+
+void vis_set_hang_type(uint32_t id, uint32_t hang_type)
+{
+    hang_head(id, [=](StageItem *item) { item_transform_chain(item, hang_type, nullptr); });
 }

@@ -3,6 +3,7 @@
 // the show; its answer moves the items here. Unknown ids change nothing.
 
 #include <cstdint>
+#include <span>
 
 #include <QVector3D>
 
@@ -10,5 +11,12 @@
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame);
 void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, int frame, bool second_flag);
 
+// The others change the items here at once, and tell the console. A size is width, height, length.
+constexpr int OBJECT_SIZE_MAX = 1000; // metres
+bool vis_object_size_valid(const QVector3D &size);
 uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size); // its id, 0 = failed
-void vis_delete_item(uint32_t id);
+void vis_delete_item(uint32_t id); // what hung on it stays, unattached
+
+// A hang type is a value of item_hang_positions.
+void vis_fit_heads(std::span<const uint32_t> ids, uint32_t object_id, uint32_t hang_type); // evenly along it
+void vis_set_hang_type(uint32_t id, uint32_t hang_type); // keeps its place along what it hangs on

@@ -28,6 +28,7 @@
 #include "sceniva/scene/room/dmx_camera.h"
 #include "sceniva/scene/room/fixture_position_calibrator.h"
 #include "sceniva/scene/room/focusing.h"
+#include "sceniva/scene/room/head_calibration.h"
 
 struct ModelData;
 struct Palette;
@@ -138,6 +139,7 @@ public:
     QVector3D itemOriginOffset(uint32_t id, const QVector3D &otherwise = {}) const; // how far it was moved
     FloorHit beamHitOnPlane(uint32_t head, float pan, float tilt, float height) const;
     FocusOutcome focusValuesOfSelection(const QVector3D &pos1, const QVector3D &pos2) const;
+    fixtureCalibrator::CalibrationResult calibrateHead(uint32_t itemId, const CalibrationSightings &sightings, QString &log);
 
     // ---- The show's groups ----
     std::vector<uint32_t> groupIds() const;

@@ -1,21 +1,20 @@
-// The pane of the 2D plot: a scene of the main room, its view, a tool bar and the "Plot" menu. Controls only
-// call the scene or the view, and show what those announce, whoever changed it.
+// The pane of the 2D plot: a scene of the main room, its view, a tool bar, the "Plot" menu and the design
+// sidebar. Controls only call the scene or the view, and show what those announce, whoever changed it.
 //
 //   widget.cpp          construction, and the items selected in design mode
 //   widget_tools.cpp    the tool bar and the menu
 #pragma once
 
 #include "sceniva/plot/vocabulary.h"
+#include "sceniva/shell/design/selected_items.h"
 #include "sceniva/shell/view/window_child.h"
 
 #include <functional>
 #include <map>
 
+class DesignSidebar;
 class QComboBox;
 class QFormLayout;
-class QHBoxLayout;
-
-using SelectedItems = std::vector<uint32_t>; // item ids, in the order in which they were selected
 
 namespace Plot
 {
@@ -36,9 +35,6 @@ public:
     View *view() const { return shown; }
     const SelectedItems &selectedObjects() const { return selection; }
 
-signals:
-    void selectedObjectsChanged(const SelectedItems &ids);
-
 public slots:
     void setFilter(Plot::Filter filter); // shows it, with the row that picks its group or object
     void clearDataWidget();
@@ -47,6 +43,7 @@ public slots:
     void loadAttachObjectCombo();
     void populateAttachObjects();
     void updateIsBrisko(bool isBrisko); // those consoles have neither elements nor focusing
+    void addObjectClicked();
     void showToolbar() override;
     void hideToolbar() override;
 
@@ -55,7 +52,13 @@ protected:
     void showEvent(QShowEvent *) override;
 
 private:
+    void connectSidebar();
     void updateSelectedObjects();
+    void selectSymbols(const SelectedItems &ids, bool selected);
+    void selectItems(const SelectedItems &ids);
+    void deselectItems(const SelectedItems &ids);
+    void selectNewItem(uint32_t id);
+    void forgetSelection();
     void refitSoon();
 
     QAction *makeAction(const char *icon, const char *text, const char *tip);
@@ -74,8 +77,8 @@ private:
 
     Scene *const plot;
     View *const shown;
-    QHBoxLayout *content = nullptr; // under the tool bar: the view
-    SelectedItems selection;
+    DesignSidebar *const sidebar;
+    SelectedItems selection; // also items without a symbol, such as the room or what the filter hides
 
     std::map<SelectMode, QAction *> modeActions;
     QList<QAction *> elevationActions;

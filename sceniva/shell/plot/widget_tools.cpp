@@ -3,6 +3,7 @@
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/view.h"
 #include "sceniva/scene/room/room.h"
+#include "sceniva/shell/design/design_sidebar.h"
 
 #include <QComboBox>
 #include <QFormLayout>
@@ -100,9 +101,11 @@ void Widget::makeModeActions()
         }
     }
     addObject = makeAction("AddObject", "&Add Object", "");
-    addObject->setEnabled(false); // there is no dialog for it yet
+    connect(addObject, &QAction::triggered, this, &Widget::addObjectClicked);
     deselect = makeAction("deselect", "Deselect\r\nHeads", "deselect");
     connect(deselect, &QAction::triggered, plot, &Scene::deselectAll);
+    connect(deselect, &QAction::triggered, this, &Widget::forgetSelection);
+    connect(plot, &Scene::selectModeChanged, this, &Widget::forgetSelection);
     connect(plot, &Scene::selectModeChanged, this, &Widget::showMode);
 }
 
@@ -119,7 +122,13 @@ void Widget::showMode()
     for (const auto &[mode, action] : modeActions) {
         action->setChecked(mode == plot->selectMode());
     }
-    const QString text = plot->selectMode() == SELECT_ITEMS ? "Deselect\nItems" : "Deselect\nHeads";
+    const bool designing = plot->selectMode() == SELECT_ITEMS;
+    addObject->setEnabled(designing);
+    if (sidebar->isHidden() == designing) {
+        sidebar->setVisible(designing);
+        refitSoon();
+    }
+    const QString text = designing ? "Deselect\nItems" : "Deselect\nHeads";
     deselect->setText(QString(text).replace('\n', ' '));
     deselect->setIconText(text);
 }

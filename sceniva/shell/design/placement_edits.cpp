@@ -1,0 +1,98 @@
+#include "sceniva/shell/design/placement_edits.h"
+
+#include "engine/patch/items/frames.h"
+#include "engine/patch/items/placement.h"
+#include "sceniva/scene/engine/item_edits.h"
+
+#include <QRegularExpression>
+#include <unordered_set>
+
+namespace
+{
+
+using Items = std::vector<const StageItem *>;
+
+// What hangs on an edited truss goes along with it. Its own edit would move it a second time.
+void dropCarried(Items &items)
+{
+    constexpr int deepest = 10; // parents may form a ring
+    const std::unordered_set<const StageItem *> edited(items.begin(), items.end());
+    std::erase_if(items, [&edited](const StageItem *item) {
+        const StageItem *above = item;
+        for (int step = 0; step < deepest; step++) {
+            above = item_find(uint32_t(above->parent_id));
+            if (!above || above == item || !item_carries_children(above)) {
+                break;
+            }
+            if (edited.contains(above)) {
+                return true;
+            }
+        }
+        return false;
+    });
+}
+
+Items itemsToPlace(const SelectedItems &ids, bool relative)
+{
+    Items items;
+    for (const uint32_t id : ids) {
+        const StageItem *item = item_find(id);
+        if (item && (!relative || item_find(uint32_t(item->parent_id)))) {
+            items.push_back(item);
+        }
+    }
+    dropCarried(items);
+    return items;
+}
+
+// The change of an item's stage angles that takes its angles in the parent's frame from `now` to `wanted`.
+QVector3D stageTurn(const StageItem &item, const QVector3D &now, const QVector3D &wanted)
+{
+    const auto rotation = [](const QVector3D &a) { return rotation_of_angles(a.x(), a.y(), a.z()); };
+    const Rotation parent = item_rotation_of(&item) * rotation(now).transpose();
+    return to_qt(angles_of_rotation(parent * rotation(wanted))) - placementOf(item, PLACEMENT_ROTATION, false);
+}
+
+void placeItem(const StageItem &item, PlacementPart part, int axis, float value, bool relative)
+{
+    const QVector3D now = placementOf(item, part, relative);
+    QVector3D wanted = now;
+    wanted[axis] = value;
+    if (part == PLACEMENT_POSITION) {
+        vis_move_item(item.id, wanted - now, true, false, relative ? ITEM_FRAME_PARENT : ITEM_FRAME_WORLD);
+    } else {
+        vis_rotate_item(item.id, relative ? stageTurn(item, now, wanted) : wanted - now, true,
+                        ITEM_FRAME_ORIGINAL, false);
+    }
+}
+
+} // namespace
+
+std::optional<ValueRange> parseValueRange(const QString &text)
+{
+    constexpr double largest = 10000; // metres or degrees
+    const QStringList parts = text.split(QRegularExpression("[>~]"));
+    const double start = parts[0].trimmed().toDouble();
+    const double end = parts.size() > 1 ? parts[1].trimmed().toDouble() : start;
+    if (!(std::fabs(start) <= largest && std::fabs(end) <= largest)) {
+        return std::nullopt;
+    }
+    return ValueRange{float(start), float(end)};
+}
+
+QVector3D placementOf(const StageItem &item, PlacementPart part, bool relative)
+{
+    if (part == PLACEMENT_POSITION) {
+        return relative ? item_position_in_parent(&item) : QVector3D(item.x, item.y, item.z);
+    }
+    return relative ? item_angles_in_parent(&item) : QVector3D(item.pitch, item.yaw, item.roll);
+}
+
+void spreadPlacement(const SelectedItems &ids, PlacementPart part, int axis, ValueRange range, bool relative)
+{
+    const Items items = itemsToPlace(ids, relative);
+    for (size_t i = 0; i < items.size(); i++) {
+        const float way = i ? float(i) / float(items.size() - 1) : 0;
+        placeItem(*items[i], part, axis, std::lerp(range.start, range.end, way), relative);
+    }
+}

@@ -1,0 +1,353 @@
+#include "sceniva/shell/design/properties_box.h"
+
+
+#include "engine/foundation/text/text.h"
+#include "engine/patch/items/catalogue.h"
+#include "engine/patch/items/placement.h"
+#include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/console_requests.h"
+#include "sceniva/scene/engine/item_edits.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRegularExpressionValidator>
+#include <QStandardItemModel>
+#include <QToolTip>
+#include <cmath>
+
+namespace
+{
+
+constexpr char ENTRY_PATTERN[] = R"(^[+-]?([0-9]*)?(\.[0-9]*)?[ ]*([>~][ ]*[+-]?([0-9]*)?(\.[0-9]*)?)?$)";
+
+QString valueText(float value)
+{
+    const QString text = QString::number(double(value), 'f', 1);
+    return text == "-0.0" ? "0.0" : text;
+}
+
+QString rangeText(float least, float most)
+{
+    const QString from = valueText(least), to = valueText(most);
+    return from == to ? from : QString("%1 > %2").arg(from, to);
+}
+
+// Polls come at any time, and must not take away what the user is typing.
+void showUnlessTyping(QLineEdit *edit, const QString &text)
+{
+    if (!edit->isModified() && edit->text() != text) {
+        edit->setText(text);
+        edit->setCursorPosition(0);
+    }
+}
+
+} // namespace
+
+// ---- The form --------------------------------------------------------------------------------------------
+
+PropertiesBox::PropertiesBox(QWidget *parent) : QGroupBox(tr("Properties"), parent)
+{
+    constexpr int row_spacing = 3; // leaves room for the tree on a laptop's screen
+    auto *form = new QFormLayout(this);
+    form->setVerticalSpacing(row_spacing);
+    addNameRows(form);
+    addHangTypeRow(form);
+    addModeRow(form);
+    form->addRow(new QLabel(tr("Position")));
+    addAxisRows(form, PLACEMENT_POSITION);
+    form->addRow(new QLabel(tr("Rotation")));
+    addAxisRows(form, PLACEMENT_ROTATION);
+    poll();
+}
+
+void PropertiesBox::addNameRows(QFormLayout *form)
+{
+    countLabel = new QLabel;
+    countLabel->setObjectName("countLabel");
+    countLabel->setAlignment(Qt::AlignHCenter);
+    form->addRow(countLabel);
+
+    nameEdit = new QLineEdit;
+    nameEdit->setObjectName("nameEdit");
+    nameEdit->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
+    connect(nameEdit, &QLineEdit::textEdited, this, &PropertiesBox::nameEditChanged);
+    connect(nameEdit, &QLineEdit::editingFinished, this, &PropertiesBox::finishName);
+    form->addRow(tr("Name"), nameEdit);
+
+    attachedLabel = new QLabel;
+    attachedLabel->setObjectName("attachedLabel");
+    attachedLabel->setFrameShape(QFrame::StyledPanel);
+    attachedLabel->setTextFormat(Qt::PlainText);
+    attachedLabel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // many names don't widen the box
+    form->addRow(tr("Attached to"), attachedLabel);
+}
+
+void PropertiesBox::addHangTypeRow(QFormLayout *form)
+{
+    hangTypeCombo = new QComboBox;
+    hangTypeCombo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
+    for (const ItemCatalogueEntry &entry : item_hang_positions) {
+        hangTypeCombo->addItem(tr(entry.name), entry.value);
+    }
+    hangTypeCombo->addItem(tr("multiple hang types"), 0u);
+    auto *entries = static_cast<QStandardItemModel *>(hangTypeCombo->model());
+    entries->item(hangTypeCombo->count() - 1)->setFlags(Qt::NoItemFlags);
+    connect(hangTypeCombo, qOverload<int>(&QComboBox::activated), this, &PropertiesBox::alterHangType);
+    form->addRow(tr("Hang Type"), hangTypeCombo);
+}
+
+void PropertiesBox::addModeRow(QFormLayout *form)
+{
+    auto *box = new QWidget;
+    auto *row = new QHBoxLayout(box);
+    row->setContentsMargins(0, 0, 0, 0);
+    const auto addButton = [this, row](const QString &text, bool meansRelative) {
+        auto *button = new QPushButton(text);
+        button->setCheckable(true);
+        button->setChecked(relative == meansRelative);
+        connect(button, &QPushButton::clicked, this, [=, this] { setRelativeTransforms(meansRelative); });
+        connect(this, &PropertiesBox::relativeTransformsChanged, button,
+                [=](bool now) { button->setChecked(now == meansRelative); });
+        row->addWidget(button);
+        return button;
+    };
+    absoluteButton = addButton(tr("Absolute"), false);
+    relativeButton = addButton(tr("Relative"), true);
+    connect(this, &PropertiesBox::relativeTransformsChanged, this, &PropertiesBox::poll, Qt::QueuedConnection);
+    form->addRow(box);
+}
+
+void PropertiesBox::addAxisRows(QFormLayout *form, PlacementPart part)
+{
+    const bool position = part == PLACEMENT_POSITION;
+    for (int axis = 0; axis < AXES; axis++) {
+        const QString letter = QChar('X' + axis);
+        auto *edit = new QLineEdit;
+        edit->setObjectName((position ? "position" : "rotation") + letter);
+        edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression(ENTRY_PATTERN), edit));
+        // The shown text is rounded. Enter applies it as it stands; leaving the field only when it was edited.
+        connect(edit, &QLineEdit::returnPressed, edit, [edit] { edit->setModified(true); });
+        connect(edit, &QLineEdit::editingFinished, this, [=, this] {
+            if (edit->isModified()) {
+                position ? posEditChanged(axis) : rotEditChanged(axis);
+            }
+        });
+
+        const AxisRow row = {new QLabel(letter), edit, new QLabel(position ? "m" : "°")};
+        row.unit->setMinimumWidth(fontMetrics().horizontalAdvance('m'));
+        auto *field = new QHBoxLayout;
+        field->addWidget(edit);
+        field->addWidget(row.unit);
+        form->addRow(row.label, field);
+        axisRows[part][size_t(axis)] = row;
+    }
+}
+
+// ---- What is selected ------------------------------------------------------------------------------------
+
+void PropertiesBox::setModel(ItemsTreeModel *items)
+{
+    model = items;
+    poll();
+}
+
+void PropertiesBox::setSelection(const SelectedItems &ids)
+{
+    if (ids == selection) {
+        return;
+    }
+    // What was typed and not entered was meant for the old selection.
+    finishName();
+    for (QLineEdit *edit : findChildren<QLineEdit *>()) {
+        edit->setModified(false);
+    }
+    selection = ids;
+    const std::set<uint32_t> parents = parentIds();
+    const bool wanted = parents.size() == 1 && model->findRow(*parents.begin())->isHangTarget;
+    if (wanted == relative) {
+        poll();
+    } else {
+        setRelativeTransforms(wanted);
+    }
+}
+
+void PropertiesBox::setRelativeTransforms(bool now)
+{
+    relative = now;
+    emit relativeTransformsChanged(now);
+}
+
+std::set<uint32_t> PropertiesBox::parentIds() const
+{
+    std::set<uint32_t> ids;
+    for (const uint32_t id : selection) {
+        if (const ItemRow *parent = model && item_find(id) ? model->findParentRow(id) : nullptr) {
+            ids.insert(parent->id);
+        }
+    }
+    return ids;
+}
+
+// ---- Showing it ------------------------------------------------------------------------------------------
+
+void PropertiesBox::poll()
+{
+    const int count = int(selection.size());
+    countLabel->setText(count ? tr("%1 item(s)", nullptr, count).arg(count) : tr("No selection"));
+    showNames();
+    showHangType();
+    showParents();
+    showAxisLabels();
+    showValues(PLACEMENT_POSITION);
+    showValues(PLACEMENT_ROTATION);
+}
+
+void PropertiesBox::showNames()
+{
+    QStringList names;
+    bool anyHead = false;
+    for (const uint32_t id : selection) {
+        if (const ItemRow *row = model && item_find(id) ? model->findRow(id) : nullptr) {
+            anyHead |= row->isHead;
+            if (!row->name.isEmpty()) {
+                names += row->name;
+            }
+        }
+    }
+    nameEdit->setEnabled(!anyHead);
+    const bool readOnly = selection.size() != 1;
+    if (readOnly != nameEdit->isReadOnly()) {
+        nameEdit->setReadOnly(readOnly);
+        // Set anew, because Qt matches a property only then.
+        nameEdit->setStyleSheet(R"(QLineEdit[readOnly="true"] {color: #808080;})");
+    }
+    showUnlessTyping(nameEdit, names.join(", "));
+}
+
+void PropertiesBox::showHangType()
+{
+    std::set<int32_t> types;
+    for (const uint32_t id : selection) {
+        const ItemRow *parent = model && item_find(id) ? model->findParentRow(id) : nullptr;
+        if (const ItemRow *row = parent && parent->isTruss ? model->findRow(id) : nullptr; row && row->isHead) {
+            types.insert(row->hangType);
+        }
+    }
+    hangTypeCombo->setEnabled(!types.empty());
+    hangTypeCombo->setCurrentIndex(types.size() > 1 ? hangTypeCombo->count() - 1
+                                   : types.empty()  ? 0
+                                                    : hangTypeCombo->findData(uint(*types.begin())));
+}
+
+void PropertiesBox::showParents()
+{
+    QStringList names;
+    for (const uint32_t id : parentIds()) {
+        names += model->findRow(id)->name;
+    }
+    attachedLabel->setText(names.isEmpty() ? tr("Not attached") : names.join(", "));
+    absoluteButton->setEnabled(!selection.empty());
+    relativeButton->setEnabled(names.size() == 1);
+    if (relative && names.size() != 1) {
+        setRelativeTransforms(false);
+    }
+}
+
+// On a curved truss a place is an angle, a height and a radius.
+void PropertiesBox::showAxisLabels()
+{
+    const StageItem *parent = relative ? item_find(*parentIds().begin()) : nullptr;
+    const bool polar = parent && item_is_curved(parent);
+    const auto &[x, y, z] = axisRows[PLACEMENT_POSITION];
+    x.label->setText(polar ? "φ" : "X");
+    x.unit->setText(polar ? "°" : "m");
+    z.label->setText(polar ? "ρ" : "Z");
+}
+
+void PropertiesBox::showValues(PlacementPart part)
+{
+    std::vector<QVector3D> values;
+    for (const uint32_t id : selection) {
+        if (const StageItem *item = item_find(id)) {
+            if (const QVector3D value = placementOf(*item, part, relative); !std::isnan(value.x())) {
+                values.push_back(value);
+            }
+        }
+    }
+    for (int axis = 0; axis < AXES; axis++) {
+        QString text;
+        if (!values.empty()) {
+            const auto [least, most] =
+                std::ranges::minmax(values, {}, [axis](const QVector3D &value) { return value[axis]; });
+            text = rangeText(least[axis], most[axis]);
+        }
+        QLineEdit *edit = axisRows[part][size_t(axis)].edit;
+        showUnlessTyping(edit, text);
+        edit->setEnabled(!values.empty());
+    }
+}
+
+// ---- Edits -----------------------------------------------------------------------------------------------
+
+void PropertiesBox::nameEditChanged()
+{
+    if (selection.size() != 1) {
+        return;
+    }
+    StageItem *item = item_find(selection[0]);
+    if (item && item->kind == ITEM_OBJECT) {
+        qstr_to_cbuf(nameEdit->text(), item->name, sizeof item->name);
+    }
+    emit itemsChanged(selection);
+}
+
+// The room takes names only when it is built, which is too much work for every letter.
+void PropertiesBox::finishName()
+{
+    if (nameEdit->isModified()) {
+        nameEdit->setModified(false);
+        engine_refresh_flags |= REFRESH_ITEMS;
+        showNames();
+    }
+}
+
+void PropertiesBox::alterHangType(int hangTypeIndex)
+{
+    if (size_t(hangTypeIndex) >= item_hang_positions.size()) {
+        return;
+    }
+    for (const uint32_t id : selection) {
+        vis_set_hang_type(id, item_hang_positions[size_t(hangTypeIndex)].value);
+    }
+}
+
+void PropertiesBox::posEditChanged(int index)
+{
+    applyEdit(PLACEMENT_POSITION, index);
+}
+
+void PropertiesBox::rotEditChanged(int index)
+{
+    applyEdit(PLACEMENT_ROTATION, index);
+}
+
+// Where nothing will move, the field goes back to what is true.
+void PropertiesBox::applyEdit(PlacementPart part, int axis)
+{
+    QLineEdit *edit = axisRows[part][size_t(axis)].edit;
+    edit->setModified(false);
+    const std::optional<ValueRange> range = parseValueRange(edit->text());
+    if (range) {
+        spreadPlacement(selection, part, axis, *range, relative);
+    }
+    if (!range || !vis_console_linked()) {
+        poll();
+        QToolTip::showText(edit->mapToGlobal(QPoint()),
+                           range ? tr("Only a linked console can move items.") : tr("That number is too large."),
+                           edit);
+    }
+}
