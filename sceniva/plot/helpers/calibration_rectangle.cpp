@@ -23,7 +23,7 @@ CalibrationRectangle::CalibrationRectangle(QObject *parent) : QObject(parent)
         label = new QGraphicsSimpleTextItem(this);
         label->setBrush(Qt::yellow);
         label->setPen(QPen(Qt::black));
-        label->setFont(QFont(QString(), 20));
+        label->setFont(QFont(QFont().family(), 20));
     }
 }
 

@@ -41,6 +41,7 @@ void Scene::connectRoom()
     connect(from, &Room::groupChanged, this, &Scene::updateGroup);
     connect(from, &Room::hasConsoleSelectionChanged, this, &Scene::updateHasConsoleSelection);
     connect(from, &Room::objectMoved, this, &Scene::objectHasMoved);
+    connect(from, &Room::itemsMoved, this, &Scene::updateGismo); // once for all: it looks at every target
     connect(from, &Room::attributeTargetsStateChanged, this, &Scene::attributeTargetsStateChanged);
     connect(from, &Room::objectModelDataReceived, this, &Scene::recreateObject);
     connect(from, &Room::roomHasBeenUpdated, this, &Scene::pollIntensitiesTextLabelChanges);

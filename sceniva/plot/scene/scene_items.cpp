@@ -208,8 +208,6 @@ void Scene::objectHasMoved(uint itemId)
     if (heldIds.contains(itemId) && !hasArrived(itemId))
         return;
     followItem(itemId, false);
-    if (const PlotObjectSymbol *symbol = symbolOf(itemId); symbol && symbol->isSelected())
-        updateGismo();
 }
 
 void Scene::recreateObject(uint itemId)

@@ -28,7 +28,8 @@ bool vis_object_size_valid(const QVector3D &size)
 
 uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size)
 {
-    StageItem *item = vis_object_size_valid(size) ? item_find(item_add_object(category, code, nullptr)) : nullptr;
+    StageItem *item =
+        vis_object_size_valid(size) ? item_find(item_add_object(category, code, nullptr)) : nullptr;
     if (!item)
         return 0;
     item->code = code;
@@ -86,7 +87,8 @@ void vis_fit_heads(std::span<const uint32_t> ids, uint32_t object_id, uint32_t h
 {
     const int count = int(ids.size());
     for (int slot = 0; slot < count; ++slot)
-        hang_head(ids[size_t(slot)], [=](StageItem *item) { item_hang_on(item, object_id, slot, count, hang_type); });
+        hang_head(ids[size_t(slot)],
+                  [=](StageItem *item) { item_hang_on(item, object_id, slot, count, hang_type); });
 }
 
 void vis_set_hang_type(uint32_t id, uint32_t hang_type)

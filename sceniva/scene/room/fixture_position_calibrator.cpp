@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdio>
 #include <limits>
 
 #include <Eigen/Dense>
@@ -27,6 +28,21 @@ Vector3d beam_direction(const PanTiltAngles &angles)
 {
     const double pan = angles.pan * DEGREE, tilt = angles.tilt * DEGREE;
     return {std::sin(pan) * std::sin(tilt), -std::cos(tilt), -std::cos(pan) * std::sin(tilt)};
+}
+
+Four own_beams(const std::vector<PanTiltAngles> &angles)
+{
+    Four beams;
+    std::ranges::transform(angles, beams.begin(), beam_direction);
+    return beams;
+}
+
+Four as_vectors(const std::vector<QVector3D> &points)
+{
+    Four vectors;
+    std::ranges::transform(points, vectors.begin(),
+                           [](const QVector3D &p) { return Vector3d(p.x(), p.y(), p.z()); });
+    return vectors;
 }
 
 double angle_between(const Vector3d &a, const Vector3d &b)
@@ -73,14 +89,28 @@ struct Pyramid {
     double side01, side12, side20; // squared
 };
 
+Vector3d rayAngles(const Four &beams)
+{
+    return {angle_between(beams[0], beams[1]), angle_between(beams[1], beams[2]),
+            angle_between(beams[2], beams[0])};
+}
+
+Vector3d sideLengths(const Four &targets)
+{
+    return {(targets[0] - targets[1]).norm(), (targets[1] - targets[2]).norm(),
+            (targets[2] - targets[0]).norm()};
+}
+
 Pyramid pyramid_of(const Four &beams, const Four &targets)
 {
-    return {beams[0].dot(beams[1]),
-            beams[1].dot(beams[2]),
-            beams[2].dot(beams[0]),
-            (targets[0] - targets[1]).squaredNorm(),
-            (targets[1] - targets[2]).squaredNorm(),
-            (targets[2] - targets[0]).squaredNorm()};
+    const Vector3d cosines = rayAngles(beams).array().cos(), sides = sideLengths(targets).cwiseAbs2();
+    return {cosines[0], cosines[1], cosines[2], sides[0], sides[1], sides[2]};
+}
+
+// Of edge 1: with a longer one a neighbour can't reach its corner.
+double longest_edge(const Pyramid &p)
+{
+    return std::sqrt(std::min(p.side12 / (1 - p.cos12 * p.cos12), p.side01 / (1 - p.cos01 * p.cos01)));
 }
 
 // With edge 1 of a length, each neighbour can end in two places.
@@ -89,35 +119,49 @@ double neighbour(double edge, double cosine, double side, int sign)
     return edge * cosine + sign * std::sqrt(std::max(edge * edge * (cosine * cosine - 1) + side, 0.0));
 }
 
-// The lengths of the edges with which the third side fits best. A few are near the right ones, which the fit
-// of all four beams then finds; looking for exact ones misses some where two lie close together.
-std::vector<Vector3d> possible_edges(const Pyramid &p)
+// The two bits of a branch choose those places for edges 0 and 2.
+constexpr int BRANCHES = 4;
+
+Vector3d edges_of(const Pyramid &p, int branch, double edge)
 {
-    constexpr int steps = 200;
-    const double longest =
-        std::sqrt(std::min(p.side12 / (1 - p.cos12 * p.cos12), p.side01 / (1 - p.cos01 * p.cos01)));
-    std::vector<Vector3d> possible;
-    for (int sign0 : {1, -1}) {
-        for (int sign2 : {1, -1}) {
-            std::array<Vector3d, steps + 1> edges;
-            std::array<double, steps + 1> errors;
-            for (int i = 0; i <= steps; ++i) {
-                const double edge = longest * i / steps;
-                const double edge0 = neighbour(edge, p.cos01, p.side01, sign0);
-                const double edge2 = neighbour(edge, p.cos12, p.side12, sign2);
-                edges[i] = {edge0, edge, edge2};
-                errors[i] = std::fabs(edge0 * edge0 + edge2 * edge2 - 2 * edge0 * edge2 * p.cos20 - p.side20);
-            }
-            for (int i = 1; i <= steps; ++i)
-                if (errors[i] <= errors[i - 1] && (i == steps || errors[i] <= errors[i + 1]) &&
-                    edges[i].minCoeff() > 0)
-                    possible.push_back(edges[i]);
-        }
-    }
-    return possible;
+    return {neighbour(edge, p.cos01, p.side01, branch % 2 ? 1 : -1), edge,
+            neighbour(edge, p.cos12, p.side12, branch / 2 ? 1 : -1)};
 }
 
-Pose triangle_frame(const Three &corners)
+// By how much the square of the third side is wrong.
+double p3pResidual(const Pyramid &p, int branch, double edge)
+{
+    const Vector3d e = edges_of(p, branch, edge);
+    return e[0] * e[0] + e[2] * e[2] - 2 * e[0] * e[2] * p.cos20 - p.side20;
+}
+
+// The lengths of edge 1 with which the third side fits best. A few are near the right ones, which the fit of
+// all four beams then finds; looking for exact ones misses some where two lie close together.
+std::vector<double> p3pRoots(const Pyramid &p, int branch)
+{
+    constexpr int steps = 200;
+    const double step = longest_edge(p) / steps;
+    std::array<double, steps + 1> errors;
+    for (int i = 0; i <= steps; ++i)
+        errors[i] = std::fabs(p3pResidual(p, branch, i * step));
+    std::vector<double> roots;
+    for (int i = 1; i <= steps; ++i)
+        if (errors[i] <= errors[i - 1] && (i == steps || errors[i] <= errors[i + 1]))
+            roots.push_back(i * step);
+    return roots;
+}
+
+std::vector<Vector3d> p3pSolutions(const Pyramid &p)
+{
+    std::vector<Vector3d> solutions;
+    for (int branch = 0; branch < BRANCHES; ++branch)
+        for (const double root : p3pRoots(p, branch))
+            if (const Vector3d edges = edges_of(p, branch, root); edges.minCoeff() > 0)
+                solutions.push_back(edges);
+    return solutions;
+}
+
+Pose triangleFrame(const Three &corners)
 {
     const Vector3d centre = (corners[0] + corners[1] + corners[2]) / 3;
     const Vector3d u = (corners[0] - centre).normalized();
@@ -128,16 +172,10 @@ Pose triangle_frame(const Three &corners)
     return frame;
 }
 
-std::vector<Pose> first_poses(const Four &beams, const Four &targets)
+Pose poseFromSolution(const Four &beams, const Four &targets, const Vector3d &edges)
 {
-    const Pyramid p = pyramid_of(beams, targets);
-    const Pose stage = triangle_frame({targets[0], targets[1], targets[2]});
-    std::vector<Pose> poses;
-    for (const Vector3d &edges : possible_edges(p))
-        poses.push_back(
-            stage *
-            triangle_frame({edges[0] * beams[0], edges[1] * beams[1], edges[2] * beams[2]}).inverse());
-    return poses;
+    return triangleFrame({targets[0], targets[1], targets[2]}) *
+           triangleFrame({edges[0] * beams[0], edges[1] * beams[1], edges[2] * beams[2]}).inverse();
 }
 
 // ---- The best fit of all four beams ----------------------------------------------------------------------
@@ -159,33 +197,64 @@ Pose update_of(const Eigen::Matrix<double, 6, 1> &step)
     return update;
 }
 
-Fit refined(Pose pose, const Four &beams, const Four &targets, int steps)
+using Distances = std::array<double, MEASUREMENTS>;
+using Residuals = Eigen::Matrix<double, 3, MEASUREMENTS>; // a column for each beam
+using Jacobian = Eigen::Matrix<double, 3 * MEASUREMENTS, 6>;
+
+Four beamDirections(const Pose &pose, Four beams)
 {
-    Fit fit;
-    for (int step = 0; step < steps; ++step) {
-        Eigen::Matrix<double, 3 * MEASUREMENTS, 6> jacobian;
-        Eigen::Matrix<double, 3 * MEASUREMENTS, 1> residuals;
-        fit.meanResidual = 0;
-        for (size_t i = 0; i < MEASUREMENTS; ++i) {
-            const Vector3d beam = pose.linear() * beams[i];
-            const Vector3d reached = beam.dot(targets[i] - pose.translation()) * beam;
-            const Vector3d residual = targets[i] - (pose.translation() + reached);
-            const auto row = Eigen::Index(3 * i);
-            residuals.segment<3>(row) = residual;
-            jacobian.block<3, 3>(row, 0).setIdentity();
-            jacobian.block<3, 3>(row, 3) << 0, -reached.z(), reached.y(), //
-                reached.z(), 0, -reached.x(),                             //
-                -reached.y(), reached.x(), 0;
-            fit.meanResidual += residual.norm() / MEASUREMENTS;
-        }
-        const Eigen::Matrix<double, 6, 6> square = jacobian.transpose() * jacobian;
-        pose = update_of(square.partialPivLu().solve(jacobian.transpose() * residuals)) * pose;
+    for (Vector3d &beam : beams)
+        beam = pose.linear() * beam;
+    return beams;
+}
+
+// To where each beam comes nearest to its target.
+Distances beamDistances(const Pose &pose, const Four &directions, const Four &targets)
+{
+    Distances distances;
+    for (size_t i = 0; i < MEASUREMENTS; ++i)
+        distances[i] = directions[i].dot(targets[i] - pose.translation());
+    return distances;
+}
+
+Residuals residuals(const Pose &pose, const Four &directions, const Four &targets, const Distances &distances)
+{
+    Residuals misses;
+    for (size_t i = 0; i < MEASUREMENTS; ++i)
+        misses.col(Eigen::Index(i)) = targets[i] - (pose.translation() + distances[i] * directions[i]);
+    return misses;
+}
+
+Jacobian jacobian(const Four &directions, const Distances &distances)
+{
+    Jacobian rows;
+    for (size_t i = 0; i < MEASUREMENTS; ++i) {
+        const Vector3d reached = distances[i] * directions[i];
+        const auto row = Eigen::Index(3 * i);
+        rows.block<3, 3>(row, 0).setIdentity();
+        rows.block<3, 3>(row, 3) << 0, -reached.z(), reached.y(), //
+            reached.z(), 0, -reached.x(),                         //
+            -reached.y(), reached.x(), 0;
     }
-    fit.pose = pose;
+    return rows;
+}
+
+Fit refine(const Pose &first, const Four &beams, const Four &targets, int steps)
+{
+    Fit fit = {first};
+    for (int step = 0; step < steps; ++step) {
+        const Four directions = beamDirections(fit.pose, beams);
+        const Distances distances = beamDistances(fit.pose, directions, targets);
+        const Residuals misses = residuals(fit.pose, directions, targets, distances);
+        const Jacobian slopes = jacobian(directions, distances);
+        const Eigen::Matrix<double, 6, 6> square = slopes.transpose() * slopes;
+        fit.meanResidual = misses.colwise().norm().mean();
+        fit.pose = update_of(square.partialPivLu().solve(slopes.transpose() * misses.reshaped())) * fit.pose;
+    }
     return fit;
 }
 
-double angular_error(const Pose &pose, const Four &beams, const Four &targets)
+double angularError(const Pose &pose, const Four &beams, const Four &targets)
 {
     double sum = 0;
     for (size_t i = 0; i < MEASUREMENTS; ++i)
@@ -198,15 +267,15 @@ Fit best_fit(const Four &beams, const Four &targets)
     constexpr int toCompare = 20, toFinish = 1000; // steps
     Pose best = Pose::Identity();
     double leastError = std::numeric_limits<float>::max();
-    for (const Pose &first : first_poses(beams, targets)) {
-        const Pose pose = refined(first, beams, targets, toCompare).pose;
-        const double error = angular_error(pose, beams, targets);
+    for (const Vector3d &edges : p3pSolutions(pyramid_of(beams, targets))) {
+        const Pose pose = refine(poseFromSolution(beams, targets, edges), beams, targets, toCompare).pose;
+        const double error = angularError(pose, beams, targets);
         if (error < leastError) {
             leastError = error;
             best = pose;
         }
     }
-    return refined(best, beams, targets, toFinish);
+    return refine(best, beams, targets, toFinish);
 }
 
 // Stage items turn about y, then x, then z.
@@ -237,30 +306,34 @@ void FixturePositionCalibrator::setTargetPoints(std::vector<QVector3D> points)
     targetPoints = std::move(points);
 }
 
-CalibrationResult FixturePositionCalibrator::solve(const std::vector<PanTiltAngles> &angles, QString &report,
-                                                   float pivotOffset) const
+bool FixturePositionCalibrator::checkMeasurements(const std::vector<PanTiltAngles> &angles, QString &report)
 {
-    if (angles.size() != MEASUREMENTS || targetPoints.size() != MEASUREMENTS)
-        return {};
     if (has_duplicates(angles)) {
         report += "Error: duplicated pan and tilt values";
-        return {};
+        return false;
     }
-    Four beams, targets;
-    for (size_t i = 0; i < MEASUREMENTS; ++i) {
-        beams[i] = beam_direction(angles[i]);
-        targets[i] = {targetPoints[i].x(), targetPoints[i].y(), targetPoints[i].z()};
-    }
-    const Sense sense = sense_of(beams);
+    const Sense sense = sense_of(own_beams(angles));
     if (sense == CROSSED) {
         report += "Error: palettes are in wrong order";
-        return {};
+        return false;
     }
-    if (sense == MIRRORED)
+    panInverted = sense == MIRRORED;
+    if (panInverted)
         report += "Warning: pan might be inverted, or left and right incorrect";
+    return true;
+}
+
+CalibrationResult FixturePositionCalibrator::solve(const std::vector<PanTiltAngles> &angles, QString &report,
+                                                   float pivotOffset)
+{
+    panInverted = false;
+    if (angles.size() != MEASUREMENTS || targetPoints.size() != MEASUREMENTS ||
+        !checkMeasurements(angles, report))
+        return {};
 
     constexpr double tolerance = 0.05;
-    const Fit fit = best_fit(beams, targets);
+    const Fit fit = best_fit(own_beams(angles), as_vectors(targetPoints));
+    meanResidual = float(fit.meanResidual);
     const Vector3d place = fit.pose * Vector3d(0, pivotOffset, 0);
     CalibrationResult result;
     result.x = float(place.x());
@@ -269,8 +342,19 @@ CalibrationResult FixturePositionCalibrator::solve(const std::vector<PanTiltAngl
     set_rotation(result, fit.pose.linear());
     result.valid = true;
     result.accurate = fit.meanResidual < tolerance;
-    result.panInverted = sense == MIRRORED;
+    result.panInverted = panInverted;
     return result;
+}
+
+void FixturePositionCalibrator::printResidualCurves(const std::vector<PanTiltAngles> &angles) const
+{
+    constexpr double step = 0.1, farthest = 1000; // metres; parallel beams have no longest edge
+    if (angles.size() != MEASUREMENTS || targetPoints.size() != MEASUREMENTS)
+        return;
+    const Pyramid p = pyramid_of(own_beams(angles), as_vectors(targetPoints));
+    for (int branch = 0; branch < BRANCHES; ++branch)
+        for (int i = 0; i * step < std::min(longest_edge(p), farthest); ++i)
+            printf("plot%d%d: %g %g\n", branch % 2, branch / 2, i * step, p3pResidual(p, branch, i * step));
 }
 
 } // namespace fixtureCalibrator

@@ -33,10 +33,17 @@ public:
     void setTargetPoints(std::vector<QVector3D> points);
     // `pivotOffset`: how far the head's origin lies above the point that it turns about. What is wrong with
     // the angles is added to the report. Numbers that lead nowhere can give a place that is NaN.
-    CalibrationResult solve(const std::vector<PanTiltAngles> &angles, QString &report,
-                            float pivotOffset) const;
+    CalibrationResult solve(const std::vector<PanTiltAngles> &angles, QString &report, float pivotOffset);
+    // For finding faults: the four curves whose zeros are the first guesses, as lines on standard output.
+    void printResidualCurves(const std::vector<PanTiltAngles> &angles) const;
+
+    // Of the last solve.
+    float meanResidual = 0; // how far the beams missed
+    bool panInverted = false;
 
 private:
+    bool checkMeasurements(const std::vector<PanTiltAngles> &angles, QString &report);
+
     std::vector<QVector3D> targetPoints;
 };
 

@@ -52,7 +52,8 @@ std::vector<const StageItem *> heads_to_calibrate()
 {
     std::vector<const StageItem *> items;
     const auto next = selected_heads ? &HeadRecord::next_selected : &HeadRecord::next_patched;
-    for (const HeadRecord *head = selected_heads ? selected_heads : patched_channels; head; head = head->*next) {
+    for (const HeadRecord *head = selected_heads ? selected_heads : patched_channels; head;
+         head = head->*next) {
         const Personality *type = head->personality;
         if (head->head_offset || !type || type->attribute_channels[ATTRIB_PAN] == PERSON_NO_CHANNEL ||
             type->attribute_channels[ATTRIB_TILT] == PERSON_NO_CHANNEL)
@@ -99,7 +100,8 @@ QString summary_of(const QStringList &lines)
 
 } // namespace
 
-CalibrationResult Vis::Room::calibrateHead(uint32_t itemId, const CalibrationSightings &sightings, QString &log)
+CalibrationResult Vis::Room::calibrateHead(uint32_t itemId, const CalibrationSightings &sightings,
+                                           QString &log)
 {
     const QMutexLocker lock(&mutex);
     const RenderObject *head = findItem(itemId);
@@ -133,7 +135,8 @@ void vis_calibrate_head(uint32_t item_id, const CalibrationSightings &sightings,
         return;
     }
     if (!found.accurate)
-        log += QString(found.panInverted ? " " : "") + "Warning: solution may not be accurate, check measurements";
+        log += QString(found.panInverted ? " " : "") +
+               "Warning: solution may not be accurate, check measurements";
     else if (!found.panInverted)
         log += "Success";
     item_set_transform(item, found.x, found.y, found.z, found.rotationX, found.rotationY, found.rotationZ);

@@ -139,7 +139,8 @@ public:
     QVector3D itemOriginOffset(uint32_t id, const QVector3D &otherwise = {}) const; // how far it was moved
     FloorHit beamHitOnPlane(uint32_t head, float pan, float tilt, float height) const;
     FocusOutcome focusValuesOfSelection(const QVector3D &pos1, const QVector3D &pos2) const;
-    fixtureCalibrator::CalibrationResult calibrateHead(uint32_t itemId, const CalibrationSightings &sightings, QString &log);
+    fixtureCalibrator::CalibrationResult calibrateHead(uint32_t itemId, const CalibrationSightings &sightings,
+                                                       QString &log);
 
     // ---- The show's groups ----
     std::vector<uint32_t> groupIds() const;

@@ -14,8 +14,9 @@
 #include <QPushButton>
 
 AddObjectDialog::AddObjectDialog(QWidget *parent)
-    : QDialog(parent), inFeet(show_units == UNITS_IMPERIAL), typeBox(new QComboBox), subtypeBox(new QComboBox),
-      refusal(new QLabel), buttonBox(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel))
+    : QDialog(parent), inFeet(show_units == UNITS_IMPERIAL), typeBox(new QComboBox),
+      subtypeBox(new QComboBox), refusal(new QLabel),
+      buttonBox(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel))
 {
     setObjectName("AddObjectDialog");
     setWindowTitle(tr("Insert Scene Object"));
@@ -137,8 +138,9 @@ void AddObjectDialog::sizesChanged()
         edit->setPlaceholderText(placeholder());
     }
     const bool valid = vis_object_size_valid(enteredSize());
-    const QString complaint = inFeet ? tr("Sizes go from 0 to %1 ft.").arg(int(OBJECT_SIZE_MAX / METRES_PER_FOOT))
-                                     : tr("Sizes go from 0 to %1 m.").arg(OBJECT_SIZE_MAX);
+    const QString complaint =
+        inFeet ? tr("Sizes go from 0 to %1 ft.").arg(int(OBJECT_SIZE_MAX / METRES_PER_FOOT))
+               : tr("Sizes go from 0 to %1 m.").arg(OBJECT_SIZE_MAX);
     refusal->setText(valid ? QString() : complaint);
     buttonBox->button(QDialogButtonBox::Ok)->setEnabled(valid);
 }

@@ -99,9 +99,13 @@ void ItemsBox::selectRows()
         }
     }
     const QScopedValueRollback selecting(selectingRows, true);
-    tree->selectionModel()->select(ranges, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    tree->selectionModel()->clearSelection(); // by itself, which spares comparing old and new ranges
+    tree->selectionModel()->select(ranges, QItemSelectionModel::Select | QItemSelectionModel::Rows);
     if (!ranges.isEmpty()) {
-        tree->scrollTo(ranges.last().bottomRight()); // which opens the rows above it
+        // It opens the rows above, and would stop short while they are still sliding open.
+        tree->setAnimated(false);
+        tree->scrollTo(ranges.last().bottomRight());
+        tree->setAnimated(true);
     }
 }
 

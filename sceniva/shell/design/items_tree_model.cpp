@@ -30,8 +30,8 @@ ItemRow rowOfItem(const StageItem &item)
     } else if (item.kind == ITEM_OBJECT) {
         row.name = QString::fromUtf8(item.name, int(qstrnlen(item.name, sizeof item.name)));
         row.isTruss = item.code >= ITEM_CODE_OLD_TRUSS && item.code <= ITEM_CODE_CURVED_TRUSS;
-        row.isHangTarget =
-            row.isTruss || item.code == ITEM_CODE_INVISIBLE_CURVED || item.code == ITEM_CODE_PIPE || !item.code;
+        row.isHangTarget = row.isTruss || item.code == ITEM_CODE_INVISIBLE_CURVED ||
+                           item.code == ITEM_CODE_PIPE || !item.code;
     }
     return row;
 }
@@ -190,7 +190,8 @@ std::vector<ItemRow> ItemsTreeModel::attachTargets() const
 {
     std::vector<ItemRow> targets = {{0, tr("Unattached")}};
     for (const auto &[parentId, rows] : children) {
-        std::ranges::copy_if(rows, std::back_inserter(targets), [](const ItemRow &row) { return !row.isHead; });
+        std::ranges::copy_if(rows, std::back_inserter(targets),
+                             [](const ItemRow &row) { return !row.isHead; });
     }
     std::stable_sort(targets.begin() + 1, targets.end(),
                      [](const ItemRow &a, const ItemRow &b) { return a.name < b.name; });

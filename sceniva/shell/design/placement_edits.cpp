@@ -50,7 +50,8 @@ QVector3D stageTurn(const StageItem &item, const QVector3D &now, const QVector3D
 {
     const auto rotation = [](const QVector3D &a) { return rotation_of_angles(a.x(), a.y(), a.z()); };
     const Rotation parent = item_rotation_of(&item) * rotation(now).transpose();
-    return to_qt(angles_of_rotation(parent * rotation(wanted))) - placementOf(item, PLACEMENT_ROTATION, false);
+    return to_qt(angles_of_rotation(parent * rotation(wanted))) -
+           placementOf(item, PLACEMENT_ROTATION, false);
 }
 
 void placeItem(const StageItem &item, PlacementPart part, int axis, float value, bool relative)

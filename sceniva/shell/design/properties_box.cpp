@@ -1,6 +1,5 @@
 #include "sceniva/shell/design/properties_box.h"
 
-
 #include "engine/foundation/text/text.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
@@ -88,6 +87,7 @@ void PropertiesBox::addNameRows(QFormLayout *form)
 void PropertiesBox::addHangTypeRow(QFormLayout *form)
 {
     hangTypeCombo = new QComboBox;
+    hangTypeCombo->setObjectName("hangTypeCombo");
     hangTypeCombo->setSizePolicy(QSizePolicy::MinimumExpanding, QSizePolicy::Fixed);
     for (const ItemCatalogueEntry &entry : item_hang_positions) {
         hangTypeCombo->addItem(tr(entry.name), entry.value);
@@ -102,6 +102,8 @@ void PropertiesBox::addHangTypeRow(QFormLayout *form)
 void PropertiesBox::addModeRow(QFormLayout *form)
 {
     auto *box = new QWidget;
+    // In the dark style a pressed button looks much like the other.
+    box->setStyleSheet("QPushButton:checked:enabled {background-color: palette(highlight);}");
     auto *row = new QHBoxLayout(box);
     row->setContentsMargins(0, 0, 0, 0);
     const auto addButton = [this, row](const QString &text, bool meansRelative) {
@@ -116,7 +118,8 @@ void PropertiesBox::addModeRow(QFormLayout *form)
     };
     absoluteButton = addButton(tr("Absolute"), false);
     relativeButton = addButton(tr("Relative"), true);
-    connect(this, &PropertiesBox::relativeTransformsChanged, this, &PropertiesBox::poll, Qt::QueuedConnection);
+    connect(this, &PropertiesBox::relativeTransformsChanged, this, &PropertiesBox::poll,
+            Qt::QueuedConnection);
     form->addRow(box);
 }
 
@@ -129,7 +132,8 @@ void PropertiesBox::addAxisRows(QFormLayout *form, PlacementPart part)
         edit->setObjectName((position ? "position" : "rotation") + letter);
         edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
         edit->setValidator(new QRegularExpressionValidator(QRegularExpression(ENTRY_PATTERN), edit));
-        // The shown text is rounded. Enter applies it as it stands; leaving the field only when it was edited.
+        // The shown text is rounded. Enter applies it as it stands; leaving the field only when it was
+        // edited.
         connect(edit, &QLineEdit::returnPressed, edit, [edit] { edit->setModified(true); });
         connect(edit, &QLineEdit::editingFinished, this, [=, this] {
             if (edit->isModified()) {
@@ -233,7 +237,8 @@ void PropertiesBox::showHangType()
     std::set<int32_t> types;
     for (const uint32_t id : selection) {
         const ItemRow *parent = model && item_find(id) ? model->findParentRow(id) : nullptr;
-        if (const ItemRow *row = parent && parent->isTruss ? model->findRow(id) : nullptr; row && row->isHead) {
+        if (const ItemRow *row = parent && parent->isTruss ? model->findRow(id) : nullptr;
+            row && row->isHead) {
             types.insert(row->hangType);
         }
     }
@@ -346,8 +351,8 @@ void PropertiesBox::applyEdit(PlacementPart part, int axis)
     }
     if (!range || !vis_console_linked()) {
         poll();
-        QToolTip::showText(edit->mapToGlobal(QPoint()),
-                           range ? tr("Only a linked console can move items.") : tr("That number is too large."),
-                           edit);
+        QToolTip::showText(
+            edit->mapToGlobal(QPoint()),
+            range ? tr("Only a linked console can move items.") : tr("That number is too large."), edit);
     }
 }

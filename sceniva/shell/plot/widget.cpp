@@ -16,7 +16,8 @@ namespace Plot
 {
 
 Widget::Widget(ParamStore *params, QWidget *parent)
-    : WindowChild(parent), plot(new Scene(vis_room(0), this)), shown(new View(plot, this)), sidebar(new DesignSidebar(this))
+    : WindowChild(parent), plot(new Scene(vis_room(0), this)), shown(new View(plot, this)),
+      sidebar(new DesignSidebar(this))
 {
     constexpr float frame_pixels = 10;
     // Labels hide less of their symbols, and the long tool bar fits more screens.
@@ -115,7 +116,8 @@ void Widget::selectSymbols(const SelectedItems &ids, bool selected)
 void Widget::selectItems(const SelectedItems &ids)
 {
     std::set<uint32_t> listed(selection.begin(), selection.end());
-    std::ranges::copy_if(ids, std::back_inserter(selection), [&listed](uint32_t id) { return listed.insert(id).second; });
+    std::ranges::copy_if(ids, std::back_inserter(selection),
+                         [&listed](uint32_t id) { return listed.insert(id).second; });
     selectSymbols(ids, true);
 }
 

@@ -6,11 +6,10 @@
 
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
-#include "engine/showfile/setup.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
-#include "tests/support/test_console.h"
+#include "tests/support/sceniva/linked_console.h"
 
 namespace Plot
 {
@@ -20,18 +19,6 @@ MATCHER_P(IsNear, place, "")
     *result_listener << "is " << arg.x() << ", " << arg.y() << ", " << arg.z();
     return (arg - place).length() < 1e-3;
 }
-
-struct LinkedConsole {
-    LinkedConsole()
-    {
-        show_set_defaults();
-        EXPECT_TRUE(console.follow());
-    }
-
-    EmptyPatch patch{400};
-    TwoHosts hosts;
-    TestConsole console{hosts, "show/demo.shw"};
-};
 
 class PlotConsoleTest : public testing::Test, protected LinkedConsole, protected ShownPlot
 {

@@ -67,6 +67,18 @@ TEST_F(Items, OnlyDeletingBehindTheFirstTellsTheRoom)
     EXPECT_EQ(engine_refresh_flags, REFRESH_ITEMS);
 }
 
+TEST_F(Items, OfTwoWithOneIdTheFirstIsFound)
+{
+    StageItem *first = item_append(7), *second = item_append(7);
+    EXPECT_EQ(item_find(7), first);
+    item_move_before(second, first);
+    EXPECT_EQ(item_find(7), second);
+    item_delete(second);
+    EXPECT_EQ(item_find(7), first);
+    item_delete(first);
+    EXPECT_EQ(item_find(7), nullptr);
+}
+
 TEST_F(Items, ADuplicateHasItsOwnText)
 {
     StageItem *truss = object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS);
