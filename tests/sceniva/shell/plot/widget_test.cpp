@@ -15,6 +15,7 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QSlider>
+#include <QToolBar>
 
 namespace Plot
 {
@@ -89,7 +90,7 @@ TEST_F(PlotWidgetTest, KeepsItsChoicesOverRebuildsAndWindowModes)
     const uint32_t pipe = item_add_object(ITEM_PIPE, ITEM_CODE_PIPE, "Pipe");
     vis_poll_rooms();
     scene().setFilter(FILTER_ATTACH_OBJECT);
-    plot().findChildren<QComboBox *>().last()->setCurrentText("Pipe");
+    plot().findChild<QToolBar *>()->findChildren<QComboBox *>().last()->setCurrentText("Pipe");
     scene().setDisplayMode(DISPLAY_GELS);
     action("Side View").trigger();
     action("Design Mode").trigger();
@@ -104,7 +105,7 @@ TEST_F(PlotWidgetTest, KeepsItsChoicesOverRebuildsAndWindowModes)
     EXPECT_EQ(scene().selectMode(), SELECT_HEADS);
     EXPECT_EQ(plot().view()->scaleFactor(), 1.4f);
     QStringList choices;
-    for (const QComboBox *combo : plot().findChildren<QComboBox *>())
+    for (const QComboBox *combo : plot().findChild<QToolBar *>()->findChildren<QComboBox *>())
         choices += combo->currentText();
     EXPECT_EQ(choices.join(", ").toStdString(), "Gels, Attach Object, Pipe");
 }
