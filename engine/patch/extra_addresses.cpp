@@ -16,15 +16,9 @@ namespace
 template <typename Each> void for_extra_records(const HeadRecord &head, int address, int slot, Each each)
 {
     const Personality &personality = *head.personality;
-    int copied = 0;
-    int count = personality.channel_count;
-    if (personality.options & HEAD_OPTIONS_VIRTUAL_CHANS) {
-        copied = count ? slot % count : 0;
-        count = 1;
-    } else if (!strcmp(personality.short_name, "Vl5") ||
-               (count && !strcmp(personality.channels[0].name, "Dimmer dummy"))) {
-        count = 1;
-    }
+    const bool one_in_turn = (personality.options & HEAD_OPTIONS_VIRTUAL_CHANS) && personality.channel_count;
+    const int copied = one_in_turn ? slot % personality.channel_count : 0;
+    const int count = patch_extra_size(&personality);
     for (int i = 0; i < count && chan_valid(int64_t(address) + i); ++i)
         each(head_table[address + i], int(head.index) + copied + i);
 }
@@ -43,6 +37,14 @@ bool has_extra_address(const HeadRecord &record)
 }
 
 } // namespace
+
+int patch_extra_size(const Personality *personality)
+{
+    const bool single =
+        (personality->options & HEAD_OPTIONS_VIRTUAL_CHANS) || !strcmp(personality->short_name, "Vl5") ||
+        (personality->channel_count && !strcmp(personality->channels[0].name, "Dimmer dummy"));
+    return single ? 1 : personality->channel_count;
+}
 
 int patch_extra_mark(HeadRecord *head, int address, int slot)
 {

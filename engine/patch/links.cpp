@@ -5,7 +5,7 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/edit/programming.h"
+#include "engine/patch/edit/element_spreading.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/queries.h"

@@ -17,6 +17,7 @@ void patch_mark_ignored_all();
 // Marks the records at a head's further DMX address, or takes the marks away.
 int patch_extra_mark(HeadRecord *head, int address, int slot);
 int patch_extra_unmark(HeadRecord *head, int address, int slot);
+int patch_extra_size(const Personality *personality); // the slots that such an address takes
 int patch_refresh_links();
 int patch_refresh_links_of(int index);
 int patch_refresh_links_of_head(int index);

@@ -24,3 +24,12 @@ struct LiveCopy {
     uint32_t map_size;
     uint8_t *maps; // one after another
 };
+
+struct Scene;
+
+struct LiveCopyRequest {
+    int group;
+};
+
+// Null without such a group or without memory. Free it with mem_free.
+LiveCopy *live_copy_build(const LiveCopyRequest *request, const Scene *cue);

@@ -13,14 +13,6 @@ bool slot_is_taken(const HeadRecord &record)
     return record.personality && !(record.chan_type & CHAN_UNPATCHED);
 }
 
-// Heads of a type may be bound to certain places inside a universe.
-bool start_is_allowed(const Personality &personality, int start)
-{
-    const int channel = (start - 1) % 512 + 1;
-    return channel >= personality.start_min && channel <= personality.start_max &&
-           (!personality.start_step || channel % personality.start_step == 0);
-}
-
 int find_free_run(int from, int to, int count)
 {
     int start = from;
@@ -47,13 +39,20 @@ bool is_bitmap_head(const HeadRecord &head)
 
 } // namespace
 
+bool patch_start_allowed(const Personality &personality, int start)
+{
+    const int channel = (start - 1) % 512 + 1;
+    return channel >= personality.start_min && channel <= personality.start_max &&
+           (!personality.start_step || channel % personality.start_step == 0);
+}
+
 int patch_find_space(int start, Personality *personality)
 {
     const int wanted = pers_channel_count(personality);
     int run = start ? start : 1;
     int free = 0;
     while (chan_valid(run) && chan_valid(run + free)) {
-        if (!start_is_allowed(*personality, run)) {
+        if (!patch_start_allowed(*personality, run)) {
             ++run;
             free = 0;
             continue;

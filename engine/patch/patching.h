@@ -19,6 +19,7 @@ enum PatchCommandKind {
     PATCH_COMMAND_ADD_VDIM = 7,
     PATCH_COMMAND_REMOVE_VDIMS = 8,
     PATCH_COMMAND_INDEPENDENT = 10,
+    PATCH_COMMAND_IMPORT = 13, // options, palette flags, and the name of a CSV file in the show folder
 };
 
 // ---- Placing ----
@@ -41,6 +42,9 @@ int patch_place_records(int start, int head_number, Personality *personality, co
 int patch_place_records_checked(int start, int head_number, Personality *personality, const char *name);
 
 // ---- Searching; 0 = nothing found ----
+
+// Heads of a type may be bound to certain places inside a universe.
+bool patch_start_allowed(const Personality &personality, int start);
 
 int patch_find_space(int start, Personality *personality);
 int patch_find_space_checked(int start, Personality *personality);

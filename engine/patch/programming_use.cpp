@@ -16,8 +16,6 @@
 namespace
 {
 
-constexpr uint32_t changed_here = CHANGE_MADE | CHANGE_TO_SEND;
-
 // An instance that runs on groups names groups where others name channels.
 bool runs_on_channel(const WaveInst &instance, uint32_t channel)
 {
@@ -67,7 +65,7 @@ int scene_remove_channel(int channel, Scene *scene)
         --scene->time_count;
     }
     --scene->channel_count;
-    scene->flags |= changed_here;
+    scene->flags |= CHANGED_HERE;
     return 1;
 }
 
@@ -100,7 +98,7 @@ int patch_remove_from_cues(int index)
         removed = 1;
         scene_remove_channel(index, cue);
         if (fxi_remove_channel(cue, index))
-            cue->flags |= changed_here;
+            cue->flags |= CHANGED_HERE;
     }
     for (CueStack *stack : stack_table) {
         if (!stack || !stack_uses(*stack, channel))
@@ -110,7 +108,7 @@ int patch_remove_from_cues(int index)
             std::remove_if(stack->overrides, stack->overrides + stack->override_count,
                            [channel](const ChannelEntry &entry) { return entry.channel == channel; });
         stack->override_count = uint32_t(end - stack->overrides);
-        stack->flags |= changed_here;
+        stack->flags |= CHANGED_HERE;
     }
     return removed;
 }

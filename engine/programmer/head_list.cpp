@@ -10,13 +10,36 @@
 namespace
 {
 
+bool is_listed(int index)
+{
+    return head_table[index].state & STATE_IN_PATCH_LIST;
+}
+
+bool leads_to(int before, int index)
+{
+    if (!before || before >= index || !is_listed(before))
+        return false;
+    const HeadRecord *next = head_table[before].next_patched;
+    return !next || int(next->index) >= index;
+}
+
 // The link that leads, or would lead, to a record.
 HeadRecord **link_to(int index)
 {
-    while (--index > 0)
-        if (head_table[index].state & STATE_IN_PATCH_LIST)
-            return &head_table[index].next_patched;
-    return &patched_channels;
+    // Heads that move one after another leave a gap that grows. The record before it is remembered, so that
+    // the gap isn't walked for each of them.
+    constexpr int long_gap = 64;
+    static int before_gap;
+    if (!patched_channels || int(patched_channels->index) >= index)
+        return &patched_channels;
+    if (leads_to(before_gap, index))
+        return &head_table[before_gap].next_patched;
+    int before = index - 1;
+    while (before > 0 && !is_listed(before))
+        --before;
+    if (index - before > long_gap)
+        before_gap = before;
+    return before ? &head_table[before].next_patched : &patched_channels;
 }
 
 } // namespace

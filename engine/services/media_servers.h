@@ -55,6 +55,10 @@ QImage media_entry_update(int server, int layer, int value);
 int media_thumb_dir(int server, char *path);
 const char *media_thumb_slot(int code); // the thumbnail behind a range's icon code, empty when there is none
 
+// Takes the first free entry; 0 when there is none.
+int media_server_add(int type, const char *name, uint32_t address, int layer_count, uint32_t first_head,
+                     uint32_t flags, int sub_type);
+
 // Marks the heads that are layers of a media server.
 void media_mark_heads();
 

@@ -5,24 +5,15 @@
 #include <map>
 #include <set>
 
-#include "engine/dmxnet/universes.h"
-#include "engine/foundation/files/replace_file.h"
-#include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/palettes/grids/mapper_writer.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/exchange/led_fixture.h"
 #include "engine/showfile/data_dir.h"
 
 namespace
 {
-
-// In fractions of the mapping's area.
-struct VideoArea {
-    double x, y; // of the centre
-    double width, height;
-    double rotation;
-};
 
 const HeadRecord *head_in_cell(const GridCell &cell)
 {
@@ -61,35 +52,6 @@ VideoArea video_area(const Grid &grid, int cell, const Personality &type)
     return area;
 }
 
-void write_mapped_head(FILE *file, const HeadRecord &head, const VideoArea &area)
-{
-    const QByteArray name = QString::fromUtf8(head.personality->short_name).toHtmlEscaped().toUtf8();
-    const QByteArray mode = QString::fromUtf8(head.personality->mode).toHtmlEscaped().toUtf8();
-    // The mapper counts the channels of the pixels from the address of the whole head.
-    const int slot = int(head.head_start) - 1;
-    const int address = univ_out_address(slot / UNIVERSE_SLOTS);
-    fprintf(file, "    <Element description=\"%s %s\" fixture=\"%s\" mode=\"%s\">\n", name.data(),
-            mode.data(), name.data(), mode.data());
-    fprintf(file,
-            "        <VideoMapping>\n"
-            "             <center>%f,%f</center>\n"
-            "             <size>%f,%f</size>\n"
-            "             <rotation>%f</rotation>\n"
-            "             <horizontalflip>false</horizontalflip>\n"
-            "             <verticalflip>false</verticalflip>\n"
-            "             <filtermode>bilinear</filtermode>\n"
-            "        </VideoMapping>\n",
-            area.x, area.y, area.width, area.height, area.rotation);
-    fprintf(file,
-            "        <DMXMapping type=\"%s\">\n"
-            "            <ArtNetMapping subnet=\"%i\" universe=\"%i\" channel=\"%i\" ipconf=\"Auto\" "
-            "ipName=\"\"/>\n"
-            "        </DMXMapping>\n"
-            "    </Element>\n",
-            "ArtNet", address / MAPPER_UNIVERSES_IN_SUBNET, address % MAPPER_UNIVERSES_IN_SUBNET,
-            slot % UNIVERSE_SLOTS + 1);
-}
-
 // The mapper places a head as a whole, so the cell of its lowest element stands for all that it has.
 std::map<uint32_t, int> lowest_elements(const Grid &grid)
 {
@@ -104,21 +66,15 @@ std::map<uint32_t, int> lowest_elements(const Grid &grid)
 
 void write_mapping(FILE *file, const Grid &grid, const std::set<const Personality *> &types)
 {
-    fputs(
-        "<UniverseMerging Enabled=\"false\" FromStartSubnet=\"0\" FromStartUniverse=\"0\" "
-        "ConsecutiveUniverses=\"1\" ToStartSubnet=\"0\" ToStartUniverse=\"0\" MergerDMXSource=\"LEDMapper\" "
-        "FromStartACNUniverse=\"1\" ConsecutiveACNUniverses=\"1\" ToStartACNUniverse=\"2\" sACNPrio=\"100\" "
-        "ArtNetOut=\"0\" sACNOut=\"0\" MergerSourceProtocol=\"ArtNet\"/>\n"
-        "<ManualNetworkNodes/>\n"
-        "<Mapping name=\"Untitled\" version=\"1.0\" resolution=\"100,100\" autoUnicast=\"false\" "
-        "network=\"10.0.0.70\" sACNnetwork=\"\" sACNprio=\"1\">\n",
-        file);
+    mapper_begin_mapping(file);
     const std::map<uint32_t, int> lowest = lowest_elements(grid);
     for (int i = 0; i < int(grid_cells(&grid).size()); ++i) {
         const GridCell &cell = grid.cells[i];
         const HeadRecord *head = cell.flags & CELL_SPREAD ? nullptr : head_in_cell(cell);
         if (head && types.count(head->personality) && cell.element == lowest.at(head->head_start))
-            write_mapped_head(file, *head, video_area(grid, i, *head->personality));
+            mapper_write_head(file, *head,
+                              QString("%1 %2").arg(head->personality->short_name, head->personality->mode),
+                              video_area(grid, i, *head->personality));
     }
     fputs("</Mapping>\n", file);
 }
@@ -131,16 +87,6 @@ int grid_export_lmp(int id)
     if (!grid || grid_cells(grid).empty())
         return 0;
     const QString path = datadir_show_file(QString("grid%1.lmp").arg(id));
-    ReplaceFile file(path);
-    if (file.stream()) {
-        fputs("<LEDMapperProject>\n", file.stream());
-        write_mapping(file.stream(), *grid, write_fixture_library(file.stream(), *grid));
-        fputs("</LEDMapperProject>\n", file.stream());
-    }
-    if (!file.stream() || !file.finish()) {
-        host_error_message("Unable to open %s", qUtf8Printable(path));
-        return 0;
-    }
-    host_info_message("Exported to %s", qUtf8Printable(path));
-    return 1;
+    return mapper_write_project(
+        path, [grid](FILE *file) { write_mapping(file, *grid, write_fixture_library(file, *grid)); });
 }

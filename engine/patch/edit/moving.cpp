@@ -3,6 +3,9 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/patch/edit/batch.h"
+#include "engine/patch/edit/highlight.h"
+#include "engine/patch/special_heads.h"
 #include "engine/comms/citp_link.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
@@ -17,6 +20,8 @@
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/autosave.h"
+
+std::vector<uint32_t> moving_heads;
 
 namespace
 {
@@ -60,13 +65,30 @@ bool is_inside(int index, int first, int count)
     return index >= first && index < first + count;
 }
 
+// What the next rebuild would find, for the edits that come before it.
+void follow_in_maps(int source, int destination, int count)
+{
+    const HeadRecord &head = head_table[destination];
+    uint32_t &indexed = head_number_index[std::min<uint32_t>(head.head_number, HEAD_NUMBER_MAX)];
+    if (int(indexed) == source)
+        indexed = head.index;
+    if (head.state & STATE_VDIM_RECORD) {
+        for (HeadRecord &colour : head_records(int(indexed)))
+            if (is_inside(int(colour.vdim_channel), source, count))
+                colour.vdim_channel += uint32_t(destination - source);
+        vdim_links_changed = true;
+    }
+}
+
 // Moves one plain part. Channels go in the order in which none lands on one that is still to go.
 int move_part(int source, int destination)
 {
     const auto records = head_records(source);
     const int count = int(records.size());
-    if (!count)
+    if (!count || !chan_valid(destination) || !chan_valid(destination + count - 1))
         return 0;
+    if (source == destination)
+        return 1;
     for (int i = destination; i < destination + count; ++i) {
         if (!is_inside(i, source, count) && head_table[i].personality) {
             cmd_report("Destination contains patched channels", 1);
@@ -93,6 +115,7 @@ int move_part(int source, int destination)
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(source);
 
+    channels_move_range(source, destination, count);
     bool repeated = false;
     for (int step = 0; step < count; ++step) {
         const int i = destination > source ? count - 1 - step : step;
@@ -100,7 +123,8 @@ int move_part(int source, int destination)
         HeadRecord &to = head_table[destination + i];
         copy_record(from, to);
         head_list_insert(destination + i);
-        channel_renumber_everywhere(source + i, destination + i);
+        to.vdim_channel = from.vdim_channel;
+        vdim_links_changed |= to.vdim_channel != 0;
         head_list_remove(source + i);
         head_record_clear(source + i);
         std::fill(std::begin(from.extra_address), std::end(from.extra_address), 0);
@@ -110,6 +134,8 @@ int move_part(int source, int destination)
                                 [](uint32_t address) { return address != 0; });
     }
 
+    follow_in_maps(source, destination, count);
+    highlight_follow_move(source, destination, count);
     items_set_head_index(uint32_t(source), uint32_t(destination));
     host_heads_moved(source, destination);
     host_heads_removed(source, count);
@@ -144,15 +170,60 @@ int ask_to_clear(const HeadRecord &record, int mode)
         cmd_report("Destination channels in use", 1);
         return 0;
     }
-    if (!has_output || mode != MOVE_ASK)
-        return 1;
-    char question[200];
-    snprintf(question, sizeof question, "%s head(s) %s no %u at this address?  Are you sure?",
-             option_unpatch_moved_aside ? "Unpatch" : "Move aside", record.name, record.head_number);
-    return host_confirm(3, question);
+    return mode == MOVE_ASK ? patch_confirm_move_aside(record) : 1;
+}
+
+// Asks about every head in the way before the first one is touched. 1 when the slots are free now.
+int clear_destination(int start, int destination, int count, int mode)
+{
+    const auto in_the_way = [=](int i) { return !is_inside(i, start, count) && head_table[i].personality; };
+    int asked = 0;
+    for (int i = destination; i < destination + count; ++i) {
+        if (!in_the_way(i) ||
+            (head_start_index(i) == asked && !(head_table[i].chan_type & CHAN_USER_BLOCKED)))
+            continue;
+        asked = head_start_index(i);
+        if (const int answer = ask_to_clear(head_table[i], mode); answer != 1)
+            return answer;
+    }
+    for (int i = destination; i < destination + count; ++i) {
+        if (in_the_way(i) && !patch_move_aside(i, destination, destination + count - 1, 0)) {
+            cmd_report("Destination contains patched channels", 1);
+            return 0;
+        }
+    }
+    return 1;
 }
 
 } // namespace
+
+int patch_confirm_move_aside(const HeadRecord &record)
+{
+    constexpr int yes_or_no = 3;
+    if ((record.chan_type & CHAN_UNPATCHED) || std::ranges::count(moving_heads, record.head_number))
+        return 1;
+    char question[200];
+    snprintf(question, sizeof question,
+             option_unpatch_moved_aside ? "Unpatch head(s) %s no %i at this address?  Are you sure?"
+                                        : "Move aside head(s) %s no %i at this address?  Are you sure?",
+             record.name, int(record.head_number));
+    return host_confirm(yes_or_no, question);
+}
+
+void patch_record_copy(int from, int to)
+{
+    copy_record(head_table[from], head_table[to]);
+    sync_patch_edited();
+}
+
+int patch_move_block(int source, int destination)
+{
+    const PatchBatch batch;
+    const int moved = move_part(source, destination);
+    if (moved)
+        patch_rebuild_soon();
+    return moved;
+}
 
 int patch_move_head(int channel, int destination, int mode)
 {
@@ -166,25 +237,19 @@ int patch_move_head(int channel, int destination, int mode)
     const int part = channel - record->head_offset;
     const int start = head_start_index(part);
     const int count = int(head_all_records(part).size());
-    destination += start - part;
+    destination = chan_valid(destination) ? destination + start - part : 0;
     if (!chan_valid(destination) || !chan_valid(int64_t(destination) + count - 1)) {
         cmd_report("DMX chan out of range", 1);
         return 0;
     }
-    prog_clear_head(part);
-    if (destination == start)
+    const PatchBatch batch;
+    if (const int answer = clear_destination(start, destination, count, mode); answer != 1)
+        return answer;
+    if (!prog_is_empty())
+        prog_clear_head(part);
+    if (destination == start) {
+        patch_rebuild_soon();
         return head_mark_moved(start);
-
-    for (int i = destination; i < destination + count; ++i) {
-        if (is_inside(i, start, count) || !head_table[i].personality)
-            continue;
-        const int answer = ask_to_clear(head_table[i], mode);
-        if (answer != 1)
-            return answer;
-        if (!patch_move_aside(i, destination, destination + count - 1, 0)) {
-            cmd_report("Destination contains patched channels", 1);
-            return 0;
-        }
     }
     for (HeadRecord &moving : head_all_records(start))
         if (!(moving.state & STATE_VDIM_RECORD))
@@ -208,11 +273,10 @@ int patch_move_head_records(int channel, int destination)
             parts.push_back(int(part.index));
     if (distance > 0)
         std::reverse(parts.begin(), parts.end());
+    const PatchBatch batch;
     int moved = 0;
     for (int part : parts)
-        moved |= move_part(part, part + distance);
-    if (moved)
-        rebuildDmxMap();
+        moved |= patch_move_block(part, part + distance);
     return moved;
 }
 
@@ -253,6 +317,7 @@ int patch_move_aside(int channel, int first, int last, int start)
     if (!room)
         return 0;
     move_aside_cursor = room;
+    const PatchBatch batch;
     if (!patch_move_head_records(head, room))
         return 0;
     if (option_unpatch_moved_aside)

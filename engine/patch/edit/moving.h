@@ -2,6 +2,14 @@
 
 // Moves heads to other DMX addresses, with their programming.
 
+#include <cstdint>
+#include <vector>
+
+struct HeadRecord;
+
+// The numbers of the heads that one command moves. They make way for one another without a question.
+extern std::vector<uint32_t> moving_heads;
+
 // What happens to other heads at the destination.
 enum MoveMode {
     MOVE_ASK = 0,        // the user decides whether they are moved aside
@@ -19,3 +27,7 @@ int patch_move_head_records(int channel, int destination);
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when
 // there is no room. `start` tells where to look for it, 0 = behind the last one that was moved.
 int patch_move_aside(int channel, int first, int last, int start);
+int patch_confirm_move_aside(const HeadRecord &record); // 1 = yes, else the user's answer
+
+int patch_move_block(int source, int destination); // one part of a head, from its first channel
+void patch_record_copy(int from, int to);          // what belongs to the head; the lists stay as they are

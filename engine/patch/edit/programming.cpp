@@ -1,119 +1,297 @@
 #include "engine/patch/edit/programming.h"
 
 #include <algorithm>
+#include <span>
 
-#include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
+#include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
+#include "engine/palettes/palette_editing.h"
 #include "engine/patch/heads.h"
-
-ChannelEntry *channel_entry_find(ChannelEntry *entries, uint32_t count, uint32_t channel)
-{
-    ChannelEntry *end = entries + count;
-    ChannelEntry *entry =
-        std::lower_bound(entries, end, channel, [](const ChannelEntry &candidate, uint32_t wanted) {
-            return candidate.channel < wanted;
-        });
-    return entry != end && entry->channel == channel ? entry : nullptr;
-}
+#include "engine/programmer/command_line.h"
 
 namespace
 {
 
-constexpr uint32_t changed_here = CHANGE_MADE | CHANGE_TO_SEND;
-
-// Moves one element of an array to another place.
-template <typename T> void shift(T *array, size_t from, size_t to)
+size_t entry_place(const ChannelEntry *entries, uint32_t count, int channel)
 {
-    if (from < to)
-        std::rotate(array + from, array + from + 1, array + to + 1);
-    else
-        std::rotate(array + to, array + from, array + from + 1);
+    return size_t(
+        std::ranges::lower_bound(entries, entries + count, uint32_t(channel), {}, &ChannelEntry::channel) -
+        entries);
 }
 
-// Entries stay in ascending order, with the times beside them.
-bool renumber_entry(ChannelEntry *entries, uint32_t count, ChannelTime *times, uint32_t time_count,
-                    uint32_t old_channel, uint32_t new_channel)
+// Takes the elements from `begin` up to `end` to where the element `target` stands.
+template <typename T> void move_run(T *array, size_t begin, size_t end, size_t target)
 {
-    ChannelEntry *entry = channel_entry_find(entries, count, old_channel);
-    if (!entry)
-        return false;
-    const auto from = size_t(entry - entries);
-    size_t to = from;
-    while (to + 1 < count && entries[to + 1].channel < new_channel)
-        ++to;
-    while (to > 0 && entries[to - 1].channel > new_channel)
-        --to;
-    entry->channel = new_channel;
-    shift(entries, from, to);
-    if (time_count == count)
-        shift(times, from, to);
-    return true;
+    if (target > end)
+        std::rotate(array + begin, array + end, array + target);
+    else if (target < begin)
+        std::rotate(array + target, array + begin, array + end);
 }
 
-template <typename Entry, typename Key>
-bool renumber_first(Entry *list, uint32_t count, Key Entry::*key, uint32_t old_channel, uint32_t new_channel)
+// A list of ascending channels, with the times beside them when it has any.
+struct EntryList {
+    ChannelEntry *entries;
+    uint32_t &count;
+    ChannelTime *times = nullptr;
+
+    void erase(int first, int end)
+    {
+        if (first >= end)
+            return;
+        const size_t from = entry_place(entries, count, first), to = entry_place(entries, count, end);
+        if (from == to)
+            return;
+        std::copy(entries + to, entries + count, entries + from);
+        if (times)
+            std::copy(times + to, times + count, times + from);
+        count -= uint32_t(to - from);
+    }
+
+    bool shift(int first, int new_first, int length)
+    {
+        const size_t found = entry_place(entries, count, first);
+        if (first == new_first || found == count || entries[found].channel >= uint32_t(first + length))
+            return false;
+        // What was left behind at the new place would stand twice.
+        if (new_first > first)
+            erase(std::max(new_first, first + length), new_first + length);
+        else
+            erase(new_first, std::min(new_first + length, first));
+
+        const size_t begin = entry_place(entries, count, first);
+        const size_t end = entry_place(entries, count, first + length);
+        const size_t target = entry_place(entries, count, new_first);
+        for (size_t i = begin; i < end; ++i)
+            entries[i].channel += uint32_t(new_first - first);
+        move_run(entries, begin, end, target);
+        if (times)
+            move_run(times, begin, end, target);
+        return true;
+    }
+};
+
+template <typename List, typename Key>
+bool shift_each(List list, Key key, int first, int new_first, int count)
 {
-    Entry *end = list + count;
-    Entry *found = std::find_if(list, end, [&](const Entry &entry) { return entry.*key == old_channel; });
-    if (found == end)
-        return false;
-    found->*key = new_channel;
-    return true;
+    bool changed = false;
+    for (auto &entry : list) {
+        uint32_t &channel = std::invoke(key, entry);
+        if (channel - uint32_t(first) < uint32_t(count)) {
+            channel += uint32_t(new_first - first);
+            changed = true;
+        }
+    }
+    return changed;
 }
 
-bool renumber_first(uint32_t *list, uint32_t count, uint32_t old_channel, uint32_t new_channel)
+int palette_shift_channels(int first, int new_first, int count, Palette *palette)
 {
-    uint32_t *found = std::find(list, list + count, old_channel);
-    if (found == list + count)
-        return false;
-    *found = new_channel;
-    return true;
+    if (!palette || !EntryList{palette->entries, palette->count}.shift(first, new_first, count))
+        return 0;
+    palette->state |= PALETTE_ENTRIES_MOVED;
+    return 1;
 }
 
-void renumber_cue(Scene &cue, uint32_t old_channel, uint32_t new_channel)
+void check_palette_order(const Palette &palette)
 {
-    bool changed =
-        renumber_entry(cue.channels, cue.channel_count, cue.times, cue.time_count, old_channel, new_channel);
-    for (WaveInst *instance = cue.fx; instance; instance = instance->next)
-        if (!(instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS))
-            changed |= renumber_first(instance->parts, instance->part_count, &WavePart::channel, old_channel,
-                                      new_channel);
-    if (changed)
-        cue.flags |= changed_here;
+    for (uint32_t i = 1; i < palette.count; ++i)
+        if (palette.entries[i].channel < palette.entries[i - 1].channel)
+            cmd_report("Palette invalid order", 1);
 }
 
-void renumber_group(Group &group, bool is_head, uint32_t old_channel, uint32_t new_channel)
+void check_cue_order(const Scene &cue)
 {
-    bool changed = is_head && renumber_first(group.heads, group.head_count, old_channel, new_channel);
-    changed |= renumber_first(group.elements, group.element_count, old_channel, new_channel);
-    if (changed)
-        group.change_flags |= CHANGE_TO_SEND;
+    for (uint32_t i = 1; i < cue.channel_count; ++i)
+        if (cue.channels[i].channel && cue.channels[i].channel < cue.channels[i - 1].channel)
+            host_error_message("Cue Q%i invalid order chan %i", cue.id, int(cue.channels[i].channel));
+}
+
+// The two ways to go through the show differ in how they treat the sorted lists.
+template <typename MovePalette, typename MoveCue>
+void move_everywhere(int first, int new_first, int count, MovePalette move_palette, MoveCue move_cue)
+{
+    for (auto &table : palette_tables)
+        for (Palette *palette : table)
+            if (palette)
+                move_palette(palette);
+    for (Scene *cue : cue_table) {
+        if (!cue)
+            continue;
+        move_cue(cue);
+        for (WaveInst *instance = cue->fx; instance; instance = instance->next)
+            if (fx_inst_move_channels(first, new_first, count, instance))
+                cue->flags |= CHANGED_HERE;
+    }
+    for (CueStack *stack : stack_table)
+        if (stack)
+            stack_move_overrides(first, new_first, count, stack);
 }
 
 } // namespace
 
-void channel_renumber_everywhere(int old_channel, int new_channel)
+ChannelEntry *channel_entry_find(ChannelEntry *entries, uint32_t count, uint32_t channel)
 {
-    if (old_channel == new_channel)
+    const size_t place = entry_place(entries, count, int(channel));
+    return place < count && entries[place].channel == channel ? &entries[place] : nullptr;
+}
+
+ChannelEntry *stack_find_override(const CueStack *stack, int channel)
+{
+    const std::span overrides(stack->overrides, stack->override_count);
+    const auto found = std::ranges::find(overrides, uint32_t(channel), &ChannelEntry::channel);
+    return found == overrides.end() ? nullptr : &*found;
+}
+
+bool fx_inst_on_groups(const WaveInst *instance)
+{
+    return instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS;
+}
+
+// ---- A run of channels ----
+
+int cue_shift_channels(int first, int new_first, int count, Scene *cue)
+{
+    const bool timed = cue->time_count == cue->channel_count;
+    if (!EntryList{cue->channels, cue->channel_count, timed ? cue->times : nullptr}.shift(first, new_first,
+                                                                                          count))
+        return 0;
+    cue->time_count = std::min(cue->time_count, cue->channel_count);
+    cue->flags |= CHANGED_HERE;
+    return 1;
+}
+
+int fx_inst_move_channels(int first, int new_first, int count, WaveInst *instance)
+{
+    return !fx_inst_on_groups(instance) && shift_each(std::span(instance->parts, instance->part_count),
+                                                      &WavePart::channel, first, new_first, count);
+}
+
+int stack_move_overrides(int first, int new_first, int count, CueStack *stack)
+{
+    if (!shift_each(std::span(stack->overrides, stack->override_count), &ChannelEntry::channel, first,
+                    new_first, count))
+        return 0;
+    stack->flags |= CHANGED_HERE;
+    return 1;
+}
+
+int group_move_heads(int first, int new_first, int count, Group *group)
+{
+    const HeadRecord *record = head_patched_record(first);
+    bool changed = record && record->head_offset == 0 &&
+                   shift_each(group_heads(group), std::identity(), first, new_first, count);
+    changed |= shift_each(std::span(group->elements, group->element_count), std::identity(), first, new_first,
+                          count);
+    if (changed)
+        group->change_flags |= CHANGE_TO_SEND;
+    return changed;
+}
+
+void channels_move_range(int first, int new_first, int count)
+{
+    if (first == new_first)
         return;
-    const auto from = uint32_t(old_channel);
-    const auto to = uint32_t(new_channel);
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            if (palette && renumber_entry(palette->entries, palette->count, nullptr, UINT32_MAX, from, to))
-                palette->state |= CHANGE_TO_SEND;
-    for (Scene *cue : cue_table)
-        if (cue)
-            renumber_cue(*cue, from, to);
-    for (CueStack *stack : stack_table)
-        if (stack &&
-            renumber_first(stack->overrides, stack->override_count, &ChannelEntry::channel, from, to))
-            stack->flags |= changed_here;
-    const bool is_head = head_patched_record(old_channel) && head_table[old_channel].head_offset == 0;
+    move_everywhere(
+        first, new_first, count,
+        [=](Palette *palette) { palette_shift_channels(first, new_first, count, palette); },
+        [=](Scene *cue) { cue_shift_channels(first, new_first, count, cue); });
     for (Group *group : group_table)
         if (group)
-            renumber_group(*group, is_head, from, to);
+            group_move_heads(first, new_first, count, group);
+}
+
+int channel_shift_index(int index, int from, int to)
+{
+    return std::max(index + to - from, 0);
+}
+
+// ---- One channel ----
+
+int palette_renumber_entry(int old_channel, int new_channel, Palette *palette)
+{
+    if (!palette_shift_channels(old_channel, new_channel, 1, palette))
+        return 0;
+    check_palette_order(*palette);
+    return 1;
+}
+
+int cue_renumber_entry(int old_channel, int new_channel, Scene *cue)
+{
+    if (!cue_shift_channels(old_channel, new_channel, 1, cue))
+        return 0;
+    check_cue_order(*cue);
+    return 1;
+}
+
+int fx_inst_renumber_channel(int old_channel, int new_channel, WaveInst *instance)
+{
+    return fx_inst_move_channels(old_channel, new_channel, 1, instance);
+}
+
+int stack_renumber_override(int old_channel, int new_channel, CueStack *stack)
+{
+    return stack_move_overrides(old_channel, new_channel, 1, stack);
+}
+
+void groups_renumber_channel(int old_channel, int new_channel)
+{
+    for (Group *group : group_table)
+        if (group)
+            group_move_heads(old_channel, new_channel, 1, group);
+}
+
+void channel_renumber_everywhere_impl(int old_channel, int new_channel)
+{
+    move_everywhere(
+        old_channel, new_channel, 1,
+        [=](Palette *palette) { palette_renumber_entry(old_channel, new_channel, palette); },
+        [=](Scene *cue) { cue_renumber_entry(old_channel, new_channel, cue); });
+    groups_renumber_channel(old_channel, new_channel);
+}
+
+void channel_renumber_everywhere(int old_channel, int new_channel)
+{
+    if (old_channel != new_channel)
+        channel_renumber_everywhere_impl(old_channel, new_channel);
+}
+
+// ---- Values ----
+
+static int remap_entry(ChannelEntry *entry, const uint8_t *map, uint32_t &flags)
+{
+    if (!entry || map[entry->value] == entry->value)
+        return 0;
+    entry->value = map[entry->value];
+    flags |= CHANGED_HERE;
+    return 1;
+}
+
+int scene_remap_channel(int channel, const uint8_t *map, Scene *scene)
+{
+    return scene && remap_entry(channel_entry_find(scene->channels, scene->channel_count, uint32_t(channel)),
+                                map, scene->flags);
+}
+
+int stack_remap_override(int channel, const uint8_t *map, CueStack *stack)
+{
+    return stack && remap_entry(stack_find_override(stack, channel), map, stack->flags);
+}
+
+void values_remap_channel(int channel, const uint8_t *map)
+{
+    pal_remap_channel_values(channel, map);
+    for (Scene *cue : cue_table)
+        scene_remap_channel(channel, map, cue);
+    for (CueStack *stack : stack_table)
+        stack_remap_override(channel, map, stack);
+}
+
+void channel_remap_value(int channel, const uint8_t *map, int programmer)
+{
+    if (!programmer)
+        values_remap_channel(channel, map);
+    else if (HeadRecord *record = head_patched_record(channel))
+        record->prog_level = map[record->prog_level];
 }

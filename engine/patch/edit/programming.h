@@ -1,16 +1,44 @@
 #pragma once
+// Cues, FX, cue stacks, groups and palettes name a head's channels by their indices. These calls keep them
+// true when channels move. channel_copies.h copies what they hold.
 
 #include <cstdint>
 
-struct ChannelEntry;
+#include "engine/cues/cues.h"
 
-// Carries the programming of heads along when the patch changes.
+struct CueStack;
+struct Group;
+struct Palette;
+
+constexpr uint32_t CHANGED_HERE = CHANGE_MADE | CHANGE_TO_SEND;
 
 // The entry of a channel in a list of ascending channels; null when there is none.
 ChannelEntry *channel_entry_find(ChannelEntry *entries, uint32_t count, uint32_t channel);
+ChannelEntry *stack_find_override(const CueStack *stack, int channel);
+bool fx_inst_on_groups(const WaveInst *instance);
 
-// Gives a channel's references another channel, in all cues, cue stacks, groups and palettes.
+// ---- A run of channels. It may overlap its new place. The calls on one object give 1 when it changed. ----
+
+void channels_move_range(int first, int new_first, int count); // before the records move
+int cue_shift_channels(int first, int new_first, int count, Scene *cue);
+int fx_inst_move_channels(int first, int new_first, int count, WaveInst *instance);
+int stack_move_overrides(int first, int new_first, int count, CueStack *stack);
+int group_move_heads(int first, int new_first, int count, Group *group); // and its single channels
+int channel_shift_index(int index, int from, int to);                    // 0 when it would be negative
+
+// ---- One channel ----
+
 void channel_renumber_everywhere(int old_channel, int new_channel);
+void channel_renumber_everywhere_impl(int old_channel, int new_channel);
+int palette_renumber_entry(int old_channel, int new_channel, Palette *palette);
+int cue_renumber_entry(int old_channel, int new_channel, Scene *cue);
+int fx_inst_renumber_channel(int old_channel, int new_channel, WaveInst *instance);
+int stack_renumber_override(int old_channel, int new_channel, CueStack *stack);
+void groups_renumber_channel(int old_channel, int new_channel);
 
-// Copies what element 1 of a head holds to its other elements, in the whole show.
-int head_spread_elements_all(int channel);
+// ---- Values through a table of 256 ----
+
+void values_remap_channel(int channel, const uint8_t *map);
+int scene_remap_channel(int channel, const uint8_t *map, Scene *scene);
+int stack_remap_override(int channel, const uint8_t *map, CueStack *stack);
+void channel_remap_value(int channel, const uint8_t *map, int programmer); // only there, or in the show

@@ -1,5 +1,6 @@
 // Keeping the items of heads in step with the patch.
 
+#include "engine/patch/items/item_lookup.h"
 #include "engine/comms/sync.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/item_list.h"
@@ -9,15 +10,10 @@
 #include <algorithm>
 #include <strings.h>
 
-template <typename Change> static int change_items_of_head(uint32_t head_index, Change change)
+template <typename Change> static void change_items_of_head(uint32_t head_index, Change change)
 {
-    int changed = 0;
-    for (StageItem *item = stage_items; item; item = item->next)
-        if (item->kind == ITEM_HEAD && item->head_index == head_index) {
-            change(item);
-            ++changed;
-        }
-    return changed;
+    for (StageItem *item : items_of_head(head_index))
+        change(item);
 }
 
 int items_remove_for_head(uint32_t head_index)
@@ -27,6 +23,7 @@ int items_remove_for_head(uint32_t head_index)
     items_remove_if(
         [=](const StageItem *item) { return item->kind == ITEM_HEAD && item->head_index == head_index; },
         [](StageItem *item) { sync_item_removed(item); });
+    item_lookup_forget();
     items_note_change();
     return 1;
 }
@@ -37,6 +34,7 @@ int items_set_head_index(uint32_t old_index, uint32_t new_index)
         item->head_index = new_index;
         sync_item_changed(item);
     });
+    item_lookup_moved(old_index, new_index);
     return 1;
 }
 

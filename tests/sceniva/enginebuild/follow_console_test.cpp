@@ -19,6 +19,7 @@
 #include "sceniva/scene/engine/remote_items.h"
 #include "tests/support/patch.h"
 #include "tests/support/show_dump.h"
+#include "tests/support/source_tree.h"
 #include "tests/support/test_console.h"
 
 namespace
@@ -199,4 +200,16 @@ TEST_F(FollowConsole, UndoAndRedoOnTheConsoleArriveHere)
         EXPECT_TRUE(head_index_of(103));
     }
     EXPECT_TRUE(head_index_of(911));
+}
+
+TEST_F(FollowConsole, PatchCommandsAndImportsArrive)
+{
+    ASSERT_TRUE(console.follow());
+    const std::string list = source_path("tests/fuzz/corpus/patch_csv/hookup").toStdString();
+    for (const std::string &command : std::vector<std::string>{
+             "keypatch \"Generic_LED Par_RGB 3ch\" 4@20-1/10*900", "keymove 900>903 20-2", "clone 901 21-1",
+             "morph 101 \"Generic_Moving LED Wash_RGBW 14ch\"", "renumber 902 950", "import " + list}) {
+        console.run(command);
+        EXPECT_TRUE(inStep()) << command;
+    }
 }

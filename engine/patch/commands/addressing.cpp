@@ -1,0 +1,232 @@
+#include "engine/patch/commands/addressing.h"
+
+#include <cstring>
+#include <string>
+#include <strings.h>
+
+#include "engine/comms/sync.h"
+#include "engine/patch/commands/address_text.h"
+#include "engine/patch/edit/batch.h"
+#include "engine/patch/edit/highlight.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/links.h"
+#include "engine/patch/patching.h"
+#include "engine/programmer/command_line.h"
+#include "engine/showfile/show_file.h"
+
+int patch_next_address;
+int patch_offset;
+int patch_relative;
+int patch_universe_on;
+int patch_universe;
+
+namespace
+{
+
+int refuse_address(const char *reason)
+{
+    cmd_report(reason, 1);
+    return 0;
+}
+
+bool line_is(const char *text)
+{
+    return !strcasecmp(cmd_line, text);
+}
+
+bool line_unpatches()
+{
+    return line_is("U") || line_is("0");
+}
+
+// Sets the cursor from the command line, for the head that starts at `first`.
+bool read_cursor(int first, Personality *type)
+{
+    int start, step, relative, find_space, has_step, no_universe;
+    if (!cmd_parse_patch_address(&start, &step, &relative, &find_space, &has_step, &no_universe))
+        return refuse_address("Invalid DMX channel");
+    if (no_universe && patch_universe_on)
+        start += patch_universe * CHANNELS_IN_UNIVERSE;
+    if (find_space && !(start = patch_find_space(start, type)))
+        return refuse_address("No space at/after this address");
+    patch_relative = relative;
+    patch_offset = relative ? start - first : std::min(step, channel_count);
+    if (!relative)
+        patch_next_address = start;
+    return true;
+}
+
+int cursor_address(int first)
+{
+    return patch_relative ? first + patch_offset : patch_next_address;
+}
+
+int first_allowed_start(int start, const Personality &type)
+{
+    while (chan_valid(start) && !patch_start_allowed(type, start))
+        ++start;
+    return chan_valid(start) ? start : 0;
+}
+
+void set_extra_address(HeadRecord &head, int slot, int address)
+{
+    if (head.extra_address[slot])
+        patch_extra_unmark(&head, int(head.extra_address[slot]), slot);
+    head.extra_address[slot] = 0;
+    if (address && patch_extra_mark(&head, address, slot))
+        head.extra_address[slot] = uint32_t(address);
+    head.sync_flags |= SYNC_CHANGED;
+    sync_patch_edited();
+}
+
+// Takes the further address that covers a slot from the head that has it.
+void release_extra_slot(int index)
+{
+    const HeadRecord *repeated = head_patched_record(head_table[index].mirror_of);
+    if (!(head_table[index].chan_type & CHAN_EXTRA_CHAN) || !repeated)
+        return;
+    HeadRecord &owner = head_table[repeated->index - repeated->head_offset];
+    for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot) {
+        const int address = int(owner.extra_address[slot]);
+        if (address && index >= address && index < address + patch_extra_size(owner.personality))
+            set_extra_address(owner, slot, 0);
+    }
+}
+
+// 1 when the slots are free, else 0 or the user's answer.
+int clear_for_extra_address(const HeadRecord &head, int address)
+{
+    const int last = std::min(address + patch_extra_size(head.personality), channel_count) - 1;
+    int asked = 0;
+    for (int i = address; i <= last; ++i) {
+        const int other = head_start_index(i);
+        if (other == head_start_index(int(head.index)))
+            return refuse_address("Destination contains patched channels");
+        if (!other || std::exchange(asked, other) == other)
+            continue;
+        if (const int answer = patch_confirm_move_aside(head_table[i]); answer != 1)
+            return answer;
+    }
+    for (int i = address; i <= last; ++i) {
+        if (head_table[i].personality && !patch_move_aside(i, address, last, 0))
+            return refuse_address("Destination contains patched channels");
+        release_extra_slot(i);
+    }
+    return 1;
+}
+
+} // namespace
+
+int moveHead(HeadRecord *head, int parse, int keep)
+{
+    if (!head || !head->personality)
+        return 0;
+    const int first = head_start_index(int(head->index));
+    if (line_unpatches())
+        return head_mark_unpatched(first);
+    if (line_is("P"))
+        return head_mark_moved(first);
+    Personality *type = head_main_personality(first);
+    if (!line_is("y") && (parse || cmd_line[0] == '+') && !read_cursor(first, type))
+        return 0;
+    const int start = first_allowed_start(cursor_address(first), *type);
+    if (!start)
+        return refuse_address("DMX chan out of range");
+
+    const int number = int(head->head_number);
+    const int size = std::max<int>(head_channel_count(first), type->patch_footprint);
+    highlight_suspend();
+    const int result = patch_move_head(first, start, keep);
+    highlight_resume();
+    if (result != 1)
+        return result;
+    snprintf(load_progress_text, sizeof load_progress_text, "Moved head %i to DMX %i-%i", number,
+             address_universe(start), address_channel(start));
+    if (!patch_relative)
+        patch_next_address = start + (patch_offset ? patch_offset : size);
+    patch_refresh_links_of_head(start);
+    sync_patch_edited();
+    return 1;
+}
+
+int patch_move_heads(const std::vector<uint32_t> &numbers, int keep)
+{
+    const PatchBatch batch;
+    moving_heads = numbers;
+    int result = 0;
+    for (size_t i = 0; i < numbers.size() && (!i || result == 1); ++i)
+        result = moveHead(head_patched_record(head_index_of(numbers[i])), i == 0, keep);
+    moving_heads.clear();
+    return result;
+}
+
+int repatch_command()
+{
+    const std::string text = cmd_line;
+    const char *at = text.c_str();
+    const auto number = uint32_t(scan_number(at));
+    HeadRecord *head =
+        number && number <= HEAD_NUMBER_MAX ? head_patched_record(head_index_of(number)) : nullptr;
+    if (!head)
+        return refuse_address("Invalid head no");
+    const int address = *at == '@' ? scan_address(++at) : 0;
+    if (!chan_valid(address))
+        return refuse_address("Invalid DMX channel");
+
+    moving_heads.clear();
+    patch_relative = 0;
+    patch_next_address = address;
+    const int moved = moveHead(head, 0, MOVE_ASK);
+    patch_next_address = 0;
+    if (moved != 1)
+        return refuse_address("Repatch main DMX chan failed");
+    cmd_clear_message();
+    const int index = head_index_of(number);
+    for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot)
+        set_extra_address(head_table[index], slot, 0);
+    const int result = *at == '+' ? patch_multi_address(index, at + 1) : 1;
+    patch_refresh_links();
+    return result;
+}
+
+int patch_place_extra_address(HeadRecord *head, int slot, int parse)
+{
+    if (!head || !head->personality || slot < 0 || slot >= HEAD_EXTRA_ADDRESSES)
+        return 0;
+    head -= head->head_offset;
+    int address = 0;
+    if (!line_unpatches()) {
+        if (parse && (!cmd_line[0] || (!line_is("y") && !read_cursor(int(head->index), head->personality))))
+            return 0;
+        address = std::max(cursor_address(int(head->index)), 0);
+        if (address >= channel_count)
+            return refuse_address("DMX chan out of range");
+        if (const int answer = address ? clear_for_extra_address(*head, address) : 1; answer != 1)
+            return answer;
+        if (!patch_relative)
+            patch_next_address = address + (patch_offset ? patch_offset : 1);
+    }
+    if (address || line_unpatches())
+        set_extra_address(*head, slot, address);
+    return patch_refresh_links();
+}
+
+int patch_multi_address(int index, const char *text)
+{
+    HeadRecord *head = head_patched_record(index);
+    if (!head)
+        return 0;
+    head -= head->head_offset;
+    int slot = 0;
+    for (const char *at = text; at; at = strchr(at, '+')) {
+        at += *at == '+';
+        const int address = scan_address(at);
+        if (!chan_valid(address))
+            continue;
+        if (slot == HEAD_EXTRA_ADDRESSES)
+            return refuse_address("Max 6 DMX addresses");
+        set_extra_address(*head, slot++, address);
+    }
+    return 1;
+}

@@ -1,0 +1,15 @@
+#pragma once
+// Gives a head the programming of another one, which may be of another type.
+
+// Pairs the channels of two heads, named by their first channels, and copies and converts what each pair
+// holds: in the show, or only in the `programmer`. With an `element` only that one of the source counts.
+int patch_copy_head_data(int source, int destination, int rename, int programmer, int element);
+void head_copy_channel(int from, int to, int rename, int programmer);
+
+// Any channel stands for its head. Without `clear` it refuses a destination that is used in programming.
+int patch_copy_heads(int source, int destination, int clear);
+
+// A new head at `destination` with the next free number, and with all that the head has in the show.
+int patch_clone_head(int channel, int destination);
+
+bool programmer_is_clear(const char *refusal); // tells the user when it isn't

@@ -1,0 +1,251 @@
+#include "engine/patch/edit/morphing.h"
+
+#include <cstring>
+#include <vector>
+
+#include "engine/comms/sync.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/edit/batch.h"
+#include "engine/patch/edit/head_copies.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/links.h"
+#include "engine/patch/patching.h"
+#include "engine/patch/special_heads.h"
+#include "engine/personality/library/queries.h"
+#include "engine/programmer/command_line.h"
+#include "engine/showfile/settings.h"
+
+// The new head is placed in free slots and gets the programming. Only then the old one goes, and the new one
+// moves to its address.
+
+namespace
+{
+
+int refuse_morph(const char *reason)
+{
+    cmd_report(reason, 1);
+    return 0;
+}
+
+// The first channels of a head's elements; none for a plain head.
+std::vector<int> element_parts(int index)
+{
+    std::vector<int> parts;
+    for (const HeadRecord &record : head_all_records(index))
+        if (record.personality && record.head_offset == 0 && (record.chan_type & CHAN_MULTI_HEAD) &&
+            (!(record.chan_type & CHAN_MULTI_MAIN) || (record.personality->options & HEAD_OPTIONS_REPEAT)))
+            parts.push_back(int(record.index));
+    return parts;
+}
+
+bool has_main_part(const Personality &personality)
+{
+    return personality.options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER);
+}
+
+// Nothing with output lies in the slots, but for the head at `own`.
+bool slots_open(int start, int count, int own)
+{
+    if (!chan_valid(int64_t(start) + count - 1))
+        return false;
+    return std::none_of(head_table + start, head_table + start + count, [own](const HeadRecord &slot) {
+        return slot.personality && !(slot.chan_type & CHAN_UNPATCHED) &&
+               head_start_index(int(slot.index)) != own;
+    });
+}
+
+class Morph
+{
+public:
+    explicit Morph(int channel)
+        : start(head_start_index(channel)), main(head_main_index(channel)), old(head_table[main]),
+          elements(element_parts(channel)), type(chosen_personality), size(pers_channel_count(type)),
+          selected(std::ranges::any_of(head_all_records(channel), [](const HeadRecord &record) {
+              return record.state & STATE_SELECTED;
+          }))
+    {
+        if (selected)
+            sel_remove_head(main);
+        morph_in_progress = true;
+    }
+
+    ~Morph()
+    {
+        morph_in_progress = false;
+        patch_end_hint = 0;
+        if (covered_extra_address)
+            patch_refresh_links();
+        patch_rebuild_soon();
+        sync_patch_changed();
+    }
+
+    // Places `count` heads of the new type one after another.
+    bool place(int run, int count)
+    {
+        covered_extra_address =
+            std::any_of(head_table + run, head_table + run + count * size,
+                        [](const HeadRecord &slot) { return slot.chan_type & CHAN_EXTRA_CHAN; });
+        patch_end_hint = run + count * size;
+        // The new head must not take the old one for its virtual dimmer, nor the other way round.
+        for (const HeadRecord &record : head_all_records(start))
+            head_number_index[record.head_number] = 0;
+        for (int i = 0; i < count; ++i) {
+            if (!patch_place_head(run + i * size, type, int(old.head_number) + i))
+                return false;
+            heads.push_back(run + i * size);
+            patch_note_new_head(heads.back());
+        }
+        type->marks |= PERSON_MARK_GROUPS;
+        return true;
+    }
+
+    int finish(const char *no_room)
+    {
+        for (int head : heads)
+            inherit(head);
+        const int new_main = head_main_index(heads[0]);
+        head_table[new_main].rdm_uid = old.rdm_uid;
+        items_set_head_index(uint32_t(main), uint32_t(new_main));
+        items_refresh_personality(uint32_t(new_main));
+        if (auto_palette_mode)
+            pal_update_all_attr_masks();
+
+        if (auto_vdim || type->attribute_counts[ATTRIB_INTENSITY] ||
+            (type->options2 & HEAD_OPTIONS2_VIRTUAL_DIM))
+            patch_remove_vdims(main);
+        if (!patch_unpatch_head(main, 1))
+            return 0;
+        const int address = heads.size() > 1 ? elements[0] : start;
+        int result = 1;
+        for (size_t i = 0; i < heads.size(); ++i)
+            result &= settle(heads[i], address + int(i) * size, no_room);
+        return result;
+    }
+
+    const int start, main;
+    const HeadRecord old;
+    const std::vector<int> elements;
+    std::vector<int> heads; // the new ones
+
+private:
+    void inherit(int head) const
+    {
+        const bool own_name = strcmp(old.name, old.personality->short_name);
+        for (HeadRecord &record : head_all_records(head)) {
+            record.colour = old.colour;
+            if (own_name)
+                memcpy(record.name, old.name, sizeof record.name);
+        }
+        patch_auto_palettes(head);
+    }
+
+    int settle(int head, int address, const char *no_room) const
+    {
+        const bool had_output = !(old.chan_type & CHAN_UNPATCHED);
+        int result = 1;
+        if (had_output && slots_open(address, size, head)) {
+            result = patch_move_head(head, address, MOVE_ASK) == 1;
+            head = result ? address : head;
+        } else {
+            if (had_output) {
+                cmd_report(no_room, 1);
+                strcpy(engine_message_text, "Morphed Heads - some did not fit and were unpatched");
+            }
+            head_mark_unpatched(head);
+        }
+        if (selected)
+            sel_add_head(head);
+        return result;
+    }
+
+    Personality *const type;
+    const int size;
+    const bool selected;
+    bool covered_extra_address = false;
+};
+
+bool may_morph(int channel)
+{
+    if (!head_patched_record(channel) || !chosen_personality ||
+        !programmer_is_clear("Programmer must be clear before morphing heads"))
+        return false;
+    return sync_may_edit() || refuse_morph("Not supported in Slave mode");
+}
+
+void copy_into_elements(const Morph &morph)
+{
+    const int head = morph.heads[0];
+    if (has_main_part(*chosen_personality) && !(morph.old.personality->options & HEAD_OPTIONS_REPEAT))
+        patch_copy_head_data(morph.main, head_main_index(head), 0, 0, 0);
+    const std::vector<int> sources = morph.elements.empty() ? std::vector{morph.main} : morph.elements;
+    const std::vector<int> targets = element_parts(head);
+    for (size_t i = 0; i < targets.size(); ++i) {
+        // With no main part to take it, each element needs the old one's intensity.
+        if (has_main_part(*morph.old.personality) && !has_main_part(*chosen_personality))
+            patch_copy_head_data(morph.main, targets[i], 0, 0, 0);
+        const bool last_use = i + sources.size() >= targets.size();
+        patch_copy_head_data(sources[i % sources.size()], targets[i], last_use, 0, 0);
+    }
+}
+
+void copy_into_heads(const Morph &morph)
+{
+    for (size_t i = 0; i < morph.heads.size(); ++i) {
+        const int head = head_main_index(morph.heads[i]);
+        // The main part comes first: where both have a channel, the element's own value counts.
+        if (morph.elements.empty() || has_main_part(*morph.old.personality))
+            patch_copy_head_data(morph.main, head, morph.elements.empty(), 0, 0);
+        if (!morph.elements.empty())
+            patch_copy_head_data(morph.elements[i], head, 1, 0, 0);
+    }
+}
+
+} // namespace
+
+int patch_morph_head(int channel)
+{
+    if (!may_morph(channel))
+        return 0;
+    const int run = patch_find_free_run(pers_channel_count(chosen_personality), 1);
+    if (!run)
+        return refuse_morph("No room to morph heads");
+    const PatchBatch batch;
+    Morph morph(channel);
+    if (!morph.place(run, 1))
+        return 0;
+    copy_into_elements(morph);
+    return morph.finish("Head does not fit - unpatching");
+}
+
+int patch_morph_heads(int channel, int mode)
+{
+    if (!may_morph(channel))
+        return 0;
+    const uint32_t options = chosen_personality->options & HEAD_OPTIONS_DUP ? 0 : chosen_personality->options;
+    if (options & HEAD_OPTIONS_MULTI)
+        return refuse_morph("Can't morph to multi part head");
+    const bool to_elements = options & HEAD_OPTIONS_ELEMENTS;
+    if (!to_elements && (head_table[channel].chan_type & CHAN_MULTI_HEAD) &&
+        !(head_main_personality(channel)->options & HEAD_OPTIONS_ELEMENTS))
+        return refuse_morph("Can't morph from multi part head");
+
+    const int start = head_start_index(channel);
+    const int count = to_elements ? 1 : std::max(int(element_parts(channel).size()), 1);
+    const int size = count * pers_channel_count(chosen_personality);
+    if (mode == MOVE_REFUSE && !slots_open(start, size, start))
+        return refuse_morph("Destination channels in use");
+    if (to_elements)
+        return patch_morph_head(channel);
+    const int run = patch_find_free_run(size, start + size);
+    if (!run)
+        return refuse_morph("No room to morph heads");
+
+    const PatchBatch batch;
+    Morph morph(channel);
+    if (!morph.place(run, count))
+        return 0;
+    copy_into_heads(morph);
+    return morph.finish("No room for new Head at address - unpatching");
+}

@@ -1,0 +1,168 @@
+#include "engine/cues/fx.h"
+#include "engine/foundation/host/host.h"
+#include "engine/patch/commands/addressing.h"
+#include "engine/patch/commands/copy_command.h"
+#include "engine/patch/commands/numbering.h"
+#include "engine/patch/edit/highlight.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/generate/generator_steps.h"
+#include "tests/engine/patch/edit/keypad_rig.h"
+
+using PatchCommands = KeypadRig;
+
+TEST_F(PatchCommands, KeypadTextsGiveAddressesAndNumbers)
+{
+    const struct {
+        const char *type, *text, *heads;
+        bool theatre = false;
+    } cases[] = {
+        {CMY_WASH, "3@1-11", "7@2 8@11 9@28 10@45"},
+        {CMY_WASH, "1>4@2-1/20", "7@2 1@513 2@533 3@553 4@573"},
+        {CMY_WASH, "*100", "7@2 100@3"},
+        {CMY_WASH, "2@+1*50", "7@2 50@3 51@20"},
+        {CMY_WASH, "2@0", "7@2 8@3u 9@20u"},
+        {DIMMER, ">12@3.5", "7@2 12@1029"},
+        {DIMMER, "9>4@600", "7@2 9@600"},
+        {DIMMER, "3", "8@1 7@2 9@3 10@4"},
+        {DIMMER, "40@10", "7@2 40@10", true},
+        {RGB_PAR, "3@10", "7@2 8@10 9@13 10@16"},
+        {BATTEN, "2@101", "7@2 8@101 19@143"},
+        {CMY_WASH, "3@3-479", "7@2 8@1503 9@1520"},
+    };
+    for (const auto &c : cases) {
+        start_anew();
+        type_in(DIMMER, "@2*7");
+        option_theatre_patch = c.theatre;
+        type_in(c.type, c.text);
+        EXPECT_EQ(heads(), c.heads) << c.text;
+        EXPECT_TRUE(checkPatch());
+    }
+    EXPECT_THAT(take_messages(), ElementsAre("No room to patch heads"));
+}
+
+TEST_F(PatchCommands, WhatIsRefusedLeavesTheShowAsItWas)
+{
+    type_in(CMY_WASH, "3@1");
+    type_in(DIMMER, "2@100+200");
+    const std::string before = show_dump();
+    for (const char *text : {"99999999999@1-200", "1@9-1", "1@1-513", "1@5", "1@3-512"})
+        EXPECT_FALSE(type_in(CMY_WASH, text)) << text;
+    for (const char *text : {"77@300", "1@", "1@99999", "1@3-510", "4@20", "1@30"}) {
+        cmd_set_text(text);
+        EXPECT_FALSE(repatch_command()) << text;
+    }
+    // The first head in the way may go, but the second one may not.
+    host_confirm = [](int, const char *question) { return int(strstr(question, "no 2 ") != nullptr); };
+    for (const char *text : {"30", "3-510", "4-1", "+3-500"}) {
+        cmd_set_text(text);
+        EXPECT_FALSE(moveHead(&head_table[1], 1, MOVE_ASK)) << text;
+    }
+    for (int bad : {-1, INT32_MAX, INT32_MIN}) {
+        EXPECT_FALSE(patch_from_file(DIMMER, bad, 300, 0, 0, 0, ""));
+        EXPECT_FALSE(patch_from_file(DIMMER, 2, bad, 0, 0, 1, ""));
+        EXPECT_FALSE(patch_from_file(DIMMER, 2, 300, bad, 0, 0, ""));
+        EXPECT_FALSE(patch_move_head(1, bad, MOVE_ASIDE));
+    }
+    EXPECT_EQ(show_dump(), before);
+}
+
+TEST_F(PatchCommands, MovesHeadsInTurnAndTheHighlightGoesAlong)
+{
+    type_in(CMY_WASH, "3@1");
+    head_highlight_head(18);
+    const std::pair<const char *, const char *> steps[] = {
+        {"201/", "1@201 2@218 3@235"},
+        {"2-1/20", "1@513 2@533 3@553"},
+        {"U", "1@513u 2@533u 3@553u"},
+        {"101", "1@101 2@118 3@135"},
+    };
+    for (const auto &[text, expected] : steps) {
+        cmd_set_text(text);
+        EXPECT_EQ(patch_move_heads({1, 2, 3}, MOVE_ASK), 1);
+        EXPECT_EQ(heads(), expected);
+    }
+    cmd_set_text("110");
+    EXPECT_EQ(patch_move_heads({1, 2, 3}, MOVE_ASK), 1) << "they make way for one another unasked";
+    EXPECT_EQ(heads(), "1@110 2@127 3@144");
+    EXPECT_EQ(head_table[channel(2, ATTRIB_INTENSITY)].prog_level, 255);
+    head_highlight_off();
+    EXPECT_TRUE(prog_is_empty());
+}
+
+TEST_F(PatchCommands, HighlightsFreeSlotsByFlagAndHeadsInTheProgrammer)
+{
+    type_in(DIMMER, "1@1");
+    grand_master_level = 128;
+    channel_highlight(1);
+    EXPECT_EQ(head_table[1].prog_level, 127);
+    highlight_move_to(9);
+    EXPECT_TRUE(prog_is_empty());
+    head_set_highlight(9, 200);
+    head_set_highlight(10, 0);
+    EXPECT_EQ(highlight_count, 1);
+    option_test_mode = 1;
+    EXPECT_FALSE(head_toggle_highlight(10, 200));
+    head_highlight_off();
+    EXPECT_FALSE(head_table[9].state & STATE_HIGHLIGHT);
+}
+
+TEST_F(PatchCommands, FurtherAddresses)
+{
+    type_in(DIMMER, "2@1");
+    EXPECT_FALSE(patch_multi_address(1, "11+1-12+2.1+99999+14+15+16"));
+    EXPECT_THAT(head_table[1].extra_address, ElementsAre(11, 12, 513, 14, 15));
+    EXPECT_THAT(take_messages(), ElementsAre("Max 6 DMX addresses"));
+    cmd_set_text("12");
+    EXPECT_EQ(patch_place_extra_address(&head_table[2], 0, 1), 1);
+    EXPECT_EQ(head_table[12].mirror_of, 2);
+    EXPECT_EQ(head_table[1].extra_address[1], 0u);
+
+    cmd_set_text("1@2-9+30");
+    EXPECT_TRUE(repatch_command());
+    EXPECT_EQ(head_table[30].mirror_of, 521);
+    EXPECT_FALSE(head_table[11].chan_type & CHAN_EXTRA_CHAN);
+}
+
+TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)
+{
+    type_in(DIMMER, "60@101");
+    type_in(RGB_PAR, "3@1");
+    patch_renumber_heads(0);
+    EXPECT_THAT(heads(), testing::StartsWith("1@1 2@4 3@7 101@101 102@102"));
+    patch_number_by_type();
+    EXPECT_THAT(heads(), testing::StartsWith("61@1 62@4 63@7 1@101"));
+    patch_number_by_address();
+    cmd_set_text("500/10");
+    head_number_command(&head_table[1], 1);
+    head_number_command(&head_table[4], 0);
+    EXPECT_THAT(heads(), testing::StartsWith("500@1 510@4 7@7 101@101"));
+    for (int head : {1, 4, 7})
+        EXPECT_TRUE(head_vdim_channel(head));
+}
+
+TEST_F(PatchCommands, CopiesTheProgrammerInTurnAndBetweenTypes)
+{
+    type_in(RGB_PAR, "2@1");
+    type_in(CMY_WASH, "3@101");
+    for (uint32_t number : {1, 2}) {
+        prog_set_channel(channel(number, ATTRIB_CYAN), int(number) * 100, nullptr, 0);
+        prog_set_channel(channel(number, ATTRIB_INTENSITY), int(number) * 10, nullptr, 0);
+        sel_add_head_number(number);
+    }
+    ASSERT_TRUE(wave_file_load_a("dim chase", 0, 0));
+    cmd_set_text("3>5,99");
+    copy_head_data_command();
+    const auto level = [](uint32_t number, int attribute) {
+        return head_table[channel(number, attribute)].prog_level;
+    };
+    EXPECT_THAT((std::vector{level(3, ATTRIB_CYAN), level(4, ATTRIB_CYAN), level(5, ATTRIB_CYAN)}),
+                ElementsAre(155, 55, 155));
+    EXPECT_EQ(level(4, ATTRIB_INTENSITY), 20);
+    EXPECT_EQ(prog_scene->fx->part_count, 5u);
+    for (uint32_t number = 1; number <= 5; ++number)
+        EXPECT_EQ(head_table[channel(number, ATTRIB_INTENSITY)].prog_fx, prog_scene->fx);
+
+    sel_clear_all();
+    copy_head_data_command();
+    EXPECT_THAT(take_messages(), ElementsAre("No source heads selected"));
+}
