@@ -226,16 +226,18 @@ bool take_programmer_values(int id, const AttribMask &mask, int all, const std::
 
 // ---- What follows ----
 
-void let_groups_refer(uint16_t id, const AttribMask &mask, int all)
+// An update takes no new attributes, and a value that referred to the palette for one of them would be lost.
+void let_groups_refer(const Palette &palette, const AttribMask &mask, int all)
 {
     int position = 0;
     for (GroupScene *element = prog_scene->groups; element; element = element->next) {
         if (!gcue_recordable(element, position++, all))
             continue;
         for (GroupEntry &entry : element->entries) {
-            if (!bit_test(entry.attribute, mask) || (entry.flags & (GENTRY_SET | GENTRY_FAN)) != GENTRY_SET)
+            if (!bit_test(entry.attribute, mask) || !bit_test(entry.attribute, palette.attributes) ||
+                (entry.flags & (GENTRY_SET | GENTRY_FAN)) != GENTRY_SET)
                 continue;
-            entry.palette = int16_t(id);
+            entry.palette = int16_t(palette.id);
             entry.value = 0;
             entry.flags &= ~(GENTRY_NO_VALUE | GENTRY_RANGE_TYPE);
             element->flags |= GELEMENT_CHANGED;
@@ -300,10 +302,10 @@ int pal_record_entry(int id, const AttribMask &attributes, int all)
     ProgrammerEdit edit;
     if (!take_programmer_values(id, mask, all, target))
         return 0;
-    if (record_mode != RECORD_REMOVE)
-        let_groups_refer((*slot)->id, mask, all);
     note_target(**slot, target);
     reach_other_heads(id, mask);
+    if (record_mode != RECORD_REMOVE)
+        let_groups_refer(**slot, mask, all);
 
     pal_announce_change(id);
     if ((*slot)->flags & PALETTE_XYZ) // its entries are points, not what the programmer held

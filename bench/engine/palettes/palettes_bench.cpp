@@ -115,6 +115,21 @@ void record_group(benchmark::State &state)
         group_record(all_heads_group);
 }
 
+// The derived group's grid is in the order of its source, and its heads are not.
+void record_source_of_reversed_group(benchmark::State &state)
+{
+    constexpr int derived_group = group_count;
+    constexpr uint16_t reversed = 1;
+    const LargeShow show(state);
+    Group &derived = *group_table[derived_group];
+    derived.flags = GROUP_DERIVED;
+    derived.source_group = all_heads_group;
+    derived.order_mode = reversed;
+    show.select(0, show.heads);
+    for (auto _ : state)
+        group_record(all_heads_group);
+}
+
 void record_palette(benchmark::State &state)
 {
     const LargeShow show(state);
@@ -208,6 +223,7 @@ void half_and_all_heads(benchmark::internal::Benchmark *bench)
 } // namespace
 
 BENCHMARK(record_group)->Apply(half_and_all_heads);
+BENCHMARK(record_source_of_reversed_group)->Apply(half_and_all_heads);
 BENCHMARK(record_palette)->Apply(half_and_all_heads);
 BENCHMARK(record_palette_for_all_from_one)->Apply(half_and_all_heads);
 BENCHMARK(apply_palette_to_heads)->Apply(half_and_all_heads);

@@ -94,7 +94,12 @@ int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
 
 void follow_record(SyncKind kind, uint32_t id)
 {
-    if (kind == SYNC_KIND_PALETTE) {
+    if (kind == SYNC_KIND_CUE) {
+        pal_add_cue_refs(int(id));
+    } else if (kind == SYNC_KIND_PALETTE) {
+        // It may only just have become soft, and then its cues aren't listed yet.
+        if (const Palette *palette = pal_by_id(int(id)); palette && (palette->flags & PALETTE_SOFT))
+            pal_cue_refs_rebuild();
         pal_propagate_change(int(id), 1, 1);
     } else if (kind == SYNC_KIND_GROUP) {
         group_grid_build(int(id), 0);

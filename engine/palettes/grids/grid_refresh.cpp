@@ -54,13 +54,15 @@ const HeadRecord *anchor_of(GridCell &cell)
     return nullptr;
 }
 
-Binding bind_by_number(const Grid &grid, const GridCell &cell)
+Binding bind_by_number(const GridCell &cell)
 {
     const bool known = cell.value >= 1 && cell.value <= HEAD_NUMBER_MAX;
     const HeadRecord *record = known ? head_patched_record(head_number_order_map[cell.value]) : nullptr;
     if (!(cell.flags & CELL_ELEMENT))
         return {record, 0};
-    return {record, grid.flags & GRID_ELEMENTS ? 1 : std::max<int>(cell.element, 1)};
+    // The head may have become a type with fewer elements.
+    const bool has_element = record && cell.element <= pers_max_element_number(record->personality);
+    return {record, has_element ? std::max<int>(cell.element, 1) : 1};
 }
 
 Binding bind_again(const Grid &grid, GridCell &cell)
@@ -69,7 +71,7 @@ Binding bind_again(const Grid &grid, GridCell &cell)
     const bool other_element =
         anchor && !(grid.flags & GRID_ELEMENTS) && cell.element && cell.element != anchor->element;
     if (!anchor || other_element)
-        return bind_by_number(grid, cell);
+        return bind_by_number(cell);
     if (!anchor->element)
         anchor = &head_table[anchor->index - anchor->head_offset];
     return {anchor, cell.flags & CELL_ELEMENT ? anchor->element : 0};

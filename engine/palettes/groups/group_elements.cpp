@@ -133,12 +133,13 @@ void group_mark_element_channels(const Group *group)
         return;
     }
     for (uint32_t i = 0; i < group->head_count; ++i)
-        for (HeadRecord &channel : head_records(int(group->heads[i]))) {
-            const bool held = group->element_selection_count     ? is_chosen(*group, channel.element)
-                              : group->flags & GROUP_TYPE_FILTER ? channel.part_type == group->type_filter
+        for (HeadRecord *channel = head_first_record2(int(group->heads[i])); channel;
+             channel = head_next_record2()) {
+            const bool held = group->element_selection_count     ? is_chosen(*group, channel->element)
+                              : group->flags & GROUP_TYPE_FILTER ? channel->part_type == group->type_filter
                                                                  : true;
             if (held)
-                channel.state |= STATE_MARK;
+                channel->state |= STATE_MARK;
         }
 }
 

@@ -213,8 +213,9 @@ private:
     {
         FanTimes times = {entry.times.fade, entry.times.delay};
         if (entry.times.flags & CTF_SPREAD) {
-            place = place_in_time(entry.times, channel, place);
-            times = fan_times(entry.times, place.position, place.position, place.count);
+            const FanPlace fade = place_in_time(entry.times, channel, place, CTF_FADE_BACKWARDS);
+            const FanPlace delay = place_in_time(entry.times, channel, place, CTF_DELAY_BACKWARDS);
+            times = fan_times(entry.times, fade.position, delay.position, fade.count);
         }
         if (scene.id == PROG_SCENE_ID) {
             constexpr uint64_t just_now = 5;
@@ -230,9 +231,13 @@ private:
         value.time = {stored_time(times.delay), stored_time(times.fade), entry.flags & GENTRY_TIME_FLAGS};
     }
 
-    FanPlace place_in_time(const CueTimes &times, const HeadRecord &channel, FanPlace place)
+    FanPlace place_in_time(const CueTimes &times, const HeadRecord &channel, FanPlace place,
+                           uint32_t backwards_flag)
     {
-        place = in_order(cue_times_field(times, CTF_ORDER), channel, place);
+        const int order = cue_times_field(times, CTF_ORDER);
+        place = in_order(order, channel, place);
+        if ((times.flags & backwards_flag) && !fan_order_is_grid(order)) // typed as "4>0"
+            place.position = place.count - 1 - place.position;
         const int steps = times.fan_grouping + 1;
         if (steps > 1) {
             if (times.flags & CTF_STEPS)
@@ -378,8 +383,8 @@ void copy_instances(const Scene &scene, Scene &copy, bool as_they_are)
     WaveInst **end = &copy.fx;
     for (const WaveInst *instance = scene.fx; instance; instance = instance->next) {
         *end = as_they_are ? fxi_copy(instance) : fxi_build_parts(instance);
-        if (!*end)
-            return;
+        if (!*end) // its groups have no heads for it; the others still run
+            continue;
         end = &(*end)->next;
         ++copy.fx_count;
     }

@@ -42,20 +42,22 @@ int group_head_lookup(int group, int channel)
     const Group *record = group_by_id(group);
     if (!record)
         return 0;
-    // Callers walk through the channels of a group, so the next head is the likely one.
-    static uint32_t last_hit;
-    for (uint32_t hint = last_hit; hint < record->head_count && hint < last_hit + 2; ++hint)
-        if (head_holds(record->heads[hint], channel)) {
-            last_hit = hint;
-            return 1;
-        }
-    for (uint32_t i = 0; i < record->head_count; ++i)
-        if (head_holds(record->heads[i], channel)) {
-            last_hit = i;
-            return 1;
-        }
-    last_hit = 0;
-    return 0;
+    if (!chan_valid(channel))
+        return 0;
+    // Callers ask for all heads of a group, in any order, so one search notes where each of them stands.
+    static std::vector<uint32_t> place_of_head;
+    place_of_head.resize(size_t(channel_count));
+    const uint32_t hint = place_of_head[size_t(channel - head_table[channel].head_offset)];
+    if (hint < record->head_count && head_holds(record->heads[hint], channel))
+        return 1;
+    bool found = false;
+    for (uint32_t i = 0; i < record->head_count; ++i) {
+        const uint32_t head = record->heads[i];
+        if (chan_valid(head))
+            place_of_head[head] = i;
+        found = found || head_holds(head, channel);
+    }
+    return found;
 }
 
 std::vector<uint32_t> group_sorted_heads(const Group &group)

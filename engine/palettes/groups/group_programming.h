@@ -59,7 +59,7 @@ void gcue_entry_set_fan_form(GroupEntry &entry, const GroupFan &fan); // all of 
 int gcue_set_attr_times(Scene *scene, int group, int attribute, const CueTimes *times, int partial,
                         int whole);
 int gcue_set_attr_time_flags(Scene *scene, int group, int attribute, uint32_t flags);
-int gcue_set_text(Scene *scene, int group, int attribute, const char *text); // "50", "20>80/1"
+int gcue_set_text(Scene *scene, int group, int attribute, const char *text); // "50", "20>>60/1"
 
 // These give the number of entries that are still set.
 int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute);

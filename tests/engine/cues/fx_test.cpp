@@ -4,7 +4,7 @@
 #include "engine/cues/markers.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
@@ -125,6 +125,13 @@ TEST(Fx, OnGroupsBecomesOneOnTheirHeads)
     EXPECT_EQ(built->parts[2].size, 99);
     EXPECT_FALSE(built->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS);
     free_wave_inst(built);
+
+    // One that finds no channels stands in front of it now.
+    ASSERT_TRUE(wave_apply_to_selection(make_wave(2, {ATTRIB_ZOOM})));
+    Scene *expanded = gcue_expand(prog_scene, 1, 0);
+    ASSERT_EQ(expanded->fx_count, 1);
+    EXPECT_THAT(channels_of(*expanded->fx), ElementsAre(6, 5, 2, 1));
+    free_scene(expanded);
 }
 
 TEST(Fx, PaletteNumbersBecomeSlots)

@@ -5,7 +5,9 @@
 
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gels.h"
+#include "engine/comms/sync/applying.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/generated_palettes.h"
@@ -18,12 +20,14 @@
 #include "engine/personality/icons/builtin_colours.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/records/cue_record.h"
+#include "engine/showfile/records/palette_record.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/messages.h"
 #include "tests/support/rig.h"
-#include "engine/programmer/programmer.h"
 
 using testing::ElementsAre;
 
@@ -226,6 +230,49 @@ TEST_F(PaletteWork, ValuesOfGroupsAreRecordedAndTwoPressesMakeAFan)
         apply(C1 + 1);
         EXPECT_EQ(played(prog_scene, head_attribute_channel(pars[1], ATTRIB_CYAN)), middle);
     }
+}
+
+TEST_F(PaletteWork, AnUpdateLeavesGroupsTheValuesThatItDoesNotTake)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 2);
+    record_group(1, pars);
+    record(C1, pars, {{ATTRIB_CYAN, 10}});
+    option_group_cues = GROUP_CUES_PREFER;
+    sel_select_group(1);
+    for (int attribute : {ATTRIB_CYAN, ATTRIB_MAGENTA})
+        gcue_prog_set_simple(1, attribute, FULL_LEVEL - (100 << 8), 0, nullptr, 1);
+    record_mode = RECORD_UPDATE;
+    ASSERT_TRUE(pal_record_entry(C1, attrib_mask_colour, 0));
+    EXPECT_TRUE(gcue_prog_uses_palette(1, C1));
+    for (int attribute : {ATTRIB_CYAN, ATTRIB_MAGENTA})
+        EXPECT_EQ(played(prog_scene, head_attribute_channel(pars[1], attribute)), 100) << attribute;
+}
+
+TEST_F(PaletteWork, CuesFollowASoftPaletteWhenEitherCameFromAnotherConsole)
+{
+    const auto receive = [](int id, const std::function<void()> &write) {
+        std::vector<char> record(1 << 16);
+        rf_open_memory_write(record.data(), record.size());
+        write();
+        return sync_apply_payload(uint32_t(id), 0, record.data(), int(rf_memory_length()), SYNC_REPLAY,
+                                  uint32_t(id), rf_format_version);
+    };
+    const int par = patch("LED Par_RGB 5ch")[0];
+    const int red = head_attribute_channel(par, ATTRIB_CYAN);
+    record_rgb(C1, par, 1, 2, 3);
+    select({par});
+    ASSERT_TRUE(pal_make_cue(C1, 1));
+
+    pal_by_id(C1)->flags |= PALETTE_SOFT;
+    pal_own_entry(pal_by_id(C1), uint32_t(red))->value = 50;
+    ASSERT_TRUE(receive(C1, [] { show_write_palette(nullptr, pal_by_id(C1)); }));
+    EXPECT_EQ(played(cue_table[1], red), 50);
+
+    Scene second = *cue_table[1];
+    second.id = 2;
+    ASSERT_TRUE(receive(2, [&] { show_write_cue(nullptr, &second, 0); }));
+    record_rgb(C1, par, 90, 2, 3);
+    EXPECT_EQ(played(cue_table[2], red), 90);
 }
 
 TEST_F(PaletteWork, MovingAPaletteChangesNothingThatIsPlayed)

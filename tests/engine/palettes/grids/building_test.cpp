@@ -12,7 +12,10 @@
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
+#include "engine/patch/patching.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "tests/engine/palettes/grids/grid_text.h"
 #include "tests/support/messages.h"
@@ -84,6 +87,21 @@ TEST_F(GridWork, ATurnedSnakeBattenSurvivesTheCsv)
     ASSERT_TRUE(read(1, data.read("show/grid2.csv")));
     grid_update_all();
     EXPECT_EQ(text_of(grid_table[1]), batten_cells) << "no element spreads a second time";
+}
+
+TEST_F(GridWork, ABattenFromAFileKeepsItsCellsAtAnotherAddress)
+{
+    lay_out_batten();
+    ASSERT_TRUE(grid_write_csv(1, qPrintable(data.path("show/grid2.csv"))));
+    make(2, 5, 5, GRID_ELEMENTS | GRID_CSV_ELEMENTS);
+    ASSERT_TRUE(grid_read_csv(2, nullptr));
+    ASSERT_TRUE(patch_move_head(head_index_of(2), 201, MOVE_ASIDE));
+    rebuildDmxMap();
+    grid_update_all();
+    for (int id : {1, 2}) {
+        EXPECT_EQ(text_of(grid_table[id]), batten_cells) << id;
+        EXPECT_GT(grid_table[id]->cells[1].red, 200u);
+    }
 }
 
 TEST_F(GridWork, ATurnedSnakeBattenSurvivesTheMapper)

@@ -148,6 +148,8 @@ TEST_F(GroupProgramming, TimesSpread)
         {CTF_FADE, {100, 100, 100, 100, 100}},
         {CTF_FADE | CTF_SPREAD, {0, 25, 50, 75, 100}},
         {CTF_FADE | CTF_SPREAD | 1 << 6, {100, 75, 50, 25, 0}},
+        {CTF_FADE | CTF_SPREAD | CTF_FADE_BACKWARDS, {100, 75, 50, 25, 0}},
+        {CTF_FADE | CTF_SPREAD | CTF_DELAY_BACKWARDS, {0, 25, 50, 75, 100}},
         {CTF_FADE | CTF_SPREAD | 2 << 6, {0, 50, 100, 75, 25}},
     };
     for (const auto &row : cases) {

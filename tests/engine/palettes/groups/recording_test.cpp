@@ -8,13 +8,16 @@
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/groups/mirrored.h"
+#include "engine/patch/patching.h"
+#include "engine/patch/special_heads.h"
+#include "engine/personality/library/library.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "tests/support/messages.h"
 #include "tests/support/rig.h"
-#include "engine/programmer/programmer.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -101,6 +104,20 @@ TEST_F(GroupRecording, EverythingFollowsASourceThatIsRecordedAnew)
     EXPECT_EQ(first_selected_group, 1);
     EXPECT_TRUE(sel_takes_part(&head_table[5]));
     EXPECT_FALSE(sel_takes_part(&head_table[6]));
+}
+
+TEST_F(GroupRecording, AMasterOfElementsHoldsTheirVirtualDimmers)
+{
+    build_show();
+    const int bar = patch("LED Bar_8 cells 26ch")[0];
+    const int dimmers = patch(pers_load_file(qPrintable(data.path("show/heads/generic_vdim_8ele.hed"))))[0];
+    head_set_number(dimmers, int(head_table[bar].head_number), 1);
+    vdim_links_changed = true;
+    rebuildDmxMap();
+    ASSERT_TRUE(head_has_vdim_record(dimmers));
+    group_set_element_selection(*record_group(1, {bar}), std::vector<uint32_t>{0, 0, 1, 0, 2});
+    group_changed(1);
+    EXPECT_THAT(mastered(), ElementsAre(dimmers + 1, dimmers + 3));
 }
 
 TEST_F(GroupRecording, MovingGroupsChangesNothingThatIsPlayed)
