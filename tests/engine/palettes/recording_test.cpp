@@ -5,6 +5,7 @@
 
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gels.h"
+#include "engine/comms/sync.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
@@ -26,6 +27,7 @@
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/palette_record.h"
 #include "engine/showfile/show_file.h"
+#include "tests/support/link_peer.h"
 #include "tests/support/messages.h"
 #include "tests/support/rig.h"
 
@@ -306,6 +308,18 @@ TEST_F(PaletteWork, MovingAPaletteChangesNothingThatIsPlayed)
     ASSERT_TRUE(pal_remove_attrs(C1 + 9, attrib_mask_colour));
     EXPECT_FALSE(pal_by_id(C1 + 9));
     EXPECT_THAT(played(cue_table[1])[0], ElementsAre(testing::_, 4, 0, 0, 0));
+}
+
+TEST_F(PaletteWork, OtherConsolesLearnThatAPaletteWentWithItsLastEntry)
+{
+    record_rgb(C1, patch("LED Par_RGB 5ch")[0], 1, 2, 3);
+    master_active = 1;
+    LinkPeer follower(0, "10.77.0.3", COMMS_PEER_FOLLOWS);
+    ASSERT_TRUE(pal_remove_attrs(C1, attrib_mask_colour));
+    const std::vector<CommsMessage> sent = follower.take();
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].type(), COMMS_SYNC_REMOVE);
+    EXPECT_EQ(sent[0].u16(14), C1);
 }
 
 TEST_F(PaletteWork, EntriesStaySortedAndSingleWhenChannelsChange)
