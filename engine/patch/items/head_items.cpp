@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <strings.h>
+#include <utility>
 
 template <typename Change> static void change_items_of_head(uint32_t head_index, Change change)
 {
@@ -65,7 +66,10 @@ int items_refresh_head_number(uint32_t head_index)
     const HeadRecord *head = head_patched_record(head_index);
     if (!head)
         return 0;
-    change_items_of_head(head_index, [=](StageItem *item) { item->head_number = head->head_number; });
+    change_items_of_head(head_index, [=](StageItem *item) {
+        if (std::exchange(item->head_number, head->head_number) != head->head_number)
+            sync_item_changed(item);
+    });
     return 1;
 }
 
