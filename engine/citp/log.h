@@ -5,3 +5,4 @@
 
 Q_DECLARE_LOGGING_CATEGORY(log_category_citp)
 Q_DECLARE_LOGGING_CATEGORY(log_category_citp_verbose)
+Q_DECLARE_LOGGING_CATEGORY(log_category_citp_index)

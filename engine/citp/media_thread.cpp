@@ -38,6 +38,11 @@ void media_thread_start(MediaThreadWorker *new_worker)
     thread->start();
 }
 
+bool media_thread_runs()
+{
+    return thread;
+}
+
 void media_worker_start_task()
 {
     const QMutexLocker lock(&worker_mutex);

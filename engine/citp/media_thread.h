@@ -11,7 +11,8 @@ public:
     virtual void poll() = 0;
 };
 
-// Moves the worker there, and deletes it at the thread's end. Call it once, before the engine's first pass.
+// Moves the worker there, and deletes it at the thread's end. Not while the thread runs.
 void media_thread_start(MediaThreadWorker *worker);
+bool media_thread_runs();
 void media_worker_start_task();    // polls soon. From any thread
 void media_thread_stop(bool wait); // without a limit; nothing happens when it doesn't run

@@ -125,3 +125,9 @@ bool citp_multicast(std::span<const uint8_t> message)
     errno = error;
     return false;
 }
+
+int citp_multicast_receive(std::span<uint8_t> buffer, uint32_t *sender)
+{
+    const std::lock_guard lock(mutex);
+    return sock_recvfrom(fd, buffer.data(), int(buffer.size()), sender);
+}

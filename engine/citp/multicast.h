@@ -11,3 +11,6 @@ bool citp_open_multicast_socket();
 
 // Sends to the group. On failure errno tells why, and the socket is closed.
 bool citp_multicast(std::span<const uint8_t> message);
+
+// The length of the next datagram, -1 when none waits.
+int citp_multicast_receive(std::span<uint8_t> buffer, uint32_t *sender);

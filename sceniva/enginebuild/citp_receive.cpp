@@ -10,7 +10,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
-#include "sceniva/scene/link/citp_peers.h"
+#include "sceniva/scene/msex/citp_peers.h"
 
 namespace
 {

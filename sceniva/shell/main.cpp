@@ -8,6 +8,7 @@
 #include "sceniva/shell/window/vis_window.h"
 
 #include <QApplication>
+#include <QLoggingCategory>
 #include <QPointer>
 #include <clocale>
 
@@ -20,6 +21,7 @@ int main(int argc, char **argv)
     QApplication::setApplicationVersion("1.9.8.3");
     QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
     QApplication::setPalette(darkPalette());
+    QLoggingCategory::setFilterRules("citp.verbose=false");
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
 
     quit_on_signals(QApplication::quit);

@@ -121,18 +121,8 @@ static bool store_processor_preview(MediaServerEntry &server, const QImage &imag
     Bitmap *&bitmap = server.preview;
     if (!bitmap)
         host_log_debug("Megapixel preview width %i height %i", image.width(), image.height());
-    if (!bitmap || !bitmap->pixels || bitmap->width * bitmap->height < image.width() * image.height()) {
-        Bitmap *larger = alloc_bitmap(0, uint32_t(image.width()), uint32_t(image.height()), 0);
-        if (!larger)
-            return false;
-        larger->update_count = bitmap ? bitmap->update_count : 0;
-        free_bitmap(bitmap);
-        bitmap = larger;
-    }
-    memcpy(bitmap->pixels, image.constBits(), size_t(image.sizeInBytes())); // rows of 32 bits have no gaps
-    bitmap->width = uint16_t(image.width());
-    bitmap->height = uint16_t(image.height());
-    ++bitmap->update_count;
+    if (!media_copy_picture(bitmap, image))
+        return false;
     server.flags |= MEDIA_HAS_PREVIEW;
     server.new_preview = 1;
     return true;

@@ -164,7 +164,7 @@ template <typename Fields> void setup_media_server_fields(Fields &fields, bool a
     for (int i = 0; i < count && fields.more(); ++i) {
         MediaServerEntry server = {};
         if constexpr (!Fields::reading)
-            server = media_servers[i];
+            server = media_server_copy(i);
         media_server_fields(fields, server);
         if (Fields::reading && wanted)
             take_media_server(server, i, append);

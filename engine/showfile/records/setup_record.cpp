@@ -64,8 +64,9 @@ void take_media_server(const MediaServerEntry &stored, int index, bool append)
     }
     if (index >= MEDIA_SERVERS)
         return;
-    media_servers[index] = stored;
-    media_servers[index].flags &= ~live;
+    MediaServerEntry entry = stored;
+    entry.flags &= ~live;
+    media_server_store(index, entry);
 }
 
 uint32_t screen_save_end_from_file(uint32_t stored)

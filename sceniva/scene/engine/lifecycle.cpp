@@ -33,7 +33,8 @@
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/scene/room/room.h"
-#include "sceniva/scene/link/citp_peers.h"
+#include "sceniva/scene/msex/citp_peers.h"
+#include "sceniva/scene/msex/media_worker.h"
 #include "sceniva/scene/engine/log.h"
 
 namespace
@@ -86,6 +87,7 @@ void load_icons()
 void load_last_show()
 {
     char name[PATH_FIELD_SIZE] = "";
+    media_servers_reset(); // first: the status file has those of the last show, for its screens
     status_read_file(name, nullptr);
     setup_universe_count = UNIVERSES;
     comms_target_ip = show_data_sync_ip;
@@ -93,7 +95,6 @@ void load_last_show()
     setup_load_mask = 0;
 
     load_icons();
-    media_servers_reset();
     // A show that opened with faults is still the one to open next time.
     if (*name && (show_load_file(name, 0) || show_file_has_version(name)))
         snprintf(show_file_name, sizeof show_file_name, "%s", name);
@@ -114,6 +115,7 @@ int vis_start_engine()
 
     vis_init_engine_buffers();
     head_controllers_create();
+    media_worker_install();
     vis_setup_input_universes(vis_show_universes(), 0);
     comms_announce(ANNOUNCE_VISUALISER);
     return 1;
@@ -136,6 +138,7 @@ void vis_shutdown()
 {
     kftp_stop();
     icons_expand_stop();
+    media_make_worker = nullptr;
     media_thread_stop(true);
     vis_worker_threads_stop();
     gamut_thread_stop_wait(GAMUT_STOP_MS);

@@ -1,5 +1,5 @@
 // Writes the demo show into a source folder's template of a data directory, with the status file that makes
-// Sceniva open it at its first start.
+// Sceniva open it at its first start, and a small show with a media server.
 //
 //   build/release/bin/make_demo_show .
 
@@ -18,6 +18,7 @@
 #include "engine/showfile/status_files.h"
 #include "tools/generate/engine/demo_show/looks.h"
 #include "tools/generate/engine/demo_show/rig.h"
+#include "tools/generate/engine/demo_show/screen.h"
 
 static constexpr int universes = 8;
 static constexpr const char *show_name = "show/demo.shw";
@@ -84,6 +85,18 @@ static bool load_both()
     return status_read_setup(sceniva_status_name, name) && show_load_file(name, 0);
 }
 
+static void write_screen_show(const std::string &library, const QString &shows)
+{
+    constexpr const char *name = "show/screen.shw";
+    show_new(0);
+    build_screen_show(library);
+    send_by_sacn();
+    setup_vis_settings.room_brightness = 0.45f;
+    show_configure_after_load();
+    if (!show_save_file(name, 0) || !fs_copy_file(name, shows + '/' + name))
+        fail("can't be written", name);
+}
+
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
@@ -118,5 +131,6 @@ int main(int argc, char **argv)
         if (!fs_copy_file(name, shows + '/' + name))
             fail("can't be copied", name);
     printf("%i heads\n", head_start_count);
+    write_screen_show(library.toStdString(), shows);
     return 0;
 }

@@ -1,7 +1,8 @@
-// show_tool [-v] [-o] [-d DATA_DIRECTORY] SHOW [COPY]   shows what a show file holds, and saves it again as
-// COPY
+// show_tool [-v] [-o] [-d DATA_DIRECTORY] [-m ADDRESS] SHOW [COPY]
+// shows what a show file holds, and saves it again as COPY
 //
 // -o lists the options too, those of its console's set-up with the others.
+// -m gives the copy's first media server that address.
 // Without a data directory it works in an empty one. -v prints the log, which names each bad record by its
 // line. The exit status is 1 when a record was bad or the copy could not be saved.
 #include <QCoreApplication>
@@ -16,6 +17,7 @@
 #include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/text/identifiers.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
@@ -23,6 +25,7 @@
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
 #include "engine/programmer/macros.h"
+#include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/setup_record.h"
@@ -140,6 +143,7 @@ struct Arguments {
     bool verbose = false;
     bool options = false;
     const char *data_directory = nullptr;
+    const char *media_server = nullptr;
     const char *show = nullptr;
     const char *copy = nullptr;
 };
@@ -147,13 +151,15 @@ struct Arguments {
 Arguments read_arguments(int argc, char **argv)
 {
     Arguments arguments;
-    for (int option; (option = getopt(argc, argv, "vod:")) != -1;) {
+    for (int option; (option = getopt(argc, argv, "vod:m:")) != -1;) {
         if (option == 'v')
             arguments.verbose = true;
         else if (option == 'o')
             arguments.options = true;
         else if (option == 'd')
             arguments.data_directory = optarg;
+        else if (option == 'm')
+            arguments.media_server = optarg;
         else
             return {};
     }
@@ -172,7 +178,7 @@ int main(int argc, char **argv)
     setlocale(LC_ALL, "C");
     const Arguments arguments = read_arguments(argc, argv);
     if (!arguments.show) {
-        fprintf(stderr, "show_tool [-v] [-o] [-d DATA_DIRECTORY] SHOW [COPY]\n");
+        fprintf(stderr, "show_tool [-v] [-o] [-d DATA_DIRECTORY] [-m ADDRESS] SHOW [COPY]\n");
         return 1;
     }
 
@@ -186,9 +192,11 @@ int main(int argc, char **argv)
     prog_memory_init();
     show_set_defaults();
 
-    if (arguments.options)
+    if (arguments.options || arguments.media_server)
         setup_load_mask = SETUP_ALL;
     bool sound = show_load_file(arguments.show, 0);
+    if (arguments.media_server)
+        media_servers[0].address = ip_from_text(arguments.media_server);
     if (arguments.copy && last_loaded_show[0])
         sound &= show_save_file(arguments.copy, 0) != 0;
     print_counts();

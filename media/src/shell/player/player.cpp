@@ -3,6 +3,7 @@
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/timecode.h"
+#include "engine/services/media_servers.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "media/src/render/thumbnail.h"
@@ -93,6 +94,7 @@ Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
     if (!ready)
         return;
     load_extended_logging();
+    media_set_callback(onMediaCallback);
     av_log_set_callback(log_ffmpeg);
     {
         const QMutexLocker lock(&enginePassMutex);
@@ -105,6 +107,13 @@ Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
         identity_uuid = QUuid::createUuid();
         configuration.save();
     }
+}
+
+int Player::onMediaCallback(int, int, int, int, int, int)
+{
+    if (the_player)
+        emit the_player->serverNameChanged();
+    return 0;
 }
 
 void Player::makeWindows()
@@ -177,6 +186,7 @@ Player::~Player()
 {
     emit resourcesInvalid();
     the_player = nullptr;
+    media_set_callback(nullptr);
     if (!ready)
         return;
     controlWindow->disconnect(this);

@@ -64,6 +64,7 @@ signals:
     void startedUp();         // a moment after each start
     void renderingComplete(); // a frame is on the screen
     void resourcesInvalid();  // the layers and windows are about to go
+    void serverNameChanged(); // the engine has called back
     void startRendering();
     void stopRendering();
 
@@ -72,6 +73,7 @@ protected:
 
 private:
     explicit Player(QObject *parent);
+    static int onMediaCallback(int, int, int, int, int, int);
 
     void makeWindows();
     bool createContext();
