@@ -134,7 +134,8 @@ TEST_F(LifecycleTest, SaysHowAShowOpened)
     EXPECT_TRUE(item_find_by_name("Front truss"));
 
     const QByteArray whole = data.read("show/demo.shw");
-    data.write("show/half.shw", whole.left(whole.size() / 2));
+    // Inside a record: cut between two, it would look like a smaller show.
+    data.write("show/half.shw", whole.left(whole.indexOf(";\n", whole.size() / 2) - 5));
     EXPECT_EQ(load("show/half.shw"), SHOW_LOADED_IN_PART);
     EXPECT_EQ(QString(show_file_name), data.path("show/half.shw"));
     EXPECT_EQ(load("show/demo.shw"), SHOW_LOADED);
