@@ -2,8 +2,11 @@
 // The messages of consoles that only Sceniva acts on, or acts on in its own way.
 
 #include <cstdint>
+#include <cstdio>
 
 #include "engine/comms/message_fields.h"
+
+extern FILE *comms_log; // who debugs a link opens it; with a debug flag it gets the records that come
 
 int comms_on_sync_data(int link, const CommsMessage &message);
 int comms_on_sync_remove(int link, const CommsMessage &message);

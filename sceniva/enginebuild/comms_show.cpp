@@ -12,10 +12,13 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/archives/extras.h"
 #include "engine/showfile/show_file.h"
+
+FILE *comms_log;
 
 namespace
 {
@@ -36,6 +39,15 @@ QByteArray place_for_show(const char *name)
     return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
 }
 
+void log_records(const CommsMessage &message)
+{
+    constexpr uint16_t debug_comms = 0x800;
+    if (!(engine_debug_flags & debug_comms) || !comms_log || !message.holds(COMMS_SYNC_OVERHEAD))
+        return;
+    fprintf(comms_log, "\nRX sync data sys tick %i\n", int(engine_tick));
+    fwrite(message.bytes + COMMS_SYNC_RECORDS_AT, 1, size_t(message.length - COMMS_SYNC_OVERHEAD), comms_log);
+}
+
 } // namespace
 
 int comms_on_sync_data(int link, const CommsMessage &message)
@@ -43,6 +55,7 @@ int comms_on_sync_data(int link, const CommsMessage &message)
     const uint32_t ip = comms_links[link].peer_ip;
     log_printf(LEVEL_DEBUG, "Sync data from console %i IP %u.%u.%u.%u", link + 1, ip & 0xff, ip >> 8 & 0xff,
                ip >> 16 & 0xff, ip >> 24);
+    log_records(message);
     const int applied = sync_apply_data_message(link, message);
     if (message.u16(10) & SYNC_REFUSED)
         host_window_command(NETWORK_WINDOW, EDIT_REFUSED, int(message.u32(12)), 0);

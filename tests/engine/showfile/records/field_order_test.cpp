@@ -39,6 +39,11 @@ public:
     template <typename... T> void hex(const T &...places) { (fixed(places, ++counter), ...); }
     template <typename... T> void decimal(const T &...places) { (oneDecimal(places), ...); }
     template <typename... T> void text(const T &...places) { (oneText(places), ...); }
+    // The table of interfaces at the record's end gives these again, when it is there.
+    template <typename... T> void addresses(const T &...places)
+    {
+        ((has_interfaces ? raw("0,") : hex(places)), ...);
+    }
     template <typename T, size_t size> void each(const T (&places)[size])
     {
         for (const T &place : places)
@@ -52,6 +57,8 @@ public:
             EXPECT_TRUE(arrived()) << "the last field of ..."
                                    << record.substr(0, end).substr(end - std::min<size_t>(end, 60));
     }
+
+    bool has_interfaces = true;
 
 private:
     void field(const QByteArray &value, std::function<bool()> arrived)
@@ -84,7 +91,9 @@ void list_setup_up_to_the_web_server(HandRecord &r)
     r.fixed(calibration_level, 0x51);
     r.raw("1,");
     r.hex(uni_setup_flags[0]);
-    r.raw("0,0,0,"); // addresses, like those below, that the interfaces at the end give again
+    r.addresses(option_ip);
+    r.raw("0,");
+    r.addresses(option_subnet_mask);
     r.text(c.network_text);
     r.raw("0,3,1,");
     r.hex(wing_table[0].flags);
@@ -126,7 +135,7 @@ void list_setup_up_to_the_web_server(HandRecord &r)
     r.hex(option_net_host, c.wing_group, log_options, option_web_server, option_web_server_port);
 }
 
-void list_setup_up_to_the_devices(HandRecord &r)
+void list_setup_up_to_the_devices(HandRecord &r, const NetPort &port)
 {
     const ConsoleSetup &c = console_setup;
     r.raw("2,0,0,");
@@ -146,9 +155,9 @@ void list_setup_up_to_the_devices(HandRecord &r)
     r.hex(c.second_master_word);
     r.hex(option_playback_sync_type, option_takeover_fade_type, option_takeover_detect_time,
           option_takeover_fade_time, option_takeover_mode);
-    r.raw("0,0,"); // two addresses
+    r.addresses(option_control_net_ip, option_wireless_ip);
     r.hex(option_dravik_mode, option_start_mode);
-    r.raw("0,0,"); // and their masks
+    r.addresses(option_control_net_mask, option_wireless_mask);
     r.hex(option_wireless_mode, option_wireless_channel);
     r.text(option_wireless_ssid);
     r.raw("\"\",");
@@ -162,13 +171,18 @@ void list_setup_up_to_the_devices(HandRecord &r)
     r.raw("1,");
     r.hex(device.id);
     r.text(device.name);
-    r.fixed(device.port_count, 0);
+    r.fixed(device.port_count, 1);
     r.fixed(device.flags, TD_USED | TD_PENDING);
     r.hex(device.port_mode);
     r.fixed(device.product, 0x334a);
     r.hex(device.ip, device.mask);
     for (unsigned i = 0; i < 6; ++i)
         r.fixed(device.mac[i], 0x60 + i);
+    r.fixed(port.number, 0x71);
+    r.text(port.name);
+    r.fixed(port.direction, 1);
+    r.fixed(port.protocol, 2);
+    r.hex(port.param_e, port.universe, port.param_a, port.param_b, port.param_c, port.param_d);
     r.hex(device.mode_word);
 }
 
@@ -187,7 +201,9 @@ void list_setup_up_to_the_decks(HandRecord &r)
     r.text(uni_names[0]);
     r.hex(c.layout[0], setup_vis_settings.report_options, setup_vis_settings.render_options);
     r.decimal(setup_vis_settings.room_brightness, setup_vis_settings.beam_brightness);
-    r.raw("0,0,0,"); // master state, gateway, console mode
+    r.raw("0,"); // master state
+    r.addresses(option_gateway);
+    r.raw("0,"); // console mode
     r.each(c.dmx_link);
     r.text(report_folder);
     r.hex(option_osc_tx_port, option_osc_rx_port, option_osc_tx_ip);
@@ -246,11 +262,13 @@ void list_setup_to_its_end(HandRecord &r)
     r.hex(option_llrp_mode, option_unicast_options, option_quiram_contact, option_firmware_log,
           option_firmware_log_level, option_firmware_log_mask);
 
+    if (!r.has_interfaces)
+        return r.raw("0,");
     r.raw("2,0,0,0,0,0,0,0,0,0,0,0,0,0,\"\",");
     const NetIface &iface = net_iface_table[1];
     r.raw("0,");
-    r.hex(iface.usage);
-    r.raw("0,"); // its flags and its port are detected anew
+    r.fixed(iface.usage, 0x300); // its low bits are detected anew
+    r.raw("0,");                 // its flags and its port are detected anew
     r.hex(iface.stored_word, iface.address, iface.mask, iface.gateway, iface.port, iface.link);
     r.each(iface.stored_words);
     r.text(iface.name);
@@ -259,19 +277,25 @@ void list_setup_to_its_end(HandRecord &r)
 TEST(FieldOrder, OfTheSetUp)
 {
     EmptyPatch patch;
-    show_set_defaults();
-    char show[160] = "";
-    HandRecord r("T,");
-    r.text(show);
-    list_setup_up_to_the_web_server(r);
-    list_setup_up_to_the_devices(r);
-    list_setup_up_to_the_decks(r);
-    list_setup_to_its_end(r);
+    for (const bool has_interfaces : {true, false}) {
+        show_set_defaults();
+        char show[160] = "";
+        NetPort port = {};
+        HandRecord r("T,");
+        r.has_interfaces = has_interfaces;
+        r.text(show);
+        list_setup_up_to_the_web_server(r);
+        list_setup_up_to_the_devices(r, port);
+        list_setup_up_to_the_decks(r);
+        list_setup_to_its_end(r);
 
-    begin_record(r.whole());
-    setup_load_mask = SETUP_ALL;
-    setup_read(nullptr, show, 1, 0);
-    r.expectAllArrived();
+        begin_record(r.whole());
+        setup_load_mask = SETUP_ALL;
+        setup_read(nullptr, show, 1, 0);
+        ASSERT_NE(tnet_device_table[0].ports, nullptr);
+        port = tnet_device_table[0].ports[0];
+        r.expectAllArrived();
+    }
 }
 
 TEST(FieldOrder, OfACueStack)
