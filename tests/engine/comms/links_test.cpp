@@ -117,7 +117,10 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     const LogCapture log;
     TestConsole console(hosts, "show/demo.shw");
     QFile saved(QString::fromStdString(console.run("path show/demo.shw")).trimmed());
-    ASSERT_TRUE(saved.resize(saved.size() / 2));
+    // Within a record: a file that ends between two is a shorter show.
+    ASSERT_TRUE(saved.open(QIODevice::ReadWrite));
+    ASSERT_TRUE(saved.resize(saved.readAll().indexOf("\nH,") + 15));
+    saved.close();
 
     const auto complaints = [&log] { return log.lines().filter("The console's show is damaged").size(); };
     ASSERT_TRUE(runUntil([&] { return complaints() > 0; }));
