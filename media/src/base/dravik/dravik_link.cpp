@@ -8,10 +8,10 @@
 #include <QLoggingCategory>
 #include <cerrno>
 
-static Q_LOGGING_CATEGORY(dravik_output, "ardova.dravik.output")
+static Q_LOGGING_CATEGORY(dravik_output, "ardova.dravik.output");
 
-    // All in milliseconds.
-    static constexpr int TRANSFER_TIMEOUT = 100;
+// All in milliseconds.
+static constexpr int TRANSFER_TIMEOUT = 100;
 static constexpr int FRAME_PERIOD = 25; // 512 levels take 23 on the DMX line
 static constexpr int STATUS_PERIOD = 1000;
 static constexpr int REPLY_TIMEOUT = 100;

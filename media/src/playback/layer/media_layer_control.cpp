@@ -144,6 +144,7 @@ void MediaLayer::startPlayback()
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
     setPictureSize(decoder.info().size);
+    updatePlacement(); // else the first picture may be drawn in the proportions of what played before
     setPlayback(std::move(next));
     playback->start();
 }

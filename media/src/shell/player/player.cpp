@@ -129,6 +129,7 @@ void Player::makeWindows()
     controlWindow->restoreWindowState();
     screens.widget = controlWindow.get();
     connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
+    connect(controlWindow.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
     // Queued, so that showing and hiding the window never runs them within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
     connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);

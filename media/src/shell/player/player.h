@@ -16,6 +16,7 @@
 
 #include <QBasicTimer>
 #include <array>
+#include <atomic>
 #include <memory>
 #include <vector>
 
@@ -26,6 +27,7 @@ class KeystoneErrorGrid;
 class MediaLayer;
 class MSEXServer;
 class OutputLayerController;
+class QKeyEvent;
 class SharedKeystoneMesh;
 class TextLayer;
 class Thumbnail;
@@ -45,6 +47,7 @@ public:
     bool quickMode() const { return quick; }
     void toggleQuickMode(); // also happens when the setting changes
     void showWindow();
+    void keyPressed(QKeyEvent *) {} // of the output window. No key steers the playback
 
     void start();
     void undoStart();
@@ -67,6 +70,7 @@ signals:
     void serverNameChanged(); // the engine has called back
     void startRendering();
     void stopRendering();
+    void fullScreenChanged(bool on);
 
 protected:
     void timerEvent(QTimerEvent *event) override;
@@ -111,7 +115,7 @@ private:
     void updateDmxStatus();
     void selectTimecodeLayer(int layer);
     void onReportTimecode(long hundredths);
-    void outputPixmaps() { pixmap.output(); }
+    void outputPixmaps();
     void everySecond();
     void updateStatusLine();
 
@@ -143,6 +147,7 @@ private:
     std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails;
     std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;
     Pixmap pixmap;
+    std::atomic<bool> pixmapsDue = false;              // the GUI thread has been asked to send them
     OutputLayerController *outputController = nullptr; // the decoder's. None in quick mode
     DMXDecoder dmxDecoder{&configuration, &clock};     // has the layers' controllers
     WorkerObject dmxWorker{&dmxDecoder, "dmx"};

@@ -46,7 +46,19 @@ void Player::initPixmap()
 {
     pixmap.users = {hudLayer.get(), videoWindow.get()};
     pixmap.source = videoWindow.get();
-    connect(timingEngine.engine(), &Engine::readDmx, this, &Player::outputPixmaps);
+    // One request at a time. A map that takes longer to send than the clock takes to ask again would fill the
+    // GUI thread's queue, and the pictures would wait behind it.
+    const auto request = [this] {
+        if (!pixmapsDue.exchange(true))
+            QMetaObject::invokeMethod(this, &Player::outputPixmaps, Qt::QueuedConnection);
+    };
+    connect(timingEngine.engine(), &Engine::readDmx, this, request, Qt::DirectConnection);
+}
+
+void Player::outputPixmaps()
+{
+    pixmap.output();
+    pixmapsDue = false;
 }
 
 void Player::initThumbnails()

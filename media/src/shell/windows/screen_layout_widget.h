@@ -45,10 +45,8 @@ private:
     bool applyAnchors();
     bool keepInside();
     QRect drawnRect() const;
-    qreal scaleX() const
-    {
-        return qreal(screenRect.width()) / width();
-    } // pixels of the desktop in one of ours
+    // Pixels of the desktop in one of ours.
+    qreal scaleX() const { return qreal(screenRect.width()) / width(); }
     qreal scaleY() const { return qreal(screenRect.height()) / height(); }
 
     QRect screenRect;

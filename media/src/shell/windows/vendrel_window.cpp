@@ -3,6 +3,7 @@
 #include "media/src/render/video_window.h"
 #include "media/src/base/configuration.h"
 #include "media/src/shell/key_event_text.h"
+#include "media/src/shell/player/player.h"
 #include "media/src/shell/screens.h"
 #include "media/src/shell/window_log.h"
 #include "media/src/shell/windows/app_icon.h"
@@ -274,6 +275,8 @@ void VendrelWindow::keyPressEvent(QKeyEvent *event)
     const QKeySequence keys = keyEventText(*event);
     log_windows("VendrelWindow::keyPressEvent() %x %s mod=%x", unsigned(event->key()),
                 qPrintable(keys.toString()), unsigned(event->modifiers()));
+    if (Player *player = Player::instance())
+        player->keyPressed(event);
     if (event->matches(QKeySequence::FullScreen) || keys == QKeySequence("shift+ctrl+F"))
         toggleFullscreen();
     if (menuBar->isHidden()) {

@@ -117,9 +117,9 @@ void WindowSizeDialog::buildScreenList()
 void WindowSizeDialog::connectControls()
 {
     const auto changed = QOverload<int>::of(&QSpinBox::valueChanged);
-    connect(topLeftX, changed, layoutWidget,
-            &ScreenLayoutWidget::noHorizontalAnchor);                                // workOutAlignment finds
-    connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor); // the new ones
+    // A typed corner frees the window of its anchor. workOutAlignment finds the new one.
+    connect(topLeftX, changed, layoutWidget, &ScreenLayoutWidget::noHorizontalAnchor);
+    connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor);
     for (const QSpinBox *box : {widthBox, heightBox, topLeftX, topLeftY})
         connect(box, changed, this, &WindowSizeDialog::windowChanged);
     connect(layoutWidget, &ScreenLayoutWidget::windowRectChanged, this, &WindowSizeDialog::setWindowRect);
@@ -205,6 +205,8 @@ void WindowSizeDialog::windowChanged()
 
 void WindowSizeDialog::setWindowRect(const QRect &rect)
 {
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "setWindowRect");
     windowRect = rect;
     showNumbers();
     workOutAlignment();

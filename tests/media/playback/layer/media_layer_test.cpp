@@ -16,7 +16,11 @@ public:
         shown = numberShown(frame.frame.get());
         uploads++;
     }
-    void render(const QMatrix4x4 &, SequenceNumber) override { drawn = shown; }
+    void render(const QMatrix4x4 &matrix, SequenceNumber) override
+    {
+        drawn = shown;
+        placement = matrix;
+    }
     void setEnabled(bool on) override { enabled = on; }
     bool isEnabled() const override { return enabled; }
 
@@ -24,6 +28,7 @@ public:
     int shown = -1;
     int drawn = -1;
     int uploads = 0;
+    QMatrix4x4 placement;
 };
 
 class MediaLayerTest : public testing::Test
@@ -124,6 +129,16 @@ TEST_F(MediaLayerTest, DrawsTheFramesOfTheRange)
     layer.setStartFrame(10);
     layer.setEndFrame(52);
     EXPECT_EQ(play(9), (Numbers{50, 51, 52}));
+}
+
+TEST_F(MediaLayerTest, TheFirstPictureHasItsOwnProportions)
+{
+    layer.setScreenSize({100, 1000});
+    layer.onBuffersSwapped(0);
+    choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
+    ASSERT_EQ(tick(), 0);
+    EXPECT_FLOAT_EQ(screen->placement(0, 0), 1);
+    EXPECT_LT(screen->placement(1, 1), 0.5);
 }
 
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)

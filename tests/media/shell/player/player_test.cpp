@@ -2,14 +2,20 @@
 
 #include <QApplication>
 #include <QDir>
+#include <QOpenGLContext>
+#include <QOpenGLFunctions>
+#include <QThread>
 #include <QUuid>
 #include <QWidget>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
+#include "engine/dmxnet/input_stats.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/setup.h"
+#include "media/src/render/placement_modes.h"
 #include "media/src/render/thumbnail.h"
+#include "media/src/render/video_window.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/base/layer_context.h"
 #include "media/src/playback/dmx/media_layer_personality.h"
@@ -227,6 +233,44 @@ TEST_F(PlayerOnDmxTest, StartsInTheModeThatItWasLeftIn)
     EXPECT_TRUE(shows(full_mode_levels(RED), Qt::red));
 }
 
+TEST_F(PlayerOnDmxTest, TheStatusDisplayIsPaintedAlsoAfterAStartInQuickMode)
+{
+    player->toggleQuickMode();
+    start();
+    player->toggleQuickMode();
+    QByteArray levels = full_mode_levels(RED);
+    constexpr int hud_channel = 39, panel_at_the_left = 16;
+    levels[hud_channel] = panel_at_the_left;
+    ASSERT_TRUE(shows(levels, Qt::red));
+
+    // Thumbnails have no overlays, so this reads the window, just after they were drawn.
+    const VideoWindow *window = nullptr;
+    for (const QWindow *candidate : QGuiApplication::allWindows())
+        window = window ? window : qobject_cast<const VideoWindow *>(candidate);
+    uint8_t red = UINT8_MAX;
+    const QObject reader;
+    QObject::connect(window, &VideoWindow::renderOverlays, &reader, [&] {
+        uint8_t pixel[4];
+        QOpenGLContext::currentContext()->functions()->glReadPixels(window->width() / 4, window->height() / 2,
+                                                                    1, 1, GL_RGBA, GL_UNSIGNED_BYTE, pixel);
+        red = pixel[0];
+    });
+    EXPECT_TRUE(waitFor([&] { return red < 128; })) << "the panel doesn't darken the picture";
+}
+
+// Without the link the mode "Layer 1" would leave the picture as large as the window.
+TEST_F(PlayerOnDmxTest, ALayerTakesTheProportionsOfAnotherAfterASwitch)
+{
+    player->toggleQuickMode();
+    player->toggleQuickMode();
+    QByteArray second = full_mode_levels(GREEN).right(50);
+    constexpr int stretch_channel = 12;
+    second[stretch_channel] = STRETCH_LAYER_1;
+    const QByteArray levels = full_mode_levels(RED) + second;
+    EXPECT_TRUE(shows(levels, Qt::green));
+    EXPECT_TRUE(shows(levels, Qt::black, {20, 0}));
+}
+
 TEST_F(PlayerOnDmxTest, SendsThePictureToFixtures)
 {
     data.write("pixmaps.csv", "5,3,1,1,0.4,0.4,0.2,0.2\n");
@@ -238,6 +282,18 @@ TEST_F(PlayerOnDmxTest, SendsThePictureToFixtures)
         return recv(node, packet, sizeof packet, MSG_DONTWAIT) == 18 + 512 && packet[14] == 5 &&
                QByteArray(packet + 18, 7) == QByteArray::fromHex("000000 00ff00 00");
     }));
+}
+
+TEST_F(PlayerOnDmxTest, PixelMapsDoNotPileUpWhileTheGuiThreadIsBusy)
+{
+    data.write("pixmaps.csv", "5,3,1,1,0.4,0.4,0.2,0.2\n");
+    start();
+    ASSERT_TRUE(shows(full_mode_levels(GREEN), Qt::green));
+    for (const auto before = passes(); passes() < before + 10;)
+        QThread::msleep(10);
+    const auto sent = dmx_packets_sent;
+    QCoreApplication::sendPostedEvents(player.get(), QEvent::MetaCall);
+    EXPECT_EQ(dmx_packets_sent - sent, 1U);
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
