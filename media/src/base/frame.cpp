@@ -71,6 +71,11 @@ void Frame::compareWithVideo(const Frame &video)
     }
 }
 
+int Frame::samplesLeft() const
+{
+    return frame ? frame->nb_samples - sampleOffset : 0;
+}
+
 bool Frame::isFinished() const
 {
     return frame && frame->nb_samples <= sampleOffset + 1;

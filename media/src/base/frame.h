@@ -48,6 +48,9 @@ public:
 
     bool containsTime(Pts_us t) const { return position <= t && t <= end; }
     bool stops() const { return action == FrameAction::STOP || action == FrameAction::STOP_BLACK; }
+    bool isMarker() const { return !frame; } // among sound
+    int samplesLeft() const;
+    bool isInPlay() const { return syncState >= SyncState::KEPT && syncState <= SyncState::AHEAD; }
     bool isFinished() const; // at most one sample is left
     bool isVisible() const { return intensity > 0 || action == FrameAction::STOP; }
 

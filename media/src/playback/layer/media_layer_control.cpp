@@ -212,12 +212,14 @@ void MediaLayer::playAudioFile()
         createAudioPlayback();
     audioPlayback->setLoop(is_loop(pending.mode));
     showMedia(MediaMode::AUDIO);
+    audioPlayback->holdStart(true);
     // It takes whole seconds. An end below 0 comes out behind any file's.
     audioPlayback->play(pending.path, uint(pending.start) / SOUND_FRAMES,
                         uint(pending.end) / SOUND_FRAMES + 1, intensity * audioGain);
     sendAudioRange();
     audioPlayback->setGainPan(intensity * audioGain, audioPan);           // it begins in the middle,
     audioPlayback->setSpeed(pending.mode == PlayMode::PAUSE ? 0 : speed); // and at speed 1
+    audioPlayback->holdStart(false);
     audioStoppedConnection = connect(audioPlayback.get(), &AudioPlayback::stopped, this, &MediaLayer::stop);
 }
 

@@ -75,6 +75,11 @@ void AudioPlayback::play(const QString &file, uint start, uint end, float volume
     emit stream->mediaChanged(file, start, end);
 }
 
+void AudioPlayback::holdStart(bool on)
+{
+    QMetaObject::invokeMethod(stream, [this, on] { stream->holdStart(on); });
+}
+
 void AudioPlayback::stop()
 {
     emit stream->mediaChanged({}, 0, TO_THE_END);

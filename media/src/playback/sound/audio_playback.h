@@ -18,7 +18,8 @@ public:
     ~AudioPlayback() override;
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
-    void stop();                                                        // what is queued plays out
+    void holdStart(bool on); // a new file waits meanwhile, so that what is set counts from its first sample
+    void stop();             // what is queued plays out
 
     void setVolume(float volume);
     void setGainPan(float gain, float pan);

@@ -1,22 +1,18 @@
 #include "media/src/playback/sound/audio_stream.h"
 
 #include "media/src/playback/sound/audio_devices.h"
-#include "media/src/playback/sound/audio_files.h"
-#include "media/src/base/layer_log.h"
+#include "media/src/playback/sound/sound_log.h"
 
-extern "C" {
-#include <libavutil/frame.h>
-#include <libavutil/samplefmt.h>
-}
-
+#include <QThread>
+#include <QTimerEvent>
 #include <algorithm>
 #include <cmath>
 
 static constexpr float SPEED_TOLERANCE = 10.0F / 65535;
-static constexpr size_t MOST_QUEUED = 100;
-// Short, so that the sound of the old place is soon over after a jump. PulseAudio also keeps the more of it
-// where nobody can tell how much is left, the longer it is.
-static constexpr Pts_us BUFFER_LENGTH = 80'000;
+static constexpr int BUFFERED_PICTURES = 3; // few, so that the sound can't be far off the picture
+static constexpr float HIGH_FRAME_RATE = 40;
+static constexpr int LIFE_SIGN_PERIOD = 1000; // ms
+static constexpr int WATCH_PERIOD = 10;
 
 AudioStream::AudioStream(const LayerContext &layer)
     : layer(layer), device(layer.id), deviceIndex(uint(defaultAudioDeviceIndex()))
@@ -34,6 +30,16 @@ AudioStream::~AudioStream()
 void AudioStream::threadStarted()
 {
     qRegisterMetaType<QAudio::State>("QAudio::State");
+    threadId = QThread::currentThreadId();
+    lifeSign.start(LIFE_SIGN_PERIOD, Qt::CoarseTimer, this);
+}
+
+void AudioStream::timerEvent(QTimerEvent *event)
+{
+    if (event->timerId() == watch.timerId())
+        bridgeLatePicture();
+    else
+        TRACE_AUDIO(layer.id, "Timer");
 }
 
 // ---- What is heard ---------------------------------------------------------------------------------------
@@ -81,7 +87,7 @@ void AudioStream::updateEnabled()
     enabled = gain > 0 && std::fabs(speed - 1) < SPEED_TOLERANCE && forward;
     if (!was_enabled || enabled || !device.isOpen())
         return;
-    flush("disabled");
+    flush();
     state = FLUSHING;
     device.fadeOut();
     emit audioLevel(-1, -1);
@@ -99,23 +105,31 @@ void AudioStream::start(const QString &fileName, float newFrameRate, int rate, i
     sampleFormat = format;
     frameRate = newFrameRate > 0 ? newFrameRate : 25;
     lastVideoFrame = {};
+    lastVideoFrame.start = lastVideoFrame.end = NO_PICTURE_YET;
     lastVideoFrame.action = FrameAction::CONTINUE;
-    pictureSeen = false;
-    if (!isSupportedSampleFormat(format)) {
-        const char *name = av_get_sample_fmt_name(AVSampleFormat(format));
-        logPrintf(LEVEL_ERROR, layer.id, "Audio sample format (%s) not supported yet", name ? name : "?");
+    jump = jumpPending = loopPending = waitingLoop = false;
+    if (!checkSampleFormat(format, layer.id))
         return;
-    }
 
     hasSound = true;
-    if (!device.open(deviceIndex, rate, BUFFER_LENGTH))
+    if (!device.open(deviceIndex, rate, bufferLength()))
         return;
     connect(device.source(), &QAudioOutput::stateChanged, this, &AudioStream::handleStateChange,
             Qt::UniqueConnection);
-    state = FLUSHING;
-    sincePicture.start();
-    feeder.start(10, Qt::PreciseTimer, this);
-    keepAwake();
+    periodSize = device.periodSize();
+    periodBuffer.resize(size_t(periodSize) / sizeof(int16_t));
+    TRACE_AUDIO(layer.id, "AudioStream::start buffer = %d, periodSize = %d", device.bufferSize(), periodSize);
+    watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
+}
+
+Pts_us AudioStream::bufferLength() const
+{
+    const auto length = Pts_us(BUFFERED_PICTURES * (1'000'000 / frameRate));
+    if (frameRate <= HIGH_FRAME_RATE)
+        return length;
+    logPrintf(LEVEL_WARNING, layer.id, "High video frame rate (%f) might lead to audio synch problems",
+              double(frameRate));
+    return 2 * length;
 }
 
 void AudioStream::stop()
@@ -124,12 +138,25 @@ void AudioStream::stop()
     halt();
 }
 
+// The device isn't stopped, which would click: it fades out and runs dry.
 void AudioStream::halt()
 {
-    feeder.stop();
+    watch.stop();
     flush("AudioStream::stop");
     device.fadeOut();
     state = PENDING;
+    lastSequence = -1;
+}
+
+// Asking for its room is what shows that a device was lost.
+bool AudioStream::deviceWorks()
+{
+    device.bytesFree();
+    if (device.isOpen())
+        return true;
+    halt();
+    emit audioLevel(-1, -1);
+    return false;
 }
 
 void AudioStream::closeDevice()
@@ -149,114 +176,20 @@ void AudioStream::setDevice(uint index)
 
 void AudioStream::handleStateChange(QAudio::State now)
 {
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "QAudio::%s", SoundDevice::stateName(now));
-    if (now != QAudio::IdleState || !device.isIdle())
-        return;
-    if (lastVideoFrame.stops())
-        emit stopped();
-    emit audioLevel(-1, -1);
-}
-
-// ---- The queue -------------------------------------------------------------------------------------------
-// Sound in the order of playing. A marker parts that of the place where the picture still is from that of the
-// place where it will go next.
-
-void AudioStream::queueFrame(const Frame &frame)
-{
-    if (!enabled || !device.isOpen())
-        return;
-    if (frame.frame)
-        queueSound(frame);
-    else if (frame.kind == FrameKind::JUMP || frame.kind == FrameKind::LOOP)
-        queueMarker(frame);
-    if (queue.size() > MOST_QUEUED) {
-        logPrintf(LEVEL_FATAL, layer.id, "Too many audio packets queued.");
-        flush("flush()");
-    }
-}
-
-void AudioStream::queueSound(const Frame &frame)
-{
-    if (frame.frame->ch_layout.nb_channels <= 0) {
-        logPrintf(LEVEL_ERROR, layer.id, "Dropping non-audio frame");
-        return;
-    }
-    if (frame.frame->linesize[0] <= 0) {
-        logPrintf(LEVEL_ERROR, layer.id, "Dropping audio frame with no data");
-        return;
-    }
-    if (!checkMediaSequence(frame))
-        return;
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "Queuing frame ~%lld, pts %f-%f, %d samples",
-                (long long)frame.sequence, double(frame.start) / 1e6, double(frame.end) / 1e6,
-                frame.frame->nb_samples);
-    queue.push_back(frame);
-    processQueue();
-}
-
-// False for sound of the file before this one, which was still on its way.
-bool AudioStream::checkMediaSequence(const Frame &frame)
-{
-    if (frame.mediaSequence == mediaSequence)
-        return true;
-    if (frame.mediaSequence == mediaSequence - 1) {
-        logPrintf(LEVEL_ERROR, layer.id, "Unexpected old media sequence ~%lld (currently ~%lld)",
-                  (long long)frame.mediaSequence, (long long)mediaSequence);
-        return false;
-    }
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "New media sequence ~%lld", (long long)frame.mediaSequence);
-    mediaSequence = frame.mediaSequence;
-    flush("New media sequence");
-    return true;
-}
-
-static bool is_marker(const Frame &frame)
-{
-    return !frame.frame;
-}
-
-// There is never more than one: a newer place replaces one where the picture hasn't arrived yet.
-void AudioStream::queueMarker(const Frame &frame)
-{
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "Queuing %s frame (media ~%lld)", frameKindName(frame.kind),
-                (long long)frame.mediaSequence);
-    queue.erase(std::find_if(queue.begin(), queue.end(), is_marker), queue.end());
-    queue.push_back(frame);
-    waitedForLoop = 0;
-}
-
-void AudioStream::passMarker()
-{
-    const auto marker = std::find_if(queue.begin(), queue.end(), is_marker);
-    if (marker != queue.end())
-        queue.erase(queue.begin(), marker + 1);
-    waitedForLoop = 0;
-    follows = state == PLAYING;
-    state = FLUSHING;
-}
-
-bool AudioStream::loopsNext() const
-{
-    const auto marker = std::find_if(queue.begin(), queue.end(), is_marker);
-    return marker != queue.end() && marker->kind == FrameKind::LOOP;
-}
-
-void AudioStream::flush(const char *label)
-{
-    dumpList(label);
-    queue.clear();
-}
-
-void AudioStream::dumpList(const char *label) const
-{
-    if (!Logger::isEnabled(LEVEL_AUDIO) || queue.empty())
-        return;
-    logPrintf(LEVEL_AUDIO, layer.id, "%s list:", label);
-    for (const Frame &frame : queue) {
-        if (is_marker(frame))
-            logPrintf(LEVEL_AUDIO, layer.id, "  == %s ==", frame.kind == FrameKind::LOOP ? "loop" : "jump");
-        else
-            logPrintf(LEVEL_AUDIO, layer.id, "  ~%lld %f %d %d", (long long)frame.sequence,
-                      double(frame.start) / 1e6, frame.sampleOffset, frame.frame->nb_samples);
+    if (now == QAudio::ActiveState) {
+        TRACE_AUDIO(layer.id, "QAudio::ActiveState");
+        if (device.isOpen())
+            device.source()->setVolume(1);
+    } else if (now == QAudio::SuspendedState) {
+        TRACE_AUDIO(layer.id, "QAudio::SuspendedState");
+    } else if (now == QAudio::StoppedState) {
+        TRACE_AUDIO(layer.id, "QAudio::StoppedState");
+        deviceWorks(); // which logs its error
+    } else if (now == QAudio::IdleState && device.isIdle()) {
+        TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
+        if (lastVideoFrame.stops())
+            emit stopped();
+        if (lastVideoFrame.stops() || !enabled)
+            emit audioLevel(-1, -1);
     }
 }

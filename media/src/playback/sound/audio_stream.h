@@ -51,54 +51,82 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
-    enum State {
-        PENDING,  // nothing to play
+    enum StreamState : int32_t {
+        PENDING,  // nothing was written yet
         PLAYING,  // in step
-        FLUSHING, // the next sound has to be brought into step first
+        FLUSHING, // the device plays out what it holds, then the sound is brought into step again
     };
 
-    void halt();
+    static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
+
     void updateMix();
     void updateEnabled();
+    Pts_us bufferLength() const;
+    void halt();
+    bool deviceWorks();
     void handleStateChange(QAudio::State now);
 
-    bool checkMediaSequence(const Frame &frame);
-    void queueSound(const Frame &frame);
+    // audio_stream_queue.cpp: what gets into the queue, and what of it belongs to the picture.
+    bool queueSound(const Frame &frame);
     void queueMarker(const Frame &frame);
-    void passMarker();
-    bool loopsNext() const;
-    void flush(const char *label);
+    void checkMediaSequence(const Frame &frame);
+    bool completesJump(Frame frame);
+    void startJump();
+    void jumpComplete();
+    void removePendingLoops();
+    size_t firstLoop() const; // the length of the queue without one
+    void checkQueue();
+    void keepUnplayed();
+    void checkQueueWithLoop();
+    void flush(const char *label = "flush()");
     void dumpList(const char *label) const;
+    void dumpQueue() const;
 
+    // audio_stream_step.cpp: following the picture.
+    void classifyStep(const Frame &video);
     void processQueue();
-    bool restart();
-    void writeAudio();
-    void keepAwake();
-    void checkStep();
+    bool reviewQueue();
+    void finishFlushing();
+    void restart();
+    void accountForBufferedData();
+    void checkDrift();
     Pts_us frameLength() const;
     Pts_us dueTime();
-    bool pictureMoves() const;
+
+    // audio_stream_write.cpp
+    int bytesReady() const;
+    void writeAudio();
+    int writePeriod();
+    int writeFrame(int16_t *out, int room);
+    void passLoop();
+    void bridgeLatePicture();
 
     const LayerContext &layer;
-    SoundDevice device;
-    State state = PENDING;
-    uint deviceIndex;
+    Qt::HANDLE threadId = nullptr; // for a debugger
+    StreamState state = PENDING;
     float frameRate = 25;
     int sampleRate = 0;
     int sampleFormat = -1;
     bool hasSound = false; // the open file, with or without a device
+    SoundDevice device;
+    uint deviceIndex;
+    int periodSize = 0; // in bytes
+    std::vector<int16_t> periodBuffer;
 
     std::deque<Frame> queue;
-    int64_t mediaSequence = -1; // of the file that is open
-    Pts_us nextTime = 0;        // of the sound that follows what was written
-    bool follows = false;       // while flushing: the device still plays what came before a marker
-    int waitedForLoop = 0;      // pictures that were drawn since only sound behind a marker is left
-    float lateness = 0;         // of the sound, smoothed
+    std::deque<Frame> afterJump; // sound of a place that the decoder has reached before the picture
+    int64_t lastSequence = -1;   // of the sound that continues what was written
+    int64_t mediaSequence = -1;  // of the file that is open
 
     Frame lastVideoFrame;
-    bool pictureSeen = false;   // of this file
-    QElapsedTimer sincePicture; // or since the file was opened
-    QBasicTimer feeder;
+    QElapsedTimer sincePicture;
+    bool jump = false;        // the last picture doesn't follow the one before
+    bool jumpPending = false; // the decoder has jumped, the picture not yet
+    bool loopPending = false; // the last picture begins a new round
+    bool waitingLoop = false; // the sound has reached the end of a round before the picture
+    float lateness = 0;       // of the sound in microseconds, smoothed
+    QBasicTimer lifeSign;
+    QBasicTimer watch; // over a device that runs low
 
     bool enabled = false;
     bool forward = true;
@@ -108,5 +136,4 @@ private:
     float pan = 0.5;
     float masterVolume = 1;
     StereoMix mix;
-    std::vector<int16_t> buffer;
 };

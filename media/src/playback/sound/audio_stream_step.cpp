@@ -1,21 +1,20 @@
 // How the sound keeps in step with the picture.
 #include "media/src/playback/sound/audio_stream.h"
-#include "media/src/base/layer_log.h"
+#include "media/src/playback/sound/sound_log.h"
 
-extern "C" {
-#include <libavutil/frame.h>
-}
-
-#include <QTimerEvent>
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
-static constexpr Pts_us TOLERANCE = 5'000;   // of a place to begin
-static constexpr Pts_us MOST_LATE = 20'000;  // or early: before sound that plays is brought into step again
-static constexpr Pts_us LOW = 20'000;        // so little left is topped up with silence
-static constexpr int PICTURE_TIMEOUT = 1000; // ms. Without a new picture the device may fall idle
-static constexpr int LONGEST_LOOP_WAIT = 5;  // pictures
+static constexpr Pts_us ROUNDING = 2;       // of the times of pictures
+static constexpr Pts_us TOLERANCE = 5'000;  // of a place to begin
+static constexpr Pts_us MOST_LATE = 20'000; // or early: before sound that plays is brought into step again
+static constexpr float DRIFT_PICTURES = 16; // over which the lateness is smoothed
+
+static const char *stream_state_name(int state)
+{
+    constexpr const char *names[] = {"PENDING", "PLAYING", "FLUSHING"};
+    return names[state];
+}
 
 Pts_us AudioStream::frameLength() const
 {
@@ -31,133 +30,203 @@ Pts_us AudioStream::dueTime()
     return shown + since + device.heldTime();
 }
 
-bool AudioStream::pictureMoves() const
-{
-    return !lastVideoFrame.stops() && !sincePicture.hasExpired(PICTURE_TIMEOUT);
-}
+// ---- A new picture ---------------------------------------------------------------------------------------
 
 void AudioStream::synchToVideo(const Frame &video)
 {
-    const Frame last = lastVideoFrame;
-    const bool is_new = !pictureSeen || video.start != last.start;
-    const bool looped = last.action == FrameAction::RESTART && video.action == FrameAction::CONTINUE;
-    // Pictures that were left out before the end of a loop don't begin the next round: that leads back.
-    const bool left_out = video.start > last.start && loopsNext();
-    const bool jumped = pictureSeen && is_new && std::abs(video.start - last.end) > 2 && !left_out;
-    lastVideoFrame = video;
-    pictureSeen = true;
-    if (is_new || looped)
+    classifyStep(video);
+    const bool is_new = video.start != lastVideoFrame.start;
+    if (is_new)
         sincePicture.start();
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "AudioStream::synchToVideo() ~%lld %f, media seq ~%lld",
-                (long long)video.sequence, double(video.start) / 1e6, (long long)video.mediaSequence);
-    if (!enabled || !device.isOpen() || video.mediaSequence != mediaSequence)
+    if (video.stops() && !lastVideoFrame.stops() && device.isIdle()) { // it can't run dry once more
+        emit stopped();
+        emit audioLevel(-1, -1);
+    }
+    lastVideoFrame = video;
+    TRACE_AUDIO(layer.id, "%s AudioStream::synchToVideo() ~%lld %f, media seq ~%lld",
+                stream_state_name(state), (long long)video.sequence, inSeconds(video.start),
+                (long long)video.mediaSequence);
+    const auto is_shown = [&](const Frame &sound) {
+        return sound.start <= video.end && sound.end >= video.start;
+    };
+    if (jump || (jumpPending && std::any_of(afterJump.begin(), afterJump.end(), is_shown))) {
+        startJump();
+        jumpComplete();
+    }
+    if (queue.empty() || !device.isOpen())
         return;
-
-    const bool at_marker = !queue.empty() && !queue.front().frame;
-    if (looped || jumped || (at_marker && ++waitedForLoop > LONGEST_LOOP_WAIT))
-        passMarker();
-    if (video.stops() && !last.stops() && device.isIdle())
-        device.fillUp(); // it ran dry too early, but its doing so tells when the sound is over
-    checkStep();
-    processQueue();
-}
-
-// Clocks of sound cards run a little faster or slower than the computer's.
-void AudioStream::checkStep()
-{
-    if (state != PLAYING) {
-        lateness = 0;
+    if (video.mediaSequence != mediaSequence) {
+        TRACE_AUDIO(layer.id, "AudioStream::synchToVideo() our media seq ~%lld - ignoring old frame!",
+                    (long long)mediaSequence);
         return;
     }
-    lateness += (float(dueTime() - nextTime) - lateness) / 16;
-    if (std::fabs(lateness) < float(MOST_LATE))
-        return;
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "Audio late by %.0fus", double(lateness));
-    state = FLUSHING;
+    processQueue();
+    if (is_new)
+        checkDrift();
 }
 
-void AudioStream::timerEvent(QTimerEvent *event)
+// Sets `jump` and `loopPending` by how this picture stands to the one before.
+void AudioStream::classifyStep(const Frame &video)
 {
-    if (event->timerId() == feeder.timerId())
-        processQueue();
+    const Frame &last = lastVideoFrame;
+    const bool is_first = last.start == NO_PICTURE_YET;
+    const Pts_us gap = is_first ? 0 : video.start - last.end;
+    // A busy computer leaves pictures out, the last of a round too, while the decoder and its sound go on.
+    const bool went_round =
+        !is_first && video.start < last.start && (waitingLoop || firstLoop() < queue.size());
+    const bool skipped = gap > ROUNDING;
+    loopPending =
+        went_round || (last.action == FrameAction::RESTART && video.action == FrameAction::CONTINUE);
+    if (skipped) {
+        jump = jumpPending;
+        if (!jump)
+            TRACE_AUDIO(layer.id, "AudioStream::synchToVideo() Skipped one video frame - not jumping!");
+    } else {
+        jump = std::abs(gap) > ROUNDING && video.start != last.start;
+    }
+    jump = jump && !loopPending;
+    if (jump || loopPending)
+        TRACE_AUDIO(layer.id, "AudioStream::synchToVideo() Video %s %s [%f-%f] -> %s %f %d",
+                    jump ? "jump!" : "loop", frameActionTag(last.action), inSeconds(last.start),
+                    inSeconds(last.end), frameActionTag(video.action), inSeconds(video.start), int(gap));
 }
+
+// Clocks of sound cards run a little faster or slower than the computer's, and a round of a loop is seldom a
+// whole number of sound blocks long.
+void AudioStream::checkDrift()
+{
+    if (state != PLAYING || waitingLoop || queue.empty() || queue.front().isMarker())
+        return;
+    const auto late = float(dueTime() - queue.front().position);
+    lateness = loopPending ? late : lateness + (late - lateness) / DRIFT_PICTURES;
+    if (std::fabs(lateness) >= float(MOST_LATE))
+        accountForBufferedData();
+}
+
+// ---- Serving the queue -----------------------------------------------------------------------------------
 
 void AudioStream::processQueue()
 {
-    if (!enabled || !device.isOpen())
+    if (mediaSequence != lastVideoFrame.mediaSequence) {
+        TRACE_AUDIO(layer.id, "%s No video yet. Queued", stream_state_name(state));
         return;
-    const bool in_step = pictureSeen && lastVideoFrame.mediaSequence == mediaSequence;
-    if (in_step && (state == PLAYING || restart()))
-        writeAudio();
-    keepAwake();
-    if (!device.isOpen()) { // lost
-        halt();
-        emit audioLevel(-1, -1);
     }
+    if (queue.empty()) {
+        TRACE_AUDIO(layer.id, "  Q empty");
+        return;
+    }
+    TRACE_AUDIO(layer.id, "%s lastVideoFrame ~%lld %.4f-%.4f", stream_state_name(state),
+                (long long)lastVideoFrame.sequence, inSeconds(lastVideoFrame.start),
+                inSeconds(lastVideoFrame.end));
+    if (!deviceWorks() || !reviewQueue())
+        return;
+    if (int64_t(queue.front().sequence) != lastSequence) {
+        TRACE_AUDIO(layer.id, "Jump!! head ~%lld, last ~%lld", (long long)queue.front().sequence,
+                    (long long)lastSequence);
+        state = FLUSHING;
+    }
+    if (device.isIdle()) // time has passed without sound
+        state = FLUSHING;
+    if (state == FLUSHING)
+        finishFlushing();
+    if (state == FLUSHING || queue.empty())
+        TRACE_AUDIO(layer.id, "FLUSHING: nothing to write");
+    else if (queue.front().syncState == SyncState::FUTURE)
+        TRACE_AUDIO(layer.id, "Audio too far in future: nothing to write yet");
+    else
+        writeAudio();
+    bridgeLatePicture();
 }
 
-// Finds the sound that is due. False while it isn't there yet, or the device can't take it.
-bool AudioStream::restart()
+// Takes out what the picture has left behind. True when sound of this round stands at the head then.
+bool AudioStream::reviewQueue()
 {
-    if (device.isIdle() || device.room() == 0)
+    if (loopPending) {
+        checkQueueWithLoop();
+        waitingLoop = false;
+    } else if (waitingLoop) {
+        return false; // the next round's sound would count as behind the picture
+    } else {
+        checkQueue();
+    }
+    eraseDiscarded(queue);
+    if (loopPending && !queue.empty() && !queue.front().isMarker() &&
+        int64_t(queue.front().sequence) != lastSequence) {
+        restart();
+        accountForBufferedData();
+    }
+    if (!queue.empty() && queue.front().isMarker()) {
+        passLoop();
+        if (queue.empty())
+            TRACE_AUDIO(layer.id, "Loop with empty Q: nothing to do");
         return false;
-    const Pts_us due = dueTime();
-    const Pts_us tolerance = std::exchange(follows, false) ? MOST_LATE : TOLERANCE; // no hole in a loop
-    while (!queue.empty() && queue.front().frame && queue.front().end < due - tolerance)
-        queue.pop_front();
-    if (queue.empty() || !queue.front().frame)
-        return false;
+    }
+    return !queue.empty();
+}
+
+// The device needn't be empty: what it holds may play until the picture is on the screen.
+void AudioStream::finishFlushing()
+{
+    const Pts_us held = device.heldTime();
+    if (device.isIdle()) {
+        TRACE_AUDIO(layer.id, "FLUSHING : underrun");
+    } else if (held <= frameLength() + MOST_LATE) {
+        TRACE_AUDIO(layer.id, "FLUSHING : buffer empty");
+    } else {
+        return;
+    }
+    restart();
+    accountForBufferedData();
+}
+
+void AudioStream::restart()
+{
     Frame &head = queue.front();
-    const Pts_us early = head.position - due;
-    const Pts_us room = device.room() * 1'000'000LL / device.rate();
-    if (early > std::min(frameLength(), room)) // the silence before it has to fit
-        return false;
-    TRACE_LAYER(LEVEL_AUDIO, layer.id, "AudioStream::restart(): audio early by %lldus", (long long)early);
-    if (early > tolerance)
-        device.writeSilence(int(early * device.rate() / 1'000'000));
-    else if (early < -tolerance)
-        head.jumpTo(std::min(due, head.end));
-    if (std::abs(head.position - nextTime) > 100)
-        device.join();
-    nextTime = head.position;
+    const auto offset = (long long)(head.start - lastVideoFrame.start);
+    if (head.containsTime(lastVideoFrame.start)) {
+        TRACE_AUDIO(layer.id, "AudioStream::restart(): audio late by %lldus, adjusting pos", offset);
+        head.jumpTo(lastVideoFrame.start);
+    } else {
+        TRACE_AUDIO(layer.id, "AudioStream::restart(): audio early by %lldus, play anyway", offset);
+    }
     state = PLAYING;
-    lateness = 0;
-    return true;
 }
 
-// All there is room for, up to a marker.
-void AudioStream::writeAudio()
+static int samples_to_make_up(Pts_us late, int rate)
 {
-    const int room = device.room();
-    buffer.resize(size_t(room) * 2);
-    int count = 0;
-    while (count < room && !queue.empty() && queue.front().frame) {
+    constexpr Pts_us SECOND = 1'000'000;
+    return std::abs(late) > TOLERANCE ? int(std::clamp(late, -SECOND, SECOND) * rate / SECOND) : 0;
+}
+
+// Leaves out as much sound as the device is behind the screen, or lets silence go first if it is ahead.
+void AudioStream::accountForBufferedData()
+{
+    const Pts_us late = dueTime() - queue.front().position;
+    const int samples = samples_to_make_up(late, sampleRate);
+    lateness = 0;
+    device.join();
+    const bool silence_fits = -samples <= device.room() - periodSize / StereoMix::BYTES;
+    if (!silence_fits || (samples < 0 && queue.front().syncState == SyncState::FUTURE)) {
+        state = FLUSHING; // too early for now
+        return;
+    }
+    device.writeSilence(-samples);
+    for (int left = samples; left > 0 && !queue.empty() && !queue.front().isMarker();) {
         Frame &head = queue.front();
-        count += mix.convert(head, buffer.data() + 2 * count, room - count);
-        nextTime = head.position;
-        if (head.sampleOffset >= head.frame->nb_samples)
+        const int skipped = std::min(left, head.samplesLeft());
+        left -= skipped;
+        head.setPosition(head.sampleOffset + skipped);
+        if (head.samplesLeft() == 0)
             queue.pop_front();
     }
-    if (count == 0)
+    if (queue.empty() || queue.front().isMarker()) {
+        TRACE_AUDIO(layer.id, "accountForBufferedData. %d/%d = %d samples. Emptied queue!",
+                    device.bytesFree(), device.bufferSize(), samples);
+        state = FLUSHING; // what comes next is late as well
         return;
-    device.write(buffer.data(), count);
-    const StereoLevel level = peakLevel(buffer.data(), count);
-    emit audioLevel(level.left, level.right);
-}
-
-// Silence fills the gaps: a device that ran dry begins again only when its buffer is full, which is too late.
-void AudioStream::keepAwake()
-{
-    if (!device.isOpen() || !pictureMoves())
-        return;
-    if (device.isIdle()) {
-        TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
-        device.fillUp();
-        state = FLUSHING;
-    } else if (device.heldTime() < LOW) {
-        if (state == PLAYING)
-            TRACE_LAYER(LEVEL_AUDIO, layer.id, "Audio runs low");
-        device.writeSilence(std::min(device.room(), int(LOW * device.rate() / 1'000'000)));
-        state = FLUSHING;
     }
+    lastSequence = int64_t(queue.front().sequence);
+    TRACE_AUDIO(layer.id, "accountForBufferedData. %d/%d = %d samples. Head ~%lld, pos %d",
+                device.bytesFree(), device.bufferSize(), samples, (long long)lastSequence,
+                queue.front().sampleOffset);
 }

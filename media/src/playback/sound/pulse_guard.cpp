@@ -30,11 +30,28 @@ int pa_stream_write(pa_stream *stream, const void *data, size_t size, pa_free_cb
     return pa_stream_get_state(stream) == PA_STREAM_READY ? result : 0;
 }
 
+// Left to itself the server plays nothing until the buffer is full, and then takes most of it at once, to
+// where nobody can tell how much is left. Sound that has to be on time needs it to work as a sound card does:
+// begin with the first period, and take little at a time.
+static pa_buffer_attr in_periods(pa_stream *stream, pa_buffer_attr buffer)
+{
+    constexpr pa_usec_t PERIOD = 20'000; // the plugin's
+    buffer.prebuf = uint32_t(pa_usec_to_bytes(PERIOD, pa_stream_get_sample_spec(stream)));
+    buffer.minreq = uint32_t(pa_usec_to_bytes(PERIOD / 2, pa_stream_get_sample_spec(stream)));
+    return buffer;
+}
+
 // Waits for the server's answer, so that a refusal is an error of this call, which the plugin does handle.
 int pa_stream_connect_playback(pa_stream *stream, const char *device, const pa_buffer_attr *buffer,
                                pa_stream_flags_t flags, const pa_cvolume *volume, pa_stream *in_step_with)
 {
     static const auto connect = LIBRARYS(pa_stream_connect_playback);
+    pa_buffer_attr wanted;
+    if (buffer) {
+        wanted = in_periods(stream, *buffer);
+        buffer = &wanted;
+        flags = pa_stream_flags_t(flags | PA_STREAM_EARLY_REQUESTS);
+    }
     const int result = connect(stream, device, buffer, flags, volume, in_step_with);
     // A dead connection keeps the stream until it is freed itself, and the plugin's callback aborts then.
     if (result < 0)

@@ -11,6 +11,7 @@
 #include <QBasicTimer>
 #include <QObject>
 #include <atomic>
+#include <deque>
 #include <map>
 #include <vector>
 
@@ -29,6 +30,7 @@ public:
 
 public slots:
     void threadStarted();
+    void holdStart(bool on);
 
 signals:
     void audioLevel(float left, float right); // -1 for both: no sound
@@ -52,44 +54,71 @@ protected:
 private:
     void connectRequests();
     void handleNewMedia(const QString &file, uint start, uint end);
-    void handleEnabledChange(bool on);
+    void handleStopRequest();
+    bool openMedia(const QString &file);
+    void handleVolumeChange(float newVolume);
+    void handleGainPanChange(float newGain, float newPan);
+    void handleMasterVolumeChange(float newVolume);
     void handleDeviceChange(uint index);
-    void handleStateChange(const SoundDevice *source, QAudio::State now);
+    void handleLoopChange(bool on);
+    void handleEnabledChange(bool on);
     void updateMix();
     void setStartPoint(double seconds);
     void setEndPoint(double seconds);
-
-    bool openDevice(int rate);
-    bool reopenDevice();
-    void serve();
-    void fillBuffer();
-    bool nextSound();
-    int takeSound(int room);
-    void finish();
+    void begin();
     void stopPlayback();
 
+    // simple_audio_stream_output.cpp
+    void assignOutputForRate(int rate);
+    bool createOutputForRate(int rate);
+    void forgetOutput();
+    void updatePeriodSize();
+    void restartOutput();
+    void logState(const char *text) const;
+    void handleStateChange(const SoundDevice *source, QAudio::State now);
+
+    // simple_audio_stream_write.cpp
+    void fillBuffer();
+    bool outputWorks();
+    void readFrame();
+    void enqueueFrame(const Frame &frame);
+    void queueEnd();
+    bool endIsQueued() const { return !queue.empty() && queue.back().kind == FrameKind::END; }
+    bool endIsNext() const { return !queue.empty() && queue.front().kind == FrameKind::END; }
+    void clearQueue();
+    int writePeriod();
+    int writeFrame(int16_t *out, int room);
+
     const LayerContext layer;
-    MediaDecoder *decoder;              // a child, so that it goes to the same thread
-    std::map<int, SoundDevice> devices; // one for each sample rate that was met
-    SoundDevice *device = nullptr;      // of these, the one in use
+    Qt::HANDLE threadId = nullptr;      // for a debugger
+    std::map<int, SoundDevice> outputs; // one for each sample rate that was met
+    SoundDevice *output = nullptr;      // of these, the one in use
     uint deviceIndex;
+    int periodSize = 0; // in bytes
+    int currentRate = 0;
+    bool fatalError = false;
+    int restarts = 0; // of the output, for this file
     QBasicTimer feeder;
 
-    Frame current;            // being played. Without data: read the next
-    bool rangeEnds = false;   // with it
-    bool beginsAgain = false; // the current one follows the end of a loop
-    bool ended = true;        // what the device holds is the last
-    bool playing = false;
-    int reopened = 0; // for this file
-    bool enabled = false;
     bool loop = false;
+    bool enabled = false;
     std::atomic<Pts_us> startTime = 0;
     std::atomic<Pts_us> endTime = 0;
+    MediaDecoder *decoder; // a child, so that it goes to the same thread
+
+    std::deque<Frame> queue; // a LOOP marker stands where the range begins again
+    std::vector<int16_t> periodBuffer;
+    int queuedBytes = 0;
+    int rounds = 0; // of a loop, while the buffer is filled once
+    bool playbackStopped = false;
+    bool startPending = false; // the file is open, but not yet at its start point
+    bool startHeld = false;
+    bool endWritten = false;
 
     float volume = 1;
     float gain = 0;
     float pan = 0.5;
     float masterVolume = 1;
     StereoMix mix;
-    std::vector<int16_t> buffer;
+    StereoLevel peak; // of the last conversion
 };

@@ -3,7 +3,6 @@
 #include "media/src/playback/sound/audio_devices.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/sound/pulse_recovery.h"
-#include "media/src/playback/sound/stereo_mix.h"
 
 #include <QSet>
 #include <algorithm>
@@ -79,11 +78,11 @@ static void log_rates(const QAudioDeviceInfo &info, char tag)
 bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat)
 {
     free(); // notices when it was lost since the last clip
-    if (isOpen() && rate == this->rate() && index == chosen) {
+    if (isOpen() && rate == this->rate() && index == chosen && bufferLength == askedLength) {
         TRACE_LAYER(LEVEL_AUDIO, tag, "keeping existing audio output");
         return true;
     }
-    if (output)
+    if (output && rate != this->rate())
         TRACE_LAYER(LEVEL_AUDIO, tag, "rate changing %d->%d - resetting audio device", this->rate(), rate);
     close();
     return choose(index, rate, anyFormat) && start(bufferLength);
@@ -130,6 +129,7 @@ bool SoundDevice::start(Pts_us bufferLength)
 {
     const QAudioFormat format = output->format();
     output->setBufferSize(format.bytesForDuration(bufferLength));
+    askedLength = bufferLength;
     output->setVolume(1);
     device = output->start();
     capacity = output->bufferSize() / StereoMix::BYTES;
@@ -146,8 +146,6 @@ bool SoundDevice::start(Pts_us bufferLength)
     joining = false;
     stepsLeft = 0;
     last[0] = last[1] = lastStep[0] = lastStep[1] = 0;
-    TRACE_LAYER(LEVEL_AUDIO, tag, "AudioStream::start buffer = %d, periodSize = %d", output->bufferSize(),
-                output->periodSize());
     return true;
 }
 
@@ -195,10 +193,10 @@ int SoundDevice::room()
     return std::max(free() - rate() / JOINS_PER_SECOND, 0);
 }
 
-// It tells its room in whole periods, on the average half of one too late.
+// It tells its room in steps of half a period, on the average half a step too late.
 Pts_us SoundDevice::heldTime()
 {
-    const int samples = std::max(capacity - free() - period / 2, 0);
+    const int samples = std::max(capacity - free() - period / 4, 0);
     return isOpen() ? samples * 1'000'000LL / rate() : 0;
 }
 
@@ -226,18 +224,16 @@ int SoundDevice::writeSilence(int count)
     join();
     std::vector<int16_t> silence(size_t(count) * 2, 0);
     const int taken = write(silence.data(), count);
+    if (taken > 0 && stepsLeft == 0)
+        last[0] = last[1] = 0;
     join();
     return taken;
 }
 
 void SoundDevice::fadeOut()
 {
-    writeSilence(std::min(free(), rate() / JOINS_PER_SECOND));
-}
-
-void SoundDevice::fillUp()
-{
-    writeSilence(free());
+    if (!isIdle() && (last[0] != 0 || last[1] != 0))
+        writeSilence(std::min(free(), rate() / JOINS_PER_SECOND));
 }
 
 // Leads over from the last sample to what comes next, unless that fits by itself, as in a good loop.

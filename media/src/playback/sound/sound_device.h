@@ -3,6 +3,7 @@
 #pragma once
 
 #include "media/src/base/playback_types.h"
+#include "media/src/playback/sound/stereo_mix.h"
 
 #include <QAudioOutput>
 #include <QElapsedTimer>
@@ -14,7 +15,8 @@ public:
     explicit SoundDevice(char layerId) : tag(layerId) {}
     // Close it first if events still wait on its thread: Qt handles them while it deletes an output.
 
-    // One that is open at that rate already plays on. `anyFormat` tries a device that says it can't.
+    // One that is open at that rate and length already plays on. `anyFormat` tries a device that says it
+    // can't.
     bool open(uint index, int rate, Pts_us bufferLength, bool anyFormat = false);
     void close(); // what it holds isn't heard any more
 
@@ -23,14 +25,17 @@ public:
     int rate() const { return output ? output->format().sampleRate() : 0; }
     QAudioOutput *source() const { return output.get(); } // of its state changes
 
-    int room();        // in samples. 0 also when the device was lost, which closes it
+    int bufferSize() const { return capacity * StereoMix::BYTES; }
+    int periodSize() const { return period * StereoMix::BYTES; }
+
+    int room(); // in samples. 0 also when the device was lost, which closes it
+    int bytesFree() { return room() * StereoMix::BYTES; }
     Pts_us heldTime(); // how long until what is written now is heard
 
     // Both return what the device took.
     int write(int16_t *samples, int count);
     int writeSilence(int count);
     void fadeOut();                 // what was written ends without a click, also when there is no room
-    void fillUp();                  // PulseAudio plays nothing before its buffer was full once
     void join() { joining = true; } // what comes next doesn't continue what was written: let it not click
 
     static const char *stateName(QAudio::State state);
@@ -47,6 +52,7 @@ private:
     std::unique_ptr<QAudioOutput> output;
     QIODevice *device = nullptr;
     uint chosen = 0;
+    Pts_us askedLength = 0;
     int capacity = 0;
     int period = 0;
     QElapsedTimer sinceTaken; // that it took sound, or had room

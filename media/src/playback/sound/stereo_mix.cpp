@@ -1,6 +1,6 @@
 #include "media/src/playback/sound/stereo_mix.h"
 
-#include "engine/foundation/host/logger.h"
+#include "media/src/playback/sound/sound_log.h"
 #include "media/src/playback/sound/audio_files.h"
 #include "media/src/base/frame.h"
 
@@ -93,6 +93,16 @@ int StereoMix::convert(Frame &frame, int16_t *out, int room) const
     else
         mix_samples<int16_t>(*this, sound, first, count, out);
     frame.setPosition(first + count);
+    return count;
+}
+
+int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag) const
+{
+    const Pts_us position = frame.position;
+    const int offset = frame.sampleOffset;
+    const int count = convert(frame, out, room);
+    TRACE_AUDIO(tag, "Wrote %d samples from ~%lld %f [%d-%d-%d]", count, (long long)frame.sequence,
+                inSeconds(position), offset, frame.frame->nb_samples, frame.sampleOffset);
     return count;
 }
 

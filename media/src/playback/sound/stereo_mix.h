@@ -15,6 +15,7 @@ public:
 
     // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
     int convert(Frame &frame, int16_t *out, int room) const;
+    int convertLogged(Frame &frame, int16_t *out, int room, char tag) const;
 
     float ll = 0; // from the left channel to the left side
     float lr = 0;

@@ -21,10 +21,10 @@ protected:
     template <typename Condition> bool wait(Condition condition, int limit = 20'000)
     {
         QElapsedTimer timer;
-        for (timer.start(); !condition();
-             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 20)) {
+        for (timer.start(); !condition(); QCoreApplication::processEvents()) {
             if (timer.hasExpired(limit))
                 return false;
+            QThread::msleep(1);
         }
         return true;
     }
@@ -106,6 +106,24 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
     EXPECT_GT(heard.size(), size_t(2 * SoundServer::RATE));
     EXPECT_LT(largestStep(heard), 300); // the tone's own are up to 170
+}
+
+TEST_F(AudioPlaybackTest, AStartPointThatIsMovedCountsFromTheNextRound)
+{
+    NEED_SOUND(server);
+    create();
+    std::vector<float> times;
+    QObject::connect(playback.get(), &AudioPlayback::progress, qApp,
+                     [&](AudioPlayback::Id, float now) { times.push_back(now); });
+    playback->setLoop(true);
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 3), 0, TO_THE_END, 1);
+    playback->setStartFrame(50);
+    ASSERT_TRUE(wait([&] { return !std::is_sorted(times.begin(), times.end()); }));
+    const auto second_round = std::is_sorted_until(times.begin(), times.end());
+    EXPECT_EQ(std::adjacent_find(times.begin(), second_round, [](float a, float b) { return b - a > 0.2F; }),
+              second_round);
+    EXPECT_LT(times.front(), 0.1F);
+    EXPECT_NEAR(*second_round, 2, 0.05F);
 }
 
 TEST_F(AudioPlaybackTest, TheEndOfAPausedFileIsNotThatOfTheNext)

@@ -10,6 +10,7 @@
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QThread>
 #include <gtest/gtest.h>
 
 static constexpr int STREAM_TONE_PEAK = 4096;
@@ -45,9 +46,10 @@ protected:
     template <typename Condition> bool wait(Condition condition, int limit = 20'000)
     {
         QElapsedTimer timer;
-        for (timer.start(); !condition(); QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 5)) {
+        for (timer.start(); !condition(); QCoreApplication::processEvents()) {
             if (timer.hasExpired(limit))
                 return false;
+            QThread::msleep(1);
         }
         return true;
     }
@@ -83,13 +85,28 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     layer.setStartFrame(80); // a jump
     layer.setEndFrame(99);
     draw(30);
-    const bool gaps = !log.lines().filter("underrun").isEmpty();
+    const bool gaps = log.lines().filter("Audio buffer underrun").size() > 2; // the new clip and the jump may
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
-    if (gaps && watch.sawAStall())
+    if ((gaps || largestStep(heard) >= 350) && watch.sawAStall())
         GTEST_SKIP() << "The computer is too busy to play sound without gaps";
     EXPECT_FALSE(gaps);
     EXPECT_NEAR(peakOf(heard), STREAM_TONE_PEAK * 0.707, 300);
     EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
+}
+
+TEST_F(AudioStreamTest, ComesBackAfterJumpsAndAfterThePictureWasHeldUp)
+{
+    NEED_SOUND(server);
+    layer.setMedia(clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le"), 0, -1, PlayMode::LOOP, false,
+                   1);
+    for (const uint start : {0U, 60U, 10U}) {
+        layer.setStartFrame(start);
+        draw(5);
+        QThread::msleep(300); // the device runs dry
+        draw(5);
+        level = 0;
+        EXPECT_TRUE(wait([this] { return level > 0; })) << start;
+    }
 }
 
 TEST_F(AudioStreamTest, IsSilentUnlessItPlaysForwardsAtNormalSpeed)
