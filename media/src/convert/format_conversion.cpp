@@ -25,7 +25,7 @@ bool FormatConversion::attempt(const std::function<void()> &work)
         reportError(error.text);
     } catch (const NotMediaFileFormat &error) {
         reportError("Couldn't open '" + error.path + "'");
-    } catch (const std::exception &) {
+    } catch (...) {
         log.printf(LEVEL_FATAL, "Unknown exception caught.");
     }
     return false;

@@ -54,7 +54,7 @@ private:
 
     // The index.
     std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first
-    QString makeIndexLine(const QFileInfo &file);
+    QString makeIndexLine(const QFileInfo &file, size_t &errors);
 
     bool attempt(const std::function<void()> &work); // reports what goes wrong
 };

@@ -13,7 +13,7 @@ void FormatConversion::rebuildIndex()
     logHeader("Rebuilding media index");
     const std::map<uint32_t, QList<QFileInfo>> media = findMedia();
     QStringList lines;
-    size_t done = 0;
+    size_t done = 0, errors = 0;
     for (const auto &[key, files] : media) {
         if (isStopped())
             break;
@@ -22,7 +22,7 @@ void FormatConversion::rebuildIndex()
         status.partProgress(1, 1, progressLabel(files.first().absoluteFilePath()));
         QString line;
         for (int i = 0; i < files.size() && line.isEmpty(); ++i) // subtitles beside a film must not hide it
-            line = makeIndexLine(files[i]);
+            line = makeIndexLine(files[i], errors);
         if (!line.isEmpty())
             lines += line;
         ++done;
@@ -36,7 +36,7 @@ void FormatConversion::rebuildIndex()
         status.progress(0, 0, "Rebuilding index failed");
         return;
     }
-    finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), 0);
+    finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), errors);
 }
 
 std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
@@ -72,8 +72,9 @@ std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
     return media;
 }
 
-// Empty for what isn't media, and what a reader of the index would refuse.
-QString FormatConversion::makeIndexLine(const QFileInfo &file)
+// Empty for what isn't media, and what a reader of the index would refuse. One bad file never ends the
+// rebuild.
+QString FormatConversion::makeIndexLine(const QFileInfo &file, size_t &errors)
 {
     const QString path = file.absoluteFilePath();
     try {
@@ -84,8 +85,13 @@ QString FormatConversion::makeIndexLine(const QFileInfo &file)
             return line;
         }
         log.printf(LEVEL_WARNING, "The index can't hold it. Ignoring %s", path.toUtf8().constData());
+    } catch (const ConversionError &error) {
+        reportError(error.text);
+        ++errors;
     } catch (const NotMediaFileFormat &) {
         log.printf(LEVEL_WARNING, "Unrecognised format. Ignoring %s", path.toUtf8().constData());
+    } catch (...) {
+        log.printf(LEVEL_FATAL, "Unknown exception caught.");
     }
     return {};
 }

@@ -67,6 +67,12 @@ MediaWorker *media_worker_instance()
     return instance;
 }
 
+void msex_reset_state()
+{
+    msex_clients = {};
+    msex_reset_streams();
+}
+
 MediaWorker::MediaWorker()
 {
     instance = this;

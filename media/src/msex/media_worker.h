@@ -39,3 +39,6 @@ private:
 };
 
 MediaWorker *media_worker_instance(); // null when there is none
+
+// Forgets all clients and streams, without closing a socket. On the "Media" thread, or before it polls.
+void msex_reset_state();

@@ -16,11 +16,13 @@
 #include <QFile>
 #include <QSysInfo>
 #include <array>
+#include <atomic>
 
 namespace
 {
 
 MSEXServer *the_server;
+std::atomic<int> playerServerId = NO_PLAYER_SERVER_ID;
 
 // Held only to copy these. Drawing waits for it.
 QMutex stateMutex;
@@ -152,6 +154,43 @@ void MSEXServer::updateServerInfo()
     const MsexServerInfo info = {identity_uuid, product, layerSources(*configuration)};
     const QMutexLocker lock(&stateMutex);
     serverInfo = info;
+}
+
+// ---- The server's number ---------------------------------------------------------------------------------
+
+static void announce_server_id(int id)
+{
+    playerServerId = id;
+    if (the_server)
+        emit the_server->playerServerIdChanged(id);
+}
+
+int mp_get_player_server_id()
+{
+    return playerServerId;
+}
+
+void mp_set_player_server_id(int id)
+{
+    if (id != playerServerId)
+        announce_server_id(id);
+}
+
+void mp_check_player_server_id()
+{
+    if (playerServerId > LAST_PLAYER_SERVER_ID)
+        announce_server_id(0);
+}
+
+void mp_update_player_server_id(int id)
+{
+    mp_set_player_server_id(id);
+    mp_check_player_server_id();
+}
+
+void mp_reset_player_server_id()
+{
+    announce_server_id(NO_PLAYER_SERVER_ID);
 }
 
 // ---- The server's side -----------------------------------------------------------------------------------

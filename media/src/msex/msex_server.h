@@ -18,6 +18,8 @@ class Thumbnail;
 
 class MSEXServer : public QObject
 {
+    Q_OBJECT
+
 public:
     MSEXServer(MediaManager *manager, const Configuration *configuration);
     ~MSEXServer() override;
@@ -27,6 +29,9 @@ public:
 
     static constexpr int LAYER_COUNT = 10; // eight of media, the text and the output
 
+signals:
+    void playerServerIdChanged(int id);
+
 private:
     void updateServerInfo();
     void setLayerImage(int layer, const QImage &image);
@@ -34,6 +39,15 @@ private:
     MediaManager *const manager;
     const Configuration *const configuration;
 };
+
+// The number that consoles know this server by: 0 to 49, or none yet. Each change is the server's signal.
+constexpr int LAST_PLAYER_SERVER_ID = 49;
+constexpr int NO_PLAYER_SERVER_ID = 51;
+int mp_get_player_server_id();
+void mp_set_player_server_id(int id);
+void mp_check_player_server_id();        // one that is too high becomes 0
+void mp_update_player_server_id(int id); // sets and checks
+void mp_reset_player_server_id();
 
 MsexServerInfo mp_get_server_info();
 

@@ -54,6 +54,11 @@ void msex_use_feeds(MsexFeeds *feeds)
     streamed_feeds = feeds;
 }
 
+void msex_reset_streams()
+{
+    streams = {};
+}
+
 bool msex_has_feeds()
 {
     return streamed_feeds;

@@ -19,6 +19,8 @@ public:
 void msex_use_feeds(MsexFeeds *feeds); // from any thread, before the first poll
 bool msex_has_feeds();
 
+void msex_reset_streams();
+
 std::vector<MsexVideoSource> msex_video_sources();
 
 // Each sends one picture of a source, unless it has had one in this tick.

@@ -103,6 +103,9 @@ protected:
     void moveEvent(QMoveEvent *event) override;
     void showEvent(QShowEvent *event) override;
 
+private slots:
+    void forceShow(); // hides and shows it, once in its life
+
 private:
     void renderLayersToFrameBuffer();
     void renderTarget(RenderTarget &target, const QMatrix4x4 &matrix, SequenceNumber sequence);
@@ -131,6 +134,7 @@ private:
     bool updatePending = false;
     bool firstExposure = true;
     bool exposeInProgress = false;
+    int dontSignalExposeCount = 0;
 
     QList<std::shared_ptr<FramebufferPixmap>> pixmaps;
     std::array<QList<Thumbnail *>, LAYER_OUTPUT + 1> thumbnails; // by layer

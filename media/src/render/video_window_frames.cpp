@@ -224,6 +224,20 @@ void VideoWindow::exposeEvent(QExposeEvent *)
     exposeInProgress = false;
 }
 
+void VideoWindow::forceShow()
+{
+    if (dontSignalExposeCount) {
+        log_event("VideoWindow::forceShow - count set - already pending");
+        return;
+    }
+    log_event("VideoWindow::forceShow - dontSignalExposeCount = 1, hide()");
+    dontSignalExposeCount = 1;
+    hide();
+    log_event("VideoWindow::forceShow - show()");
+    show();
+    log_event("VideoWindow::forceShow - done");
+}
+
 void VideoWindow::showEvent(QShowEvent *event)
 {
     log_event("VideoWindow::showEvent()");

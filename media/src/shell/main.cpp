@@ -113,6 +113,7 @@ static int run(int argc, char **argv)
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
     datadir_log_if_lost();
     QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
+    msex_reset_state();
     media_thread_start(new MediaWorker); // the player connects to it
     const auto stop_media = qScopeGuard([] { media_thread_stop(true); });
     setDravikTransport(std::make_shared<LibusbTransport>());

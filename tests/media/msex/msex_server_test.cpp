@@ -315,3 +315,15 @@ TEST_F(MsexServerTest, AnnouncesItselfAsSoonAsTheNetworkIsBack)
     net_iface_table[0].address = address("10.77.0.1");
     EXPECT_TRUE(isAnnouncedWithin(40)) << "it doesn't wait for its next try";
 }
+
+TEST_F(MsexServerTest, TellsEachChangeOfItsNumber)
+{
+    QList<int> told;
+    QObject::connect(server.get(), &MSEXServer::playerServerIdChanged, [&](int id) { told += id; });
+    EXPECT_EQ(mp_get_player_server_id(), 51);
+    for (const int id : {49, 49, 50})
+        mp_update_player_server_id(id);
+    mp_reset_player_server_id();
+    mp_reset_player_server_id();
+    EXPECT_EQ(told, QList({49, 50, 0, 51, 51}));
+}

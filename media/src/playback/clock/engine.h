@@ -38,6 +38,7 @@ public:
 
 public slots:
     void speedChange(const LayerContext &context, float periodMs); // 0 stops the layer
+    void stopLayer(const LayerContext &context) { speedChange(context, 0); }
     void verticalSynch(TimeSource::TimeMs when);
 
 signals:

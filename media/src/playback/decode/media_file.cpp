@@ -63,7 +63,10 @@ AvError MediaFile::openFormat(const QString &path)
     if (logged)
         logPrintf(LEVEL_INFO, tag, "MediaDecoder::openStream(pathToFile=%s)", qPrintable(path));
 
-    AVFormatContext *opened = nullptr;
+    AVFormatContext *opened = avformat_alloc_context(); // a failure to open frees it
+    if (logged)
+        logPrintf(LEVEL_INFO, tag, "&formatContext=%p, filePath=%s", static_cast<void *>(opened),
+                  qPrintable(path));
     if (const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr);
         result < 0) {
         if (logged)
@@ -71,6 +74,8 @@ AvError MediaFile::openFormat(const QString &path)
         return {"avformat_open_input()", result};
     }
     format.reset(opened);
+    if (logged)
+        logPrintf(LEVEL_INFO, tag, "&formatContext=%p", static_cast<void *>(opened));
     if (const int result = avformat_find_stream_info(opened, nullptr); result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_find_stream_info returned %i", result);

@@ -25,6 +25,7 @@ public:
     };
 
     MediaFile(Wish wish, char tag) : wish(wish), tag(tag) {}
+    char logTag() const { return tag; }
     MediaFile(const MediaFile &) = delete;
     ~MediaFile();
 

@@ -1,5 +1,7 @@
 #include "media/src/playback/decode/picture_reader.h"
 
+#include "engine/foundation/host/logger.h"
+
 #include <algorithm>
 
 // Reading on to a picture this near takes no longer than a jump to the whole one before it.
@@ -111,6 +113,9 @@ AvError PictureReader::jump()
         return rewind();
     const int64_t back = av_rescale_q(SECONDS_BACK[jumps++], {1, 1}, file.videoStream->time_base);
     const int64_t time = std::min(timeOf(wanted), latest_stored_time(file)) - back;
+    const LogLevel level = Logger::isEnabled(LEVEL_DECODER) ? LEVEL_DECODER : LEVEL_FRAME_CLOCK;
+    if (Logger::isEnabled(level))
+        log_printf(level, "[%c] MediaDecoder::seekToFrame() ts = %d (calculated)", file.logTag(), int(time));
     if (time <= startTime ||
         av_seek_frame(file.format.get(), file.info.videoStream, time, AVSEEK_FLAG_BACKWARD) < 0)
         return rewind();

@@ -138,6 +138,25 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         renderer->render(matrix * placementMatrix, sequence);
 }
 
+static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequence)
+{
+    const char *action = frameActionTag(frame.action);
+    void *picture = frame.frame.get();
+    if (frame.action == FrameAction::STOP_BLACK) {
+        logPrintf(LEVEL_FRAME_CLOCK, tag, "MediaLayer::renderFromQueue() ~%lld %s dequed frame %p",
+                  (long long)sequence, action, picture);
+        return;
+    }
+    if (!frame.stops() && frame.sequence < sequence)
+        logPrintf(LEVEL_FRAME_CLOCK, tag, "rendering old frame %s %p %u<%u", action, picture,
+                  unsigned(frame.sequence), unsigned(sequence));
+    else if (!frame.stops() && frame.sequence > sequence)
+        logPrintf(LEVEL_FRAME_CLOCK, tag, "rendering future frame %s %p %u>%u", action, picture,
+                  unsigned(frame.sequence), unsigned(sequence));
+    logPrintf(LEVEL_FRAME_CLOCK, tag, "MediaLayer::renderFromQueue() ~%lld %s with frame %p pts %f",
+              (long long)sequence, action, picture, double(frame.start) / 1e6);
+}
+
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
     const std::optional<Frame> frame = frameQueue.frameFor(sequence);
@@ -152,9 +171,8 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
         }
         return false;
     }
-    TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld %s with frame %p pts %f",
-                (long long)sequence, frameActionTag(frame->action), static_cast<void *>(frame->frame.get()),
-                double(frame->start) / 1e6);
+    if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
+        log_chosen_frame(layer.id, *frame, sequence);
     shownFrame = frame->frameNumber;
     const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
     if (visible) {

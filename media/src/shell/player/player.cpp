@@ -84,7 +84,7 @@ Player *Player::instance(bool create, QObject *parent)
     auto *player = new Player(parent);
     if (!player->ready)
         emit player->shuttingDown();
-    else if (player->createContext())
+    else if (player->checkOpenGLVersion())
         player->init();
     return the_player = player;
 }
@@ -135,10 +135,12 @@ void Player::makeWindows()
     connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
 }
 
-bool Player::createContext()
+bool Player::checkOpenGLVersion()
 {
     controlWindow->show(); // else its place in the frame isn't made yet
     controlWindow->hide();
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Player::checkOpenGLVersion() - window->initialiseGLContext()");
     QString error;
     if (videoWindow->initialiseGLContext(error))
         return true;

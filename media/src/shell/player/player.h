@@ -80,7 +80,7 @@ private:
     static int onMediaCallback(int, int, int, int, int, int);
 
     void makeWindows();
-    bool createContext();
+    bool checkOpenGLVersion(); // makes the context
     void init();
     void initLayers();
     void initThumbnails();

@@ -1,5 +1,6 @@
 // What the player lays over the output: the status display, the test grid and the keystone's warning.
 #include "engine/foundation/host/logger.h"
+#include "media/src/msex/msex_server.h"
 #include "media/src/playback/dmx/output_layer_controller.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/render/overlays/hud_grid.h"
@@ -25,11 +26,10 @@ void Player::initHud()
     hudManager = std::make_unique<HUDManager>(hudLayer.get(), hudGrid.get(), &videoWindow->pixmapPreview);
     connect(&screens, &Screens::modeChanged, hudLayer.get(), &HUDLayer::setVideoMode);
 
-    constexpr unsigned playerServerId = 51; // that of a server which no console has given a number
     if (Logger::isEnabled(LEVEL_INFO))
         log_printf(LEVEL_INFO, "SW: %s, host: %s, IP: %s, server ID: %u, universe: %u",
                    qPrintable(Configuration::versionText()), qPrintable(QHostInfo::localHostName()),
-                   qPrintable(configuration.ipAddress().toString()), playerServerId,
+                   qPrintable(configuration.ipAddress().toString()), unsigned(mp_get_player_server_id()),
                    configuration.dmxUniverse());
 }
 

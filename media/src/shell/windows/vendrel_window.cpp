@@ -19,7 +19,7 @@
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start, const QRect &rect)
     : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
-      rememberedGeometry(rect), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
+      rememberedGeometry(rect), previousGeometry(rect), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
     log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
     buildMenus(menuBar);
@@ -189,8 +189,15 @@ void VendrelWindow::rememberScreenGeometry()
     const QScreen *screen = Screens::screenForRect(rect);
     if (rect == rememberedGeometry || (screen && rect.size() == screen->size()))
         return;
-    rememberedGeometry = rect;
+    previousGeometry = std::exchange(rememberedGeometry, rect);
     configuration->windowGeometryChanged(rect);
+}
+
+void VendrelWindow::moveBack()
+{
+    const QRect rect = previousGeometry;
+    log_windows("VendrelWindow::moveBack() to %d,%d %dx%d", rect.x(), rect.y(), rect.width(), rect.height());
+    setGeometry(rect);
 }
 
 void VendrelWindow::showEvent(QShowEvent *)

@@ -12,6 +12,7 @@ class Configuration;
 class HdControlDialog;
 class HdSettingsDialog;
 class MediaManager;
+class QActionGroup;
 class QMenuBar;
 class VideoWindow;
 
@@ -32,6 +33,8 @@ public:
     void fullScreen(bool on);
     void setWindowedMode(bool on); // also for the next start
 
+    QList<QAction *> screenActions(); // a choice of the output's screen, which no menu offers at present
+
     void setTitleText(const QString &text);
     void setStatusText(const QString &text, bool error);
 
@@ -41,6 +44,9 @@ public slots:
     void showSettingsDialog();
     void showWindowSizeDialog();
     void showAbout();
+    void updateScreenList();
+    void moveBack();                 // to where it was before its last move
+    void changeScreen(bool checked); // for one of screenActions()
 
 signals:
     void closing();
@@ -90,6 +96,8 @@ private:
     QString titleSuffix;
 
     QRect rememberedGeometry;
+    QRect previousGeometry;
+    QActionGroup *screenGroup = nullptr;
     bool fullScreenOnFirstShow;
     bool firstShow = true;
     bool firstExposure = true;

@@ -14,6 +14,7 @@
 #include "media/src/shell/windows/vendrel_window.h"
 #include "media/src/shell/windows/window_size_dialog.h"
 
+#include <QActionGroup>
 #include <QDesktopServices>
 #include <QGuiApplication>
 #include <QMenuBar>
@@ -84,6 +85,47 @@ void VendrelWindow::buildMediaMenu(QMenuBar *bar)
     menu->addAction(tr("&Stop conversion"), media, &MediaManager::stopConversion);
     menu->addAction(tr("&Rebuild index"), media, &MediaManager::rebuildIndex);
     menu->addAction(tr("Rebuild &thumbnails"), media, &MediaManager::rebuildThumbnails);
+}
+
+// ---- The choice of a screen ------------------------------------------------------------------------------
+
+QList<QAction *> VendrelWindow::screenActions()
+{
+    constexpr int mostScreens = 4;
+    if (!screenGroup) {
+        screenGroup = new QActionGroup(this);
+        for (int i = 0; i < mostScreens; ++i) {
+            QAction *action = screenGroup->addAction(QString());
+            action->setCheckable(true);
+            action->setData(i);
+            connect(action, &QAction::triggered, this, &VendrelWindow::changeScreen);
+        }
+        updateScreenList();
+    }
+    return screenGroup->actions();
+}
+
+void VendrelWindow::updateScreenList()
+{
+    for (QAction *action : screenActions()) {
+        const int index = action->data().toInt();
+        const QScreen *listed = QGuiApplication::screens().value(index);
+        action->setEnabled(listed);
+        action->setChecked(listed && listed == screen());
+        if (!listed) {
+            action->setText(tr("&Screen %1:").arg(index + 1));
+            continue;
+        }
+        const bool primary = listed == QGuiApplication::primaryScreen();
+        const QString text = primary ? tr("&Screen %1: %2x%3 (Primary)") : tr("&Screen %1: %2x%3");
+        action->setText(text.arg(index + 1).arg(listed->size().width()).arg(listed->size().height()));
+    }
+}
+
+void VendrelWindow::changeScreen(bool checked)
+{
+    if (const auto *action = qobject_cast<QAction *>(sender()); action && checked)
+        configuration->setScreenSetting(action->data().toUInt());
 }
 
 // ---- The control window ----------------------------------------------------------------------------------

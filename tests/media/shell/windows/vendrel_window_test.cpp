@@ -1,5 +1,6 @@
 #include "media/src/shell/windows/vendrel_window.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QDir>
 #include <QKeyEvent>
@@ -69,6 +70,22 @@ TEST_F(VendrelWindowTest, ItsPlaceComesBack)
     window = start();
     EXPECT_FALSE(window->isFullScreen());
     EXPECT_EQ(window->geometry(), rect);
+}
+
+TEST_F(VendrelWindowTest, MovesBackAndListsTheScreens)
+{
+    VendrelWindow *window = start();
+    const QRect first = window->geometry();
+    window->move(window->pos() + QPoint(100, 50));
+    ASSERT_TRUE(waitFor([&] { return window->geometry() != first; }));
+    window->moveBack();
+    EXPECT_TRUE(waitFor([&] { return window->geometry() == first; }));
+
+    const QList<QAction *> screens = window->screenActions();
+    ASSERT_EQ(screens.size(), 4);
+    EXPECT_TRUE(screens[0]->text().endsWith("(Primary)") && screens[0]->isChecked());
+    EXPECT_EQ(screens[3]->text(), "&Screen 4:");
+    EXPECT_FALSE(screens[3]->isEnabled());
 }
 
 TEST_F(VendrelWindowTest, SettingsTakeEffectWhileTheDialogIsOpen)
