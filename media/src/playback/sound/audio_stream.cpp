@@ -161,6 +161,7 @@ bool AudioStream::deviceWorks()
 
 void AudioStream::closeDevice()
 {
+    lifeSign.stop(); // no other thread can
     stop();
     device.close();
 }
@@ -169,7 +170,8 @@ void AudioStream::setDevice(uint index)
 {
     const bool goes_on = hasSound; // also when the device before was lost
     deviceIndex = index;
-    closeDevice();
+    stop();
+    device.close();
     if (goes_on)
         start({}, frameRate, sampleRate, 2, sampleFormat);
 }

@@ -30,7 +30,7 @@ public slots:
     // The picture that is drawn now. The screen shows it a frame later.
     void synchToVideo(const Frame &video);
     void stop();
-    void closeDevice(); // also before the thread ends
+    void closeDevice(); // when the thread ends
 
     void setDevice(uint index);
     void setMasterVolume(float volume);

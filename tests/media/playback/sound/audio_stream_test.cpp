@@ -87,8 +87,9 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     draw(30);
     const bool gaps = log.lines().filter("Audio buffer underrun").size() > 2; // the new clip and the jump may
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
+    if (getenv("TR")) { printf("STEP %d\n", largestStep(heard)); for (auto &l : log.lines().filter(QRegExp("underrun|too late|Jump frame|Video (jump|loop)|device . "))) printf("%s\n", qPrintable(l)); } //TMP
     if ((gaps || largestStep(heard) >= 350) && watch.sawAStall())
-        GTEST_SKIP() << "The computer is too busy to play sound without gaps";
+        GTEST_SKIP() << "The computer is too busy to play sound without gaps. Largest step: " << largestStep(heard);
     EXPECT_FALSE(gaps);
     EXPECT_NEAR(peakOf(heard), STREAM_TONE_PEAK * 0.707, 300);
     EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
