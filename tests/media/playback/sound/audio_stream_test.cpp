@@ -85,11 +85,13 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     layer.setStartFrame(80); // a jump
     layer.setEndFrame(99);
     draw(30);
-    const bool gaps = log.lines().filter("Audio buffer underrun").size() > 2; // the new clip and the jump may
+    // The device may run dry at a new clip and at a jump, which a picture that is left out is too.
+    const int cuts = 1 + log.lines().filter("Jump frame").size();
+    const bool gaps = log.lines().filter("Audio buffer underrun").size() > cuts;
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
-    if (getenv("TR")) { printf("STEP %d\n", largestStep(heard)); for (auto &l : log.lines().filter(QRegExp("underrun|too late|Jump frame|Video (jump|loop)|device . "))) printf("%s\n", qPrintable(l)); } //TMP
     if ((gaps || largestStep(heard) >= 350) && watch.sawAStall())
-        GTEST_SKIP() << "The computer is too busy to play sound without gaps. Largest step: " << largestStep(heard);
+        GTEST_SKIP() << "The computer is too busy to play sound without gaps. Largest step: "
+                     << largestStep(heard);
     EXPECT_FALSE(gaps);
     EXPECT_NEAR(peakOf(heard), STREAM_TONE_PEAK * 0.707, 300);
     EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
