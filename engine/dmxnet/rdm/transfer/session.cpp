@@ -1,6 +1,7 @@
 #include "engine/dmxnet/rdm/transfer/session.h"
 
 #include <QRandomGenerator>
+#include <optional>
 #include <utility>
 
 #include "engine/dmxnet/rdm/controller/request_ring.h"
@@ -26,6 +27,7 @@ namespace
 {
 std::function<void(bool again)> last_request;
 uint8_t last_transaction;
+std::optional<uint8_t> repeated_transaction; // its request went out twice, so two replies may come
 
 struct ListedFile {
     uint8_t id;
@@ -77,6 +79,7 @@ void ftc_new_session(const QByteArray &name, uint32_t mode)
     ftc_mode = mode;
     ftc_params = {};
     ftc_done = ftc_since_pause = ftc_retries = ftc_file_id = 0;
+    repeated_transaction.reset();
     ftc_forget_commits();
     rdm_queue_clear();
 }
@@ -118,6 +121,7 @@ bool ftc_unanswered()
     // Only the same transaction number tells a device that its reply was lost, and not our request: "the next
     // block" has no offset.
     const uint8_t next = std::exchange(rdm_transaction, last_transaction);
+    repeated_transaction = last_transaction;
     last_request(true);
     rdm_transaction = next;
     return false;
@@ -197,6 +201,9 @@ void rdm_ftc_dispatch(const RdmMessage &reply)
     // Without its status, a reply would read as one of success.
     const bool has_status = reply.response_type != RDM_NACK && reply.pid != PID_FTC_GET_FILELIST;
     if (reply.source != ftc_target.uid || (has_status && !reply.size))
+        return;
+    // The second reply to an earlier request would pass for the next block.
+    if (reply.transaction == repeated_transaction && reply.transaction != last_transaction)
         return;
     if (rdm_proc_state == RDM_PROC_UPLOAD)
         rdm_ftc_upload_reply(reply);

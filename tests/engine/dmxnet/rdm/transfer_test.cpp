@@ -52,7 +52,7 @@ protected:
                 damage(asked, reply.data);
             if (asked.uid == device.uid && !answer.silent && !lost())
                 return reply_packet(device.uid, asked.command_class + 1, answer.pid ? answer.pid : asked.pid,
-                                    reply);
+                                    reply, asked.controller, asked.transaction);
         }
         return {};
     }
@@ -117,6 +117,23 @@ TEST_F(RdmTransfer, AnySinglePacketMayBeLost)
         EXPECT_TRUE(download() == file) << victim << testing::PrintToString(reports());
         EXPECT_THAT(std::exchange(reports(), {}), Contains(HasSubstr("Device restarted"))) << victim;
     }
+}
+
+TEST_F(RdmTransfer, ALateReplyIsNotTakenForTheNextBlock)
+{
+    rdmresp_devices[0].ftc_flags &= ~FTC_DOWNLOAD_FILE_CRC; // which would show the damage
+    const QByteArray file = make_file(500);
+    ASSERT_TRUE(upload(rdm_device_table));
+    Bytes late;
+    int requests = 0;
+    line.script = [&](const Asked &asked) {
+        Bytes reply = pass_to_responders(asked);
+        // The first reply is held back until its request was repeated and the next one has gone out.
+        if (asked.pid == PID_FTC_TRANSFER_DOWNLOAD && (++requests == 1 || requests == 3))
+            reply.swap(late);
+        return reply;
+    };
+    EXPECT_TRUE(download() == file) << testing::PrintToString(reports());
 }
 
 TEST_F(RdmTransfer, FailuresAreReportedAndKeepNothing)
