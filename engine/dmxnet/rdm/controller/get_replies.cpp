@@ -37,11 +37,22 @@ bool rig_locked(const RdmDevice &device)
     return rdm_option(RDM_OPTION_RIG_LOCK) && device.start_address;
 }
 
+// The mode's name changes with it at once: the head's new type may be looked up by that name.
+void enter_personality(RdmDevice *device, int personality)
+{
+    const RdmPersonalityDesc *desc = rdm_find_personality_desc(device, personality);
+    snprintf(device->personality_description, sizeof device->personality_description, "%s",
+             desc ? desc->description : "");
+    device->personality = uint8_t(personality);
+}
+
 // Both give false when Rig Lock sent the stored value back instead.
 bool accept_personality(RdmDevice *device, int personality)
 {
-    if (!rig_locked(*device) || personality == device->personality) {
-        device->personality = uint8_t(personality);
+    if (personality == device->personality)
+        return true;
+    if (!rig_locked(*device)) {
+        enter_personality(device, personality);
         return true;
     }
     RDM_LOG("Rig Lock - Forcing RDM mode for UID %04X-%08X to mode %i", RDM_UID_PARTS(device->uid),

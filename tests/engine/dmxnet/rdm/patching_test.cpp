@@ -37,6 +37,33 @@ protected:
     {
         return line.add(0x123400000001 + line.devices.size(), {.address = address});
     }
+    static void save_par_mode(const char *mode, int channels, int rdm_personality)
+    {
+        Fixture par("Acme", "Par", mode);
+        for (int i = 0; i < channels; ++i)
+            par.channel("Level", i ? ATTRIB_CYAN + i - 1 : ATTRIB_INTENSITY);
+        if (rdm_personality) {
+            par->esta_id = 0x1234;
+            par->rdm_model = 7;
+            par->rdm_personality = uint16_t(rdm_personality);
+        }
+        par.save();
+        headidx_generate(1);
+    }
+    // Its first mode has four channels, its second five.
+    RdmDevice *patched_device_of_two_modes()
+    {
+        save_par_mode("5ch", 5, 2);
+        RdmDevice *device = device_at(1);
+        line.script = [this](const Asked &asked) {
+            line.devices[asked.uid].footprint = 3 + line.devices[asked.uid].mode;
+            return std::nullopt;
+        };
+        rdm_request_personalities(device, 0);
+        line.runUntilIdle();
+        EXPECT_TRUE(rdm_patch_device(device));
+        return device;
+    }
     void plain_head_at(int channel, int number)
     {
         patch_place_head(channel, make_personality("Other", "Wash", {{0}, {4}, {5}, {6}}), number);
@@ -79,6 +106,85 @@ TEST_F(RdmPatching, AHeadFollowsItsDeviceOnceThatConfirms)
     expect_at(device, 30);
     rdm_reset_head_links();
     EXPECT_EQ(head_table[30].rdm_uid, device->uid);
+}
+
+TEST_F(RdmPatching, AHeadIsMorphedToItsDevicesNewMode)
+{
+    RdmDevice *device = patched_device_of_two_modes();
+    const uint32_t number = head_table[1].head_number;
+    plain_head_at(9, 50);
+    rdm_set_personality(device, 2, 1);
+    line.runUntilIdle();
+    expect_at(device, 1);
+    EXPECT_STREQ(head_table[1].personality->mode, "5ch");
+    EXPECT_EQ(head_table[1].head_number, number);
+
+    // Where the larger mode has no room, the head loses its output and its neighbour stays.
+    rdm_set_dmx_address(device, 5);
+    rdm_set_personality(device, 1, 1);
+    line.runUntilIdle();
+    expect_at(device, 5);
+    rdm_set_personality(device, 2, 1);
+    line.runUntilIdle();
+    EXPECT_TRUE(device->flags & RDM_CONFLICT);
+    EXPECT_FALSE(rdm_head_sending_on(5));
+    EXPECT_EQ(head_table[9].head_number, 50u);
+    rdm_set_dmx_address(device, 20);
+    line.runUntilIdle();
+    expect_at(device, 20);
+    EXPECT_STREQ(head_table[20].personality->mode, "5ch");
+}
+
+TEST_F(RdmPatching, AModeChangesWithItsHeadOrNotAtAll)
+{
+    RdmDevice *device = patched_device_of_two_modes();
+    plain_head_at(5, 50);
+    EXPECT_FALSE(rdm_change_device_personality(device, 2));
+    line.runUntilIdle();
+    EXPECT_EQ(device->personality, 1);
+    EXPECT_EQ(line.devices[device->uid].mode, 1);
+    EXPECT_STREQ(head_table[1].personality->mode, "4ch");
+
+    ASSERT_TRUE(rdm_move_device_with_head(device, 20));
+    line.runUntilIdle();
+    EXPECT_TRUE(rdm_change_device_personality(device, 2));
+    line.runUntilIdle();
+    expect_at(device, 20);
+    EXPECT_EQ(line.devices[device->uid].mode, 2);
+    EXPECT_STREQ(head_table[20].personality->mode, "5ch");
+}
+
+TEST_F(RdmPatching, ATypeWithoutIdsIsFoundByTheNameOfTheNewMode)
+{
+    save_par_mode("Mode 1", 3, 0);
+    save_par_mode("Mode 2", 3, 0);
+    RdmDevice *device = line.add(0x555500000001, {.footprint = 3});
+    receive(reply_packet(device->uid, 0x21, 0x00E1, {be(2, 1) + be(3, 2) + chars("Mode 2")}));
+    ASSERT_TRUE(rdm_patch_device(device));
+    ASSERT_STREQ(head_table[1].personality->mode, "Mode 1");
+    rdm_set_personality(device, 2, 1);
+    line.runUntilIdle();
+    expect_at(device, 1);
+    EXPECT_STREQ(head_table[1].personality->mode, "Mode 2");
+}
+
+TEST_F(RdmPatching, AnAcceptedProposalMorphsTheSelectedHead)
+{
+    plain_head_at(100, 50);
+    plain_head_at(200, 51);
+    device_at(100);
+    device_at(30);
+    rdm_set_address_mode(RDM_ADDRESS_HEAD);
+    for (const auto &[head, report] : {std::pair(100, "Morphed Hd 50 to Acme_Par_4ch"),
+                                       std::pair(200, "Morphed Hd 51 to Acme_Par_4ch at 1-030")}) {
+        sel_add_head(head);
+        EXPECT_TRUE(rdm_apply_repatch());
+        EXPECT_EQ(reports().back(), report);
+        const HeadRecord *morphed = rdm_head_sending_on(rdm_device_at(rdm_cursor)->start_address);
+        ASSERT_TRUE(morphed);
+        EXPECT_STREQ(morphed->personality->file_stem, "Acme_Par_4ch");
+        rdm_step_cursor(1);
+    }
 }
 
 TEST_F(RdmPatching, OverlappingDevicesMoveIntoTheLowestGaps)

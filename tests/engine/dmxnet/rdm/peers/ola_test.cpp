@@ -6,16 +6,20 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
+#include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/matching.h"
 #include "engine/dmxnet/rdm/protocol/names.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/index/index.h"
 #include "tests/support/capture.h"
+#include "tests/support/fixture.h"
 #include "tests/support/ola_peer.h"
 #include "tests/support/patch.h"
 #include "tests/support/test_console.h"
@@ -37,6 +41,18 @@ void expect_all_understood(Capture &capture, const QString &sender, int least)
     const QStringList packets = capture.dissect("ip.src == " + sender + " && artnet", "frame.protocols");
     EXPECT_GE(packets.filter(":rdm").size(), least);
     EXPECT_EQ(packets.filter(QRegularExpression("\t.")).join('\n').toStdString(), "");
+}
+
+void add_to_library(const RdmDevice &device)
+{
+    Fixture type("OLA", qPrintable(QString::number(device.model_id)), "Plain");
+    for (int slot = 0; slot < device.footprint; ++slot)
+        type.channel("Level", slot);
+    type->esta_id = rdm_maker(device.uid);
+    type->rdm_model = device.model_id;
+    type->rdm_personality = device.personality;
+    type.save();
+    headidx_generate(1);
 }
 
 class RdmOla : public testing::Test
@@ -132,13 +148,18 @@ TEST_F(RdmOla, ItsDevicesAreFoundReadAddressedAndPatched)
     for (RdmDevice &device : rdm_devices())
         if (device.footprint)
             rdm_set_dmx_address(&device, address += 40);
-    rdm_set_device_label(light, "Downstage left");
-    rdm_set_device_label(model("Dummy Model"), "Refused"); // its label is fixed
+    for (const RdmDevice &device : rdm_devices())
+        rdm_set_device_label(&device, "Downstage left");
     settle();
     EXPECT_GT(timer_ticks, 0);
     EXPECT_STREQ(light->device_label, "Downstage left");
-    EXPECT_STREQ(model("Dummy Model")->device_label, "Dummy RDM Device");
-    EXPECT_THAT(confirm(*light, "device_label"), HasSubstr("Downstage left"));
+    EXPECT_STREQ(model("Dummy Model")->device_label, "Dummy RDM Device"); // its label is fixed
+    for (const RdmDevice &device : rdm_devices()) {
+        rdm_get_device_label(&device);
+        settle();
+        EXPECT_STRNE(device.device_label, "");
+        EXPECT_THAT(confirm(device, "device_label"), HasSubstr(device.device_label));
+    }
     address = 100;
     for (const RdmDevice &device : rdm_devices()) {
         if (!device.footprint)
@@ -147,16 +168,19 @@ TEST_F(RdmOla, ItsDevicesAreFoundReadAddressedAndPatched)
         EXPECT_THAT(confirm(device, "dmx_start_address"), HasSubstr(std::to_string(address)));
     }
 
-    // Fixture types of their slots, where they tell them; heads of those types; and a head follows its
-    // device.
+    // Fixture types of their slots, or from the library where they tell none; heads of those types; and a
+    // head follows its device.
     for (const RdmDevice &device : rdm_devices()) {
         ASSERT_TRUE(rdm_start_personality_info_uid(device.uid));
         settle();
+        if (device.footprint && !rdm_find_personality(&device))
+            add_to_library(device);
     }
     rdm_start_check_patch();
     settle();
-    for (const RdmDevice *device : {light, model("Dummy Model")})
-        EXPECT_EQ(rdm_device_head(device), device->start_address);
+    for (const RdmDevice &device : rdm_devices())
+        EXPECT_EQ(rdm_device_head(&device), device.footprint ? device.start_address : 0)
+            << device.model_description;
     rdm_set_dmx_address(light, 1);
     settle();
     ASSERT_EQ(rdm_device_head(light), 1);
