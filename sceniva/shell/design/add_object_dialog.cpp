@@ -80,12 +80,16 @@ uint32_t AddObjectDialog::subtype() const
     return subtypeBox->currentData().toUInt();
 }
 
+// An empty field says "Default", and the room would draw a side of 0 a millimetre long.
 QVector3D AddObjectDialog::enteredSize() const
 {
-    const auto metres = [this](const QLineEdit *edit) {
-        return float(edit->text().toDouble() * (inFeet ? METRES_PER_FOOT : 1));
+    const auto metres = [this](const QLineEdit *edit, float otherwise) {
+        return edit->text().isEmpty() ? otherwise
+                                      : float(edit->text().toDouble() * (inFeet ? METRES_PER_FOOT : 1));
     };
-    return {metres(widthEdit), metres(heightEdit), metres(lengthEdit)};
+    const ItemSize usual = item_type_default_size(type(), subtype());
+    return {metres(widthEdit, usual.width), metres(heightEdit, usual.height),
+            metres(lengthEdit, usual.length)};
 }
 
 void AddObjectDialog::typeChanged(int)

@@ -102,16 +102,23 @@ void DesignSidebar::showAddObjectDialog()
     runAndDelete(dialog);
 }
 
+// The dialog holds ids, which in another show are those of other items.
+void DesignSidebar::runForThisShow(QDialog *dialog)
+{
+    connect(room.get(), &Vis::Room::newShowFile, dialog, &QDialog::reject);
+    runAndDelete(dialog);
+}
+
 void DesignSidebar::showRemoveObjectDialog()
 {
-    runAndDelete(new RemoveObjectsDialog(itemsBox->selection(), model, parentWidget()));
+    runForThisShow(new RemoveObjectsDialog(itemsBox->selection(), model, parentWidget()));
 }
 
 void DesignSidebar::showAttachDialog()
 {
     auto *dialog = new AttachDialog(itemsBox->selection(), model, parentWidget());
     connect(dialog, &AttachDialog::itemsChanged, this, &DesignSidebar::updateItems);
-    runAndDelete(dialog);
+    runForThisShow(dialog);
 }
 
 void DesignSidebar::calibrateHeads()

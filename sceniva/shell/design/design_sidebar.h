@@ -12,6 +12,7 @@
 class ItemsBox;
 class ItemsTreeModel;
 class PropertiesBox;
+class QDialog;
 
 namespace Vis
 {
@@ -40,6 +41,8 @@ public slots:
     void calibrateHeads();
 
 private:
+    void runForThisShow(QDialog *dialog);
+
     const std::shared_ptr<Vis::Room> room;
     ItemsTreeModel *const model;
     ItemsBox *const itemsBox;

@@ -1,7 +1,10 @@
 // The design tools with the test console and its demo show.
 #include <QMessageBox>
 
+#include "engine/foundation/vocabulary/attributes.h"
+#include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/generated_palettes.h"
+#include "engine/palettes/palettes.h"
 #include "tests/sceniva/shell/design/design_test.h"
 #include "tests/support/sceniva/linked_console.h"
 #include "tests/support/show_dump.h"
@@ -31,6 +34,28 @@ protected:
     }
 
     static uint32_t hangType(uint32_t number) { return item_head_first_record(&head(number))->layout_long; }
+
+    // Lowers the head's pan in all four palettes alike, until the least is 0.
+    static void panToEndStop(uint32_t number)
+    {
+        std::vector<uint8_t *> coarse, fine;
+        for (const auto &palette : calibration_palettes) {
+            Palette *values = *pal_find_by_name(palette.name, 0, PALETTE_POSITION);
+            for (ChannelEntry &entry : std::span(values->entries, values->count)) {
+                const HeadRecord &channel = head_table[entry.channel];
+                if (channel.head_number == number && channel.attribute == ATTRIB_PAN)
+                    (channel.chan_type & CHAN_16LO ? fine : coarse).push_back(&entry.value);
+            }
+        }
+        std::vector<int> pans;
+        for (size_t i = 0; i < coarse.size(); ++i)
+            pans.push_back(*coarse[i] << 8 | *fine.at(i));
+        for (size_t i = 0; i < pans.size(); ++i) {
+            const int lowered = pans[i] - std::ranges::min(pans);
+            *coarse[i] = uint8_t(lowered >> 8);
+            *fine[i] = uint8_t(lowered);
+        }
+    }
 
     // What the message box says.
     std::string calibrate()
@@ -188,4 +213,8 @@ TEST_F(DesignConsoleTest, CalibrationFindsWhereHeadsHang)
         EXPECT_LT(QVector3D(found.pitch - real.pitch, found.yaw - real.yaw, found.roll - real.roll).length(),
                   0.1);
     }
+
+    panToEndStop(401); // as if it hung turned about its own axis
+    EXPECT_EQ(calibrate(), "Head calibration, Successes: 3");
+    EXPECT_LT((where(head(401)) - where(truth[0])).length(), 0.01);
 }

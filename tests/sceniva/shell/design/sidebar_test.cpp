@@ -1,6 +1,7 @@
 // The sidebar without a console. Spots 101 to 103 hang on a truss.
 #include "engine/display/units.h"
 #include "engine/showfile/options.h"
+#include "sceniva/scene/room/item_specs.h"
 #include "sceniva/shell/design/add_object_dialog.h"
 #include "tests/sceniva/shell/design/design_test.h"
 #include "tests/support/sample_show.h"
@@ -74,6 +75,33 @@ TEST_F(DesignSidebarTest, RemovingTheFirstItemLeavesItsHeads)
     EXPECT_FALSE(room->findItem(id) || model().findRow(id));
     EXPECT_EQ(head(101).parent_id, 0);
     EXPECT_TRUE(model().findRow(spots[0])->name.startsWith("101: "));
+}
+
+TEST_F(DesignSidebarTest, AnotherShowClosesTheDialogsThatHoldItems)
+{
+    for (const char *opener : {"Remove", "Attach"}) {
+        choose({truss.id});
+        const auto loadShow = [&] {
+            QDialog &dialog = control<QDialog>();
+            engine_refresh_flags |= REFRESH_SHOW;
+            vis_poll_rooms();
+            EXPECT_FALSE(dialog.isVisible()) << opener;
+            dialog.reject();
+        };
+        QMetaObject::invokeMethod(&pane, loadShow, Qt::QueuedConnection);
+        button(opener).click();
+    }
+}
+
+TEST_F(DesignSidebarTest, ObjectsWithEmptySizeFieldsCanBeSeen)
+{
+    useDialog("Add", [](QDialog &dialog) { dialog.findChild<QLineEdit *>("lengthLineEdit")->clear(); });
+    EXPECT_EQ(item_last()->length, 12);
+    useDialog("Add", [](QDialog &dialog) {
+        pick(*dialog.findChild<QComboBox *>("typeBox"), "Form");
+        pick(*dialog.findChild<QComboBox *>("subtypeBox"), "Sheet");
+    });
+    EXPECT_EQ(object_spec_of(*item_last())->size, QVector3D(1, 1, 0.001f));
 }
 
 TEST_F(DesignSidebarTest, NothingIsOfferedToHangOnItself)
