@@ -143,11 +143,11 @@ int parse_attribute_value(int head, int attribute, const char *text, int current
     if (!strpbrk(text, "0123456789"))
         return current;
 
-    uint32_t level = uint32_t(typed_level(record, attribute, text, current));
+    int level = typed_level(record, attribute, text, current);
     // These three attributes hold cyan, magenta and yellow also where they drive red, green and blue.
     if (record && attribute_is_rgb(*record->personality, uint32_t(attribute)))
-        level = full_level - std::min<uint32_t>(level, full_level);
-    return int(std::min<uint32_t>(level, type & CHAN_24BIT ? full_level_24 : full_level));
+        level = full_level - std::clamp(level, 0, full_level);
+    return int(std::min<uint32_t>(uint32_t(level), type & CHAN_24BIT ? full_level_24 : full_level));
 }
 
 int level_from_number(const Personality *personality, int head, int number)

@@ -62,11 +62,12 @@ int pal_remove_attrs(int id, const AttribMask &attributes)
     Palette *palette = pal_by_id(id);
     if (!palette)
         return 0;
-    const auto removed = std::ranges::remove_if(pal_entries(palette), [&](const ChannelEntry &entry) {
+    const auto entries = pal_entries(palette);
+    const auto kept_end = std::remove_if(entries.begin(), entries.end(), [&](const ChannelEntry &entry) {
         const HeadRecord *channel = head_patched_record(entry.channel);
         return !channel || bit_test(uint16_t(channel->attribute), attributes);
     });
-    palette->count -= uint32_t(removed.size());
+    palette->count = uint32_t(kept_end - entries.begin());
     if (!palette->count) {
         delete_palette(id);
         return 1;
@@ -221,7 +222,8 @@ int pal_move_channels(int first, int target_first, int count, Palette **slot)
     if (first == target_first || std::ranges::all_of(entries, stays))
         return 1;
     // Behind the others, so that a moved entry wins over one that was left at its new channel.
-    for (ChannelEntry &moved : std::ranges::stable_partition(entries, stays))
+    for (ChannelEntry &moved :
+         std::span(std::stable_partition(entries.begin(), entries.end(), stays), entries.end()))
         moved.channel += uint32_t(target_first - first);
     std::ranges::stable_sort(entries, pal_cmp_entry);
     pal_keep_last_entries(*slot);

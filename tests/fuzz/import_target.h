@@ -1,5 +1,5 @@
 #pragma once
-// A small show for the fuzz targets of the importers, with the shipped fixtures.
+// For the fuzz targets that read files: a small show with the shipped fixtures.
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -11,8 +11,8 @@
 #include "engine/showfile/show_reset.h"
 #include "tests/support/source_tree.h"
 
-// Gives the bytes to `import` as a file, in an empty show. Whatever they are, the patch has to be sound.
-template <typename Import> int import_bytes(const uint8_t *data, size_t size, Import import)
+// Gives the bytes to `reader` as a file, in an empty show.
+template <typename Reader> int read_bytes(const uint8_t *data, size_t size, Reader reader)
 {
     static const QTemporaryDir folder;
     if (!head_table) {
@@ -29,8 +29,15 @@ template <typename Import> int import_bytes(const uint8_t *data, size_t size, Im
     file.open(QIODevice::WriteOnly);
     file.write(reinterpret_cast<const char *>(data), qint64(size));
     file.close();
-    import("input");
+    reader("input");
     QDir::setCurrent(working_folder);
+    return 0;
+}
+
+// Whatever an importer is given, the patch has to be sound afterwards.
+template <typename Import> int import_bytes(const uint8_t *data, size_t size, Import import)
+{
+    read_bytes(data, size, import);
     if (!checkPatch())
         abort();
     return 0;

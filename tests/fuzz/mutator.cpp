@@ -5,6 +5,7 @@
 //   fuzz_sacn FILE               one input, as a failed run leaves it behind
 
 #include <algorithm>
+#include <cctype>
 #include <chrono>
 #include <cstdint>
 #include <cstdio>
@@ -59,15 +60,24 @@ void put_edge_value(Bytes *bytes)
         (*bytes)[i] = edges[below(std::size(edges))];
 }
 
+// The same for files of text: the digits of one number are all replaced.
+void put_edge_digits(Bytes *bytes)
+{
+    const uint8_t digit = "019f"[below(4)];
+    for (size_t i = below(bytes->size()); i < bytes->size() && isxdigit((*bytes)[i]); ++i)
+        (*bytes)[i] = digit;
+}
+
 void mutate(Bytes *bytes, const std::vector<Bytes> &corpus)
 {
     constexpr size_t LONGEST = 1600;
-    switch (below(6)) {
+    switch (below(8)) {
     case 0:
         bytes->resize(below(bytes->size() + 1));
         break;
     case 1:
-        bytes->resize(std::min(bytes->size() + below(600), LONGEST), uint8_t(generator()));
+        if (bytes->size() < LONGEST)
+            bytes->resize(std::min(bytes->size() + below(600), LONGEST), uint8_t(generator()));
         break;
     case 2: {
         const Bytes &other = corpus[below(corpus.size())];
@@ -79,6 +89,10 @@ void mutate(Bytes *bytes, const std::vector<Bytes> &corpus)
     case 3:
         if (!bytes->empty())
             (*bytes)[below(bytes->size())] = uint8_t(generator());
+        break;
+    case 4:
+    case 5:
+        put_edge_digits(bytes);
         break;
     default:
         put_edge_value(bytes);

@@ -14,7 +14,7 @@
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "tools/local_copy.h"
+#include "tools/common/local_copy.h"
 
 // The first address that isn't this machine's own loopback.
 inline NetAddress local_address()

@@ -4,6 +4,7 @@
 #include <cctype>
 #include <cstdio>
 
+#include "engine/palettes/palettes.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
@@ -248,7 +249,8 @@ uint32_t grid_wheel_colour(const uint8_t *levels, int channel)
     const PersonRange *range = head_active_range_fresh(channel, level, 0);
     if (const uint32_t colour = range ? builtin_colour_rgb(range->icon) : 0)
         return colour;
-    const bool follows_palette = (record->prog_palette & 0x8000) && (record->prog_palette & 0x7000);
+    const bool follows_palette =
+        (record->prog_palette & PALETTE_REF) && (record->prog_palette & PALETTE_TYPE_MASK);
     if (!range || (follows_palette && record->prog_level == level))
         return white;
     return colour_by_name(range->name);

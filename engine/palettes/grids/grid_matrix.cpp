@@ -67,21 +67,23 @@ Layout layout_of(const Personality &personality, int elements)
 class CornerWalk
 {
 public:
+    enum CodeBit { BY_COLUMNS = 0x1, FROM_RIGHT = 0x2, FROM_BOTTOM = 0x4, SNAKING = 0x8 };
+
     explicit CornerWalk(const Layout &layout) : layout(layout) {}
 
     bool cell(int n, Cell *cell) const
     {
-        const bool by_columns = layout.code & 0x1;
+        const bool by_columns = layout.code & BY_COLUMNS;
         const auto length = int(by_columns ? layout.height : layout.width);
         const int line = n / length;
         int position = n % length;
-        if ((layout.code & 0x8) && line % 2)
+        if ((layout.code & SNAKING) && line % 2)
             position = length - 1 - position;
         *cell = by_columns ? Cell{line, position} : Cell{position, line};
         const bool inside = cell->column < layout.width && cell->row < layout.height;
-        if (layout.code & 0x2)
+        if (layout.code & FROM_RIGHT)
             cell->column = int(layout.width) - 1 - cell->column;
-        if (layout.code & 0x4)
+        if (layout.code & FROM_BOTTOM)
             cell->row = int(layout.height) - 1 - cell->row;
         return inside;
     }

@@ -34,10 +34,12 @@ int prog_fx_remove_channel_group(int group)
     for (WaveInst **link = &prog_scene->fx; *link;) {
         WaveInst *instance = *link;
         if (fx_inst_on_groups(instance)) {
-            const auto gone = std::ranges::remove(std::span(instance->parts, instance->part_count),
-                                                  uint32_t(group), &WavePart::channel);
-            instance->part_count -= uint32_t(gone.size());
-            removed |= !gone.empty();
+            WavePart *const end = instance->parts + instance->part_count;
+            const WavePart *kept_end = std::remove_if(instance->parts, end, [group](const WavePart &part) {
+                return part.channel == uint32_t(group);
+            });
+            instance->part_count = uint32_t(kept_end - instance->parts);
+            removed |= kept_end != end;
         }
         if (instance->part_count) {
             link = &instance->next;

@@ -57,7 +57,7 @@ public:
     }
     template <size_t size> void text(char (&text)[size], int = 0)
     {
-        char stored[size] = "";
+        char stored[size] = {};
         FieldReader::text(stored);
         if (take && (stored[0] || more()))
             memcpy(text, stored, size);
@@ -79,7 +79,7 @@ public:
     // Old files have them. An empty one says nothing.
     template <size_t size> void secret(char (&text)[size])
     {
-        char stored[size] = "";
+        char stored[size] = {};
         FieldReader::text(stored);
         if (take && stored[0])
             memcpy(text, stored, size);

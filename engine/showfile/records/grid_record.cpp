@@ -51,13 +51,14 @@ template <typename Fields, typename Cell> void cell_fields(Fields &fields, Cell 
 
 uint32_t largest_value(uint32_t kind)
 {
-    if (kind & CELL_GROUP)
-        return GROUP_MAX;
-    if (kind & 0x100)
-        return 500;
-    if (kind & 0x400)
-        return 1000;
-    return kind & 0x200 ? UINT32_MAX : uint32_t(HEAD_NUMBER_MAX);
+    // Beside groups there are three kinds of cell whose numbers are only stored.
+    constexpr struct {
+        uint32_t kind, largest;
+    } limits[] = {{CELL_GROUP, GROUP_MAX}, {0x100, 500}, {0x400, 1000}, {0x200, UINT32_MAX}};
+    for (const auto &limit : limits)
+        if (kind & limit.kind)
+            return limit.largest;
+    return HEAD_NUMBER_MAX;
 }
 
 template <typename Fields, typename AnyGrid, typename Each>

@@ -99,6 +99,7 @@ TEST_F(Values, TypedLevelsAtTheirEdges)
     head->options |= HEAD_OPTIONS_RGB;
     EXPECT_EQ(typed(ATTRIB_CYAN, "100"), 0);
     EXPECT_EQ(typed(ATTRIB_CYAN, "101"), 0);
+    EXPECT_EQ(typed(ATTRIB_CYAN, "-5"), 0xFFFF);
     level_entry_mode = LEVEL_ENTRY_PERCENT_POSITION;
     EXPECT_EQ(typed(ATTRIB_TILT, "100"), 255 * 256);
     EXPECT_EQ(typed(ATTRIB_IRIS, "100"), 100 * 256);

@@ -1,7 +1,6 @@
 #include "engine/showfile/safe/undo/replay.h"
 
 #include <QScopedValueRollback>
-#include <ranges>
 #include <set>
 
 #include "engine/comms/messages.h"
@@ -144,7 +143,8 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
     // Heads go first, to make room. Any other object goes last, when nothing refers to it any more.
     restore(objects, [](bool head, bool exists) { return head && !exists; });
     restore(objects, [](bool, bool exists) { return exists; });
-    restore(objects | std::views::reverse, [](bool head, bool exists) { return !head && !exists; });
+    restore(std::vector(objects.rbegin(), objects.rend()),
+            [](bool head, bool exists) { return !head && !exists; });
     if (master_active)
         comms_send_bulk(-1, COMMS_BULK_END);
 
