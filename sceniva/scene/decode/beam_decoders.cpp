@@ -23,6 +23,10 @@ public:
     {
         state.*field = ramp.at(channel.position(dmx) / 255);
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &LinearDecoder::channel);
+    }
 
 private:
     DmxChannel channel;
@@ -43,6 +47,10 @@ public:
         if (const auto *entry = find_range(table, channel.byte(dmx)))
             state.*field = entry->meaning.at(entry->range.fraction(channel.position(dmx)));
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &RangeTableDecoder::channel);
+    }
 
 private:
     DmxChannel channel;
@@ -50,36 +58,42 @@ private:
     RangeTable<Ramp> table;
 };
 
-struct ShutterMeaning {
-    bool open = true;
-    bool strobes = false;
+struct Strobe {
     StrobeKind kind = STROBE_EVEN;
     Ramp rate;
 };
 
-// With several shutter channels each of them can close it.
+struct Closed {
+};
+
+// Ranges may overlap, so that a value both closes and strobes. With several shutter channels each of them can
+// close it.
 class ShutterDecoder : public AttributeDecoder
 {
 public:
-    ShutterDecoder(DmxChannel channel, RangeTable<ShutterMeaning> table)
-        : channel(channel), table(std::move(table))
+    ShutterDecoder(DmxChannel channel, RangeTable<Closed> closed, RangeTable<Strobe> strobes)
+        : channel(channel), closed(std::move(closed)), strobes(std::move(strobes))
     {
     }
     void decode(const uint8_t *dmx, ElementState &state) const override
     {
-        const auto *entry = find_range(table, channel.byte(dmx));
-        if (!entry)
-            return;
-        state.shutterOpen = state.shutterOpen && entry->meaning.open;
-        if (!entry->meaning.strobes)
-            return;
-        state.strobeKind = entry->meaning.kind;
-        state.strobeRate = entry->meaning.rate.at(entry->range.fraction(channel.byte(dmx)));
+        const uint8_t byte = channel.byte(dmx);
+        if (find_range(closed, byte))
+            state.shutterOpen = false;
+        if (const auto *strobe = find_range(strobes, byte)) {
+            state.strobeKind = strobe->meaning.kind;
+            state.strobeRate = strobe->meaning.rate.at(strobe->range.fraction(byte));
+        }
+    }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &ShutterDecoder::channel);
     }
 
 private:
     DmxChannel channel;
-    RangeTable<ShutterMeaning> table;
+    RangeTable<Closed> closed;
+    RangeTable<Strobe> strobes;
 };
 
 uint32_t type_of(const PersonRange &range)
@@ -118,24 +132,27 @@ std::optional<Ramp> opening(const PersonRange &range, Ramp limits)
     }
 }
 
-std::optional<ShutterMeaning> shutter_meaning(const PersonRange &range, Ramp rate)
+std::optional<Closed> closing(const PersonRange &range)
+{
+    return type_of(range) == RANGE_TYPE_SHUTTER_CLOSED ? std::optional(Closed{}) : std::nullopt;
+}
+
+std::optional<Strobe> strobing(const PersonRange &range, Ramp rate)
 {
     const Ramp falling = {rate.to, rate.from};
     switch (type_of(range)) {
-    case RANGE_TYPE_SHUTTER_CLOSED:
-        return ShutterMeaning{false, false, STROBE_EVEN, {}};
     case RANGE_TYPE_SHUTTER_STROBE_SF:
-        return ShutterMeaning{true, true, STROBE_EVEN, rate};
+        return Strobe{STROBE_EVEN, rate};
     case RANGE_TYPE_SHUTTER_STROBE_FS:
-        return ShutterMeaning{true, true, STROBE_EVEN, falling};
+        return Strobe{STROBE_EVEN, falling};
     case RANGE_TYPE_SHUTTER_RND_STROBE_SF:
-        return ShutterMeaning{true, true, STROBE_RANDOM, rate};
+        return Strobe{STROBE_RANDOM, rate};
     case RANGE_TYPE_SHUTTER_RND_STROBE_FS:
-        return ShutterMeaning{true, true, STROBE_RANDOM, falling};
+        return Strobe{STROBE_RANDOM, falling};
     case RANGE_TYPE_SHUTTER_PULSE_SF:
-        return ShutterMeaning{true, true, STROBE_PULSE, rate};
+        return Strobe{STROBE_PULSE, rate};
     case RANGE_TYPE_SHUTTER_PULSE_FS:
-        return ShutterMeaning{true, true, STROBE_PULSE, falling};
+        return Strobe{STROBE_PULSE, falling};
     default:
         return {};
     }
@@ -160,7 +177,7 @@ Ramp beam_angles(const Personality &personality)
 
 bool addLinearDecoder(SetBuilder &builder, uint32_t channel, float ElementState::*field)
 {
-    const DmxChannel whole = builder.whole(channel);
+    const DmxChannel whole = builder.linear(channel);
     if (whole)
         builder.add<LinearDecoder>(whole, field, is_inverted(builder, whole) ? Ramp{1, 0} : Ramp{0, 1});
     return bool(whole);
@@ -182,6 +199,8 @@ bool addIntensityDecoder(SetBuilder &builder, uint32_t channel)
 
 bool addIrisDecoder(SetBuilder &builder, uint32_t channel)
 {
+    if (builder.record(channel).type & CHAN_16LO)
+        return false;
     if (builder.ranges(channel).empty())
         return addLinearDecoder(builder, channel, &ElementState::iris);
     const DmxChannel whole = builder.whole(channel);
@@ -200,7 +219,7 @@ bool addZoomDecoder(SetBuilder &builder, uint32_t channel)
     if (!whole)
         return false;
     if (builder.ranges(channel).empty())
-        builder.add<LinearDecoder>(whole, &ElementState::beamAngle, angles);
+        builder.add<LinearDecoder>(builder.linear(channel), &ElementState::beamAngle, angles);
     else
         builder.add<RangeTableDecoder>(
             DmxChannel{int(channel)}, &ElementState::beamAngle,
@@ -213,8 +232,9 @@ void addShutterDecoders(SetBuilder &builder, uint32_t channel)
     const Personality &personality = builder.personality;
     const Ramp rate = {personality.strobe_slow ? personality.strobe_slow : 0.2f,
                        personality.strobe_fast ? personality.strobe_fast : 20};
-    const auto table =
-        builder.table(channel, [rate](const PersonRange &range) { return shutter_meaning(range, rate); });
-    if (!table.empty())
-        builder.add<ShutterDecoder>(DmxChannel{int(channel)}, table);
+    const auto closed = builder.table(channel, closing);
+    const auto strobes =
+        builder.table(channel, [rate](const PersonRange &range) { return strobing(range, rate); });
+    if (!closed.empty() || !strobes.empty())
+        builder.add<ShutterDecoder>(DmxChannel{int(channel)}, closed, strobes);
 }

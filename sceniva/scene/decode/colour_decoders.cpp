@@ -31,6 +31,10 @@ public:
         if (colour_xy_known(colour.x, colour.y))
             filter(state, colour_rgb_into_gamut(colour_xyY_to_rgb(colour, nullptr)));
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &ColourControllerDecoder::firstChannel);
+    }
 
 private:
     ColourControllerPtr controller;
@@ -53,6 +57,11 @@ public:
         const RgbDouble rgb = colour_hsv_to_rgb(level(hue, 0) * 360, level(saturation, 0), level(value, 1));
         filter(state, {float(rgb.r), float(rgb.g), float(rgb.b)});
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &HueSaturationDecoder::hue, &HueSaturationDecoder::saturation,
+                            &HueSaturationDecoder::value);
+    }
 
 private:
     DmxChannel hue, saturation, value;
@@ -69,6 +78,10 @@ public:
     {
         if (const auto *slot = find_range(colours, dmx[channel]))
             filter(state, slot->meaning);
+    }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &ColourWheelDecoder::channel);
     }
 
 private:
@@ -127,6 +140,10 @@ public:
             state.framing[4 + i] = blades.blades[i].angle;
         }
         state.framingRotation = blades.rotation;
+    }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &FramingDecoder::firstChannel);
     }
 
 private:

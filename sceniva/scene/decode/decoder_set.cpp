@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sceniva/scene/decode/attribute_decoder.h"
 #include "sceniva/scene/render_object.h"
 
 void DecoderSet::decode(const uint8_t *dmx, ElementState &state) const

@@ -17,17 +17,10 @@
 
 #include "sceniva/scene/element_state.h"
 
+class AttributeDecoder;
 class RenderObject;
 struct FixtureTemplateSpec;
 struct Personality;
-
-// Reads some channels and writes what they mean. It never changes.
-class AttributeDecoder
-{
-public:
-    virtual ~AttributeDecoder() = default;
-    virtual void decode(const uint8_t *dmx, ElementState &state) const = 0;
-};
 
 class DecoderSet
 {

@@ -92,6 +92,10 @@ public:
         // Beams turn the other way round than pictures.
         state.*fields.speed = motion.speed == STILL_SPEED ? STILL_SPEED : -motion.speed;
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        return remappedCopy(*this, map, &EffectWheelDecoder::channel, &EffectWheelDecoder::rotation);
+    }
 
 private:
     WheelMotion motionOf(const RangeEntry<EffectSlot> &entry, const uint8_t *dmx) const

@@ -98,6 +98,13 @@ public:
         state.*fields.angle = motion.angle;
         state.*fields.speed = motion.speed;
     }
+    std::unique_ptr<AttributeDecoder> cloneRemapped(const ChannelMap &map) const override
+    {
+        auto copy = std::make_unique<GoboWheelDecoder>(*this);
+        remap(copy->channel, map);
+        remap(copy->rotation.channel, map);
+        return copy;
+    }
 
 private:
     WheelMotion motionOf(SlotType type, const uint8_t *dmx) const

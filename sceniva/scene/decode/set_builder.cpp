@@ -42,14 +42,22 @@ std::span<const PersonRange> SetBuilder::ranges(uint32_t channel) const
                  : std::span<const PersonRange>();
 }
 
-// The other one of a coarse and a fine channel, or -1. Of several it takes the next one.
+// The other one of a coarse and a fine channel, or -1. One of the same element comes first.
 int SetBuilder::partner(uint32_t channel) const
+{
+    const int own = partner(channel, true);
+    return own >= 0 ? own : partner(channel, false);
+}
+
+// Of several it takes the next one.
+int SetBuilder::partner(uint32_t channel, bool sameElement) const
 {
     const PersonChannel &one = record(channel);
     int found = -1;
     for (uint32_t candidate : set.channels) {
         const PersonChannel &other = record(candidate);
-        const bool fits = other.attribute == one.attribute && other.element == one.element &&
+        const bool fits = other.attribute == one.attribute &&
+                          (!sameElement || other.element == one.element) &&
                           other.type & (CHAN_16BIT | CHAN_16LO) && !(other.type & CHAN_24BIT) &&
                           (other.type ^ one.type) & CHAN_16LO;
         if (fits && (found < 0 || (found < int(channel) && candidate > channel)))
@@ -64,6 +72,12 @@ DmxChannel SetBuilder::whole(uint32_t channel) const
     if (type & CHAN_24BIT || (type & CHAN_16LO && partner(channel) >= 0))
         return {};
     return {int(channel), type & CHAN_16BIT ? partner(channel) : -1};
+}
+
+DmxChannel SetBuilder::linear(uint32_t channel) const
+{
+    const DmxChannel found = whole(channel);
+    return found && record(channel).type & CHAN_16LO ? DmxChannel{0, int(channel)} : found;
 }
 
 DmxChannel SetBuilder::find(uint32_t attribute) const

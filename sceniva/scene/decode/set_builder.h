@@ -6,6 +6,7 @@
 #include <span>
 
 #include "engine/personality/personality.h"
+#include "sceniva/scene/decode/attribute_decoder.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/decode/dmx_ranges.h"
 
@@ -35,6 +36,9 @@ public:
     std::span<const PersonRange> ranges(uint32_t channel) const;
     // The channel with its fine one. Nothing for a fine channel that has a coarse one.
     DmxChannel whole(uint32_t channel) const;
+    // The same for a value that runs over the whole channel. A fine channel without a coarse one only refines
+    // the head's first channel.
+    DmxChannel linear(uint32_t channel) const;
     DmxChannel find(uint32_t attribute) const; // the first whole one
 
     template <class Decoder, class... Arguments> void add(Arguments &&...arguments)
@@ -56,6 +60,7 @@ public:
 
 private:
     int partner(uint32_t channel) const;
+    int partner(uint32_t channel, bool sameElement) const;
 
     DecoderSet set;
 };

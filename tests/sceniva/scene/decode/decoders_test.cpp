@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "sceniva/scene/decode/attribute_decoder.h"
 #include "sceniva/scene/fixture/fixture_template_spec.h"
 #include "tests/support/fixture.h"
 #include "tests/support/patch.h"
@@ -47,6 +48,87 @@ TEST(Decoders, ReadWholeChannels)
     EXPECT_EQ(state.frost, 1);
     EXPECT_EQ(state.beamAngle, 50);
     EXPECT_TRUE(state.shutterOpen);
+}
+
+TEST(Decoders, ReadHalfOfAWideChannel)
+{
+    EmptyPatch patch;
+    const struct {
+        uint32_t attribute, half;
+        float ElementState::*field;
+        float value;
+    } cases[] = {
+        {ATTRIB_FROST1, CHAN_16BIT, &ElementState::frost, 0.2f},
+        {ATTRIB_FROST1, CHAN_16LO, &ElementState::frost, (128 * 256 + 51) / 65535.0f},
+        {ATTRIB_ZOOM, CHAN_16LO, &ElementState::beamAngle, 20 + 20 * (128 * 256 + 51) / 65535.0f},
+        {ATTRIB_IRIS, CHAN_16BIT, &ElementState::iris, 0.2f},
+        {ATTRIB_IRIS, CHAN_16LO, &ElementState::iris, 1},
+    };
+    for (const auto &c : cases) {
+        Fixture f;
+        f.channel("Focus", ATTRIB_FOCUS).channel("Half", c.attribute);
+        f->channels[1].type |= c.half;
+        EXPECT_FLOAT_EQ(decode(f, {128, 51}).*c.field, c.value) << &c - cases;
+    }
+
+    Fixture f; // only one half was given an element
+    f.channel("Focus", ATTRIB_FOCUS);
+    wide_channel(f, ATTRIB_FROST1);
+    f->channels[1].element = 1;
+    EXPECT_FLOAT_EQ(decode(f, {0, 128, 51}).frost, (128 * 256 + 51) / 65535.0f);
+}
+
+TEST(Decoders, OverlappingShutterRangesCloseAndStrobe)
+{
+    EmptyPatch patch;
+    Fixture f;
+    f.channel("Shutter", ATTRIB_SHUT)
+        .range("Closed", 0, 10, RANGE_TYPE_SHUTTER_CLOSED)
+        .range("Pulse", 10, 200, RANGE_TYPE_SHUTTER_PULSE_SF)
+        .range("Closed", 200, 255, RANGE_TYPE_SHUTTER_CLOSED);
+    for (const auto &[level, rate] : {std::pair<uint8_t, float>{10, 0.2f}, {200, 20}}) {
+        const ElementState state = decode(f, {level});
+        EXPECT_FALSE(state.shutterOpen) << int(level);
+        EXPECT_EQ(state.strobeKind, STROBE_PULSE) << int(level);
+        EXPECT_FLOAT_EQ(state.strobeRate, rate);
+    }
+}
+
+TEST(Decoders, MoveToOtherChannels)
+{
+    EmptyPatch patch;
+    Fixture f;
+    wide_channel(f, ATTRIB_INTENSITY);
+    f.channel("Iris", ATTRIB_IRIS).range("Opens", 0, 255, RANGE_TYPE_IRIS_CO);
+    f.channel("Shutter", ATTRIB_SHUT).range("Strobe", 1, 255, RANGE_TYPE_SHUTTER_STROBE_SF);
+    f.channel("Gobo", ATTRIB_GOBO1).range("Stars", 1, 255, RANGE_TYPE_GOBO_INDEX, STARS);
+    f.channel("Gobo angle", ATTRIB_SPEED1);
+    f.channel("Prism", ATTRIB_FX1).range("Three", 1, 255, RANGE_TYPE_PRISM_INDEX, THREE_FACETS);
+    f.channel("Prism angle", ATTRIB_SPEED4).range("Angle", 0, 255, 0);
+    const std::vector<uint8_t> dmx = {10, 20, 30, 40, 50, 60, 70, 80};
+    const ElementState expected = decode(f, dmx);
+
+    ChannelMap map;
+    std::vector<uint8_t> moved(2 * dmx.size()); // backwards, and with zeros where they were
+    for (size_t i = 0; i < dmx.size(); ++i) {
+        map[int(i)] = int(moved.size() - 1 - i);
+        moved[moved.size() - 1 - i] = dmx[i];
+    }
+    FixtureTemplateSpec spec;
+    std::vector<DecoderSet> sets;
+    buildDecoderSets(*static_cast<const Personality *>(f), spec, sets);
+    ElementState state;
+    for (const auto &decoder : sets[1].decoders) {
+        decoder->cloneRemapped(map)->decode(moved.data(), state);
+        EXPECT_THROW(decoder->cloneRemapped({}), std::out_of_range);
+    }
+    for (const auto field : {&ElementState::intensity, &ElementState::iris, &ElementState::strobeRate,
+                             &ElementState::goboAngle1, &ElementState::prismAngle}) {
+        EXPECT_NE(state.*field, 0);
+        EXPECT_EQ(state.*field, expected.*field);
+    }
+    EXPECT_EQ(state.goboSlot1, STARS);
+    EXPECT_EQ(state.prismSlot, int32_t(THREE_FACETS));
 }
 
 TEST(Decoders, GuessBeamAngles)
