@@ -168,6 +168,16 @@ void SettingsDialog::setRenderOptions(Vis::RenderOptions opts)
     for (int i = 0; i < ALL_BOXES; ++i)
         renderBoxes[size_t(i)]->setChecked(opts.testFlag(RENDER_BOXES[i].option) ==
                                            RENDER_BOXES[i].optionWhenChecked);
+    advancedBox->setEnabled(true);
+    checkRendererOptions();
+}
+
+// There is one renderer, and it offers them all. Drawing models doesn't depend on it.
+void SettingsDialog::checkRendererOptions()
+{
+    for (int i = BEAM_BOXES; i < ALL_BOXES; ++i)
+        if (RENDER_BOXES[i].option != Vis::NoUserModels)
+            renderBoxes[size_t(i)]->setEnabled(true);
 }
 
 void SettingsDialog::updateRenderOptions()

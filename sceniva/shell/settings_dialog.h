@@ -32,6 +32,7 @@ signals:
 
 public slots:
     void setRenderOptions(Vis::RenderOptions opts);
+    void checkRendererOptions(); // enables the options that the renderer offers
     void setBeamBrightness(float f);
     void updateBeamBrightness(int f);
     void setRoomBrightness(float f);

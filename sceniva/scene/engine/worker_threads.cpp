@@ -9,7 +9,7 @@ namespace
 
 constexpr unsigned long STOP_MS = 1000;
 
-QThread prepare_thread, render_thread;
+QThread prepare_thread, render_thread, import_thread;
 int open_views;
 
 QThread *running(QThread &thread, const char *name)
@@ -46,6 +46,11 @@ QThread *vis_render_thread()
     return running(render_thread, "RenderThread");
 }
 
+QThread *vis_import_thread()
+{
+    return running(import_thread, "ImportThread");
+}
+
 void vis_view_opened()
 {
     ++open_views;
@@ -68,5 +73,5 @@ bool vis_views_open()
 
 void vis_worker_threads_stop()
 {
-    stop({&prepare_thread, &render_thread});
+    stop({&prepare_thread, &render_thread, &import_thread});
 }

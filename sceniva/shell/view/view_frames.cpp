@@ -171,8 +171,12 @@ void View::paintGL()
 {
     auto *gl = context()->versionFunctions<QOpenGLFunctions_3_3_Core>();
     RoomRenderer &shown = renderers[lastRenderer];
-    if (!shown.presenting || !gl || !gl->initializeOpenGLFunctions()) {
+    if (!shown.presenting) {
         return; // nothing has been drawn yet
+    }
+    if (!gl || !gl->initializeOpenGLFunctions()) {
+        host_log_file_error("Failed to initialise OpenGL functions");
+        return;
     }
     if (const auto drawn = static_cast<GLsync>(shown.targetFence.exchange(nullptr))) {
         gl->glFlush();

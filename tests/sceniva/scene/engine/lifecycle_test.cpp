@@ -147,6 +147,7 @@ TEST(WorkerThreads, StopWithTheLastView)
     vis_view_opened();
     vis_view_opened();
     QThread *thread = vis_prepare_thread();
+    QThread *importer = vis_import_thread();
     vis_view_closed();
     EXPECT_TRUE(thread->isRunning());
     vis_view_closed();
@@ -154,7 +155,9 @@ TEST(WorkerThreads, StopWithTheLastView)
     vis_view_closed(); // one too many
     EXPECT_FALSE(vis_views_open());
     EXPECT_TRUE(vis_prepare_thread()->isRunning());
+    EXPECT_TRUE(importer->isRunning());
     vis_worker_threads_stop();
+    EXPECT_FALSE(importer->isRunning()); // Qt would abort the program at its end
 }
 
 TEST(WorkerThreads, AreWaitedForWhenTheyAreLate)
