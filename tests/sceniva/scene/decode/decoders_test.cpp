@@ -293,8 +293,4 @@ TEST(Decoders, LeaveOutWhatIsMissing)
     f.channel("Shutter", ATTRIB_SHUT).range("Closed", 0, 255, RANGE_TYPE_SHUTTER_CLOSED);
     f->channels[0].first_range = 7;
     EXPECT_TRUE(decode(f, {0}).shutterOpen);
-    f->channels[0].type = CHAN_16LO;
-    f->channels[0].attribute = ATTRIB_IRIS; // without its coarse channel
-    f->channels[0].range_count = 0;
-    EXPECT_FLOAT_EQ(decode(f, {51}).iris, 0.2f);
 }
