@@ -26,7 +26,8 @@ int server_of_head(uint32_t number)
 {
     const auto holds = [number](int server) {
         const MediaServerEntry &entry = media_servers[server];
-        return number >= entry.first_head && number - entry.first_head < entry.layer_count;
+        return entry.first_head && number >= entry.first_head &&
+               number - entry.first_head < entry.layer_count;
     };
     const std::lock_guard lock(media_preview_lock);
     if (media_index.server && holds(media_index.server - 1))

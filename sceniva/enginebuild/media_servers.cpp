@@ -9,7 +9,7 @@
 
 void media_log(int server, const char *text)
 {
-    host_log_debug("%s", qPrintable(QString("Media Server %1 %2").arg(server + 1).arg(text)));
+    host_log_debug("Media Server %i %s", server + 1, text);
 }
 
 bool media_runs_local_server()

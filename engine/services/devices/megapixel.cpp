@@ -7,7 +7,7 @@ MegapixelVR *megapixel_instance;
 
 static bool is_led_processor(int entry)
 {
-    return MegapixelVR::isEntry(entry) && media_servers[entry].type == MEDIA_TYPE_LED_PROCESSOR &&
+    return MegapixelVR::isEntry(entry) && media_server_copy(entry).type == MEDIA_TYPE_LED_PROCESSOR &&
            media_servers[entry].address;
 }
 
@@ -25,7 +25,7 @@ int megapixel_apply(int entry, const MegapixelGroupControl &control)
 
 int megapixel_request_preview(int entry)
 {
-    if (!megapixel_instance || !is_led_processor(entry) || !(media_servers[entry].flags & MEDIA_ENABLED))
+    if (!megapixel_instance || !is_led_processor(entry) || !media_server_copy(entry).has(MEDIA_ENABLED))
         return 0;
     megapixel_instance->requestPreview(entry);
     return 1;

@@ -34,7 +34,7 @@ void MegapixelVR::applyGroupControl(int entry, const MegapixelGroupControl &cont
     constexpr double SEND_PERIOD = 2 * TICKS_PER_SECOND; // unless the processor answers sooner
     if (!isEntry(entry))
         return;
-    if (!(media_servers[entry].flags & MEDIA_ENABLED))
+    if (!media_server_copy(entry).has(MEDIA_ENABLED))
         return resetEntry(entry);
     if (other_console_in_charge() || !control.group)
         return;
@@ -50,7 +50,7 @@ void MegapixelVR::applyGroupControl(int entry, const MegapixelGroupControl &cont
     if (control == before ||
         (group->last_sent_tick && double(engine_tick - group->last_sent_tick) < SEND_PERIOD))
         return;
-    if (!(media_servers[entry].flags & MEDIA_NO_POSITIONS))
+    if (!media_server_copy(entry).has(MEDIA_NO_POSITIONS))
         sendPositions(*group, control);
     sendGroupValues(*group, control);
     if (group->id == 0 && control.selector != before.selector)

@@ -46,6 +46,7 @@ bool address_is_taken(uint32_t address)
     for (int node = 0; node < artnet_max_nodes(); ++node)
         if (bool unused; address && artnet_get_node(node, &unused, &unused) == address)
             return true;
+    const std::lock_guard lock(media_preview_lock);
     return address == option_ip ||
            std::ranges::any_of(tnet_device_table,
                                [=](const TolvNetDevice &device) {

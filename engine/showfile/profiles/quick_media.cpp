@@ -12,8 +12,6 @@
 namespace
 {
 
-constexpr uint16_t LOCAL_SERVER = 12, LOCAL_QUICK_SERVER = 14;
-
 bool takes_part(const MediaServerEntry &server)
 {
     return (server.flags & (MEDIA_ENABLED | MEDIA_REQUEST_IN_PROGRESS)) == MEDIA_ENABLED;
@@ -41,7 +39,7 @@ void release_media_head(uint32_t index)
 
 bool link_holds(const MediaServerEntry &server)
 {
-    if (!server.address || server.type != LOCAL_QUICK_SERVER || !takes_part(server) ||
+    if (!server.address || server.type != MEDIA_TYPE_VENDREL_QUICK || !takes_part(server) ||
         server.first_head > HEAD_NUMBER_MAX) {
         release_media_head(server.layer_heads[0]);
         return false;
@@ -71,8 +69,7 @@ bool find_server_for(const HeadRecord &head)
     if (std::ranges::count(media_servers, head.head_number, &MediaServerEntry::first_head))
         return false;
     for (MediaServerEntry &server : media_servers) {
-        if ((server.type != LOCAL_SERVER && server.type != LOCAL_QUICK_SERVER) || server.first_head ||
-            !takes_part(server) || !listens_to(server, head))
+        if (!server.is_local() || server.first_head || !takes_part(server) || !listens_to(server, head))
             continue;
         qCInfo(log_category_citp) << "Found media server for fixture:" << head.head_number << " - "
                                   << server.number << server.name;
@@ -86,6 +83,7 @@ bool find_server_for(const HeadRecord &head)
 
 int media_quick_links_update()
 {
+    const std::lock_guard lock(media_preview_lock);
     bool changed = false;
     for (MediaServerEntry &server : media_servers) {
         server.number = uint16_t(&server - media_servers);

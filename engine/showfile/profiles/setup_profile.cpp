@@ -114,12 +114,13 @@ void reset_session()
 void reset_devices()
 {
     set_to_zero(console_setup.media_text, option_media_text_2);
-    for (MediaServerEntry &server : media_servers)
-        server.first_head = UINT32_MAX; // no head has it, so the next check of the links starts anew
     for (TolvNetDevice &device : tnet_device_table) {
         free_net_ports(device.ports);
         device = {};
     }
+    const std::lock_guard lock(media_preview_lock);
+    for (MediaServerEntry &server : media_servers)
+        server.first_head = UINT32_MAX; // no head has it, so the next check of the links starts anew
 }
 
 } // namespace

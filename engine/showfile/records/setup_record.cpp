@@ -59,7 +59,7 @@ void take_media_server(const MediaServerEntry &stored, int index, bool append)
             return;
         // Behind the last one: the order of the servers stays.
         index = MEDIA_SERVERS;
-        while (index > 0 && is_free(media_servers[index - 1]))
+        while (index > 0 && is_free(media_server_copy(index - 1)))
             --index;
     }
     if (index >= MEDIA_SERVERS)

@@ -229,7 +229,9 @@ int msex_send_record(int slot, int library, int element, uint32_t value, int mod
     msex_put_u16(&packet, mode);
     msex_put_u8(&packet, library);
     msex_put_u8(&packet, element);
-    msex_put_string(&packet, text);
+    msex_put_u8(&packet, *text != 0); // whether a text follows
+    if (*text)
+        msex_put_string(&packet, text);
     if (!msex_send_message(slot, &packet))
         return 0;
     if (mode != 1 && mode != 3)

@@ -9,7 +9,9 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/services/media_index.h"
+#include "tests/support/messages.h"
 #include "tests/support/rig.h"
+#include "tests/support/two_hosts.h"
 
 namespace
 {
@@ -90,6 +92,7 @@ TEST(MediaServers, LayerHeadsAreMarkedAndLabelled)
     EXPECT_TRUE(!marked(0) && marked(1) && marked(32) && !marked(33));
     EXPECT_EQ(head_table[heads[32]].media_layer, 31);
 
+    media_server_add(MEDIA_TYPE_MSEX, "No heads yet", 2, 8, 0, MEDIA_ENABLED, 0);
     int count;
     EXPECT_EQ(media_value_label(heads[0] + 2, &count, 0, 1), nullptr);
     EXPECT_EQ(media_value_label(heads[1], &count, 0, 1), nullptr);
@@ -122,6 +125,24 @@ TEST(MediaServers, ABitmapHeadNamesItsImagesByBank)
         const PersonRange *labels = media_value_short_label(head + 1, &count);
         ASSERT_EQ(count, 255);
         EXPECT_STREQ(labels[image].name, name);
+    }
+}
+
+TEST(MediaServers, TheUserIsToldWhyAServerCannotBeReached)
+{
+    const TwoHosts hosts;
+    const std::tuple<uint32_t, const char *, std::vector<std::string>> cases[] = {
+        {0, "10.77.0.2", {"Media server 3 not enabled"}},
+        {MEDIA_ENABLED, "0.0.0.0", {"Media server 3 no IP address set"}},
+        {MEDIA_ENABLED, "10.77.0.99", {"Media server 3, no response from IP address"}},
+        {MEDIA_ENABLED, "10.77.0.2", {}},
+        {MEDIA_ENABLED, "127.0.0.1", {}},
+    };
+    for (const auto &[flags, ip, errors] : cases) {
+        media_set_next_slot(2);
+        media_server_add(MEDIA_TYPE_MSEX, "Left", address(ip), 1, 0, flags, 0);
+        EXPECT_EQ(media_connect_status(2), errors.empty()) << ip;
+        EXPECT_EQ(take_messages(), errors);
     }
 }
 

@@ -8,6 +8,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QTemporaryDir>
+#include <arpa/inet.h>
 #include <cstdarg>
 #include <cstdio>
 #include <unistd.h>
@@ -16,8 +17,8 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
+#include "engine/dmxnet/ipv4.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/text/identifiers.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
@@ -139,6 +140,21 @@ void print_file(const QString &path)
         fputs(file.readAll(), stderr);
 }
 
+bool set_media_server_address(const char *text)
+{
+    uint32_t address;
+    if (!ip_parse(text, &address) || !address) {
+        print_error("%s is no address such as 192.168.1.20", text);
+        return false;
+    }
+    if (!media_servers[0].type) {
+        print_error("The show has no media server");
+        return false;
+    }
+    media_servers[0].address = htonl(address);
+    return true;
+}
+
 struct Arguments {
     bool verbose = false;
     bool options = false;
@@ -195,9 +211,9 @@ int main(int argc, char **argv)
     if (arguments.options || arguments.media_server)
         setup_load_mask = SETUP_ALL;
     bool sound = show_load_file(arguments.show, 0);
-    if (arguments.media_server)
-        media_servers[0].address = ip_from_text(arguments.media_server);
-    if (arguments.copy && last_loaded_show[0])
+    if (arguments.media_server && !set_media_server_address(arguments.media_server))
+        sound = false;
+    else if (arguments.copy && last_loaded_show[0])
         sound &= show_save_file(arguments.copy, 0) != 0;
     print_counts();
     print_heads();

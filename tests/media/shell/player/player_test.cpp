@@ -12,6 +12,7 @@
 
 #include "engine/dmxnet/input_stats.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/services/media_servers.h"
 #include "engine/showfile/setup.h"
 #include "media/src/render/placement_modes.h"
 #include "media/src/render/thumbnail.h"
@@ -168,7 +169,12 @@ TEST_F(PlayerTest, RunsTheEngineAlsoWhileItsWindowIsHidden)
     EXPECT_TRUE(waitFor([&] { return streams(output); }));
     bool warned = false;
     QObject::connect(player.get(), &Player::resourcesInvalid, [&warned] { warned = true; });
+    int callbacks = 0;
+    QObject::connect(player.get(), &Player::serverNameChanged, [&callbacks] { ++callbacks; });
+    media_call_callback(0, 0, 0, 0, 0, 0);
     player.reset(); // while it plays
+    media_call_callback(0, 0, 0, 0, 0, 0);
+    EXPECT_EQ(callbacks, 1);
     EXPECT_TRUE(warned);
     EXPECT_EQ(Player::instance(), nullptr);
 }

@@ -8,10 +8,13 @@
 #include <unistd.h>
 
 #include "engine/citp/engine_view.h"
+#include "engine/citp/requests.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_index.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/library_import.h"
+#include "sceniva/scene/msex/media_worker.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/sceniva/msex_messages.h"
 #include "tests/support/two_hosts.h"
@@ -178,6 +181,45 @@ TEST_P(MsexVersions, ImportsNamesAndThumbnails)
         data.read(QDir(data.path()).relativeFilePath(media_thumb_slot(int(media_index.images()[1].icon)))),
         "picture number 01");
     EXPECT_EQ(media_servers[slot].current_bank, MEDIA_BANK_NONE);
+}
+
+TEST_F(MsexClient, CommandsArriveAsVendrelReadsThem)
+{
+    const int slot = add("10.77.0.2");
+    const Server server = connect(slot, "10.77.0.2");
+    server.skipTo("GVSr");
+    for (const char *text : {"Sunset", ""}) {
+        ASSERT_EQ(msex_send_record(slot, 4, 9, 0, 2, text), 1);
+        const QByteArray sent = clientMessage("Recd", 0, server.receive().mid(6));
+        CitpMessage message;
+        MsexRecordRequest request;
+        ASSERT_TRUE(citp_open_message(span(sent), &message) && msex_read_record_request(message, &request));
+        EXPECT_EQ(std::tuple(request.command, request.library, request.element), std::tuple(2, 4, 9));
+        EXPECT_STREQ(request.text, text);
+    }
+    MediaWorker().sendDMXConfigCommand(slot, UF_SACN_OUT, 3, 100, true);
+    EXPECT_EQ(server.receive(), bytes({1, 0}) + "rDMX" + "BSRE1.31/4/101/Vendrel Quick" + '\0');
+}
+
+TEST_F(MsexClient, ARecordedElementIsFetchedAnew)
+{
+    const int slot = add("10.77.0.2");
+    const Server server = connect(slot, "10.77.0.2");
+    auto answers = std::async(std::launch::async, [&] {
+        for (QByteArray request; !(request = server.receive()).isEmpty();) {
+            const QByteArray type = request.mid(2, 4);
+            if (type == "GELI")
+                server.send(libraries(0, {2, 1}));
+            else if (type == "GEIn") // the library that is listed last lacks the element
+                server.send(request[7] != '\0' ? elements(0, 1, {"Other"}) : elements(0, 0, {"Old", "New"}));
+            else if (type == "GETh")
+                server.send(thumbnail(0, request[16], request[18], "the new picture"));
+        }
+    });
+    EXPECT_EQ(msex_send_record(slot, 0, 1, 0, 1), 1);
+    msex_close_socket(slot);
+    answers.wait();
+    EXPECT_EQ(data.read("thumbs/10.77.0.2/thumb0_5.jpg"), "the new picture");
 }
 
 TEST_F(MsexClient, ThePictureGoesWithTheServerAndComesBackWithIt)
