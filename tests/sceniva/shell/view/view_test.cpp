@@ -68,10 +68,12 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         }));
         for (size_t i = 0; i < renderers.size(); i++)
             EXPECT_EQ(renderers[i], i % 2) << i;
-        {
+        // A frame that was asked for isn't drawn yet, and the first one of each renderer stays black.
+        EXPECT_TRUE(runUntil([&] {
+            emit room->roomHasBeenUpdated();
             const GlTurn turn;
-            EXPECT_NE(view.grabFramebuffer().pixel(80, 60), qRgb(0, 0, 0)); // the rear wall
-        }
+            return view.grabFramebuffer().pixel(80, 60) != qRgb(0, 0, 0); // the rear wall
+        }));
         EXPECT_TRUE(view.openGlReport().contains("GL_MAX_UNIFORM_BLOCK_SIZE="));
 
         view.showMinimized();
