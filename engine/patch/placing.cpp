@@ -37,13 +37,10 @@ int patch_slots_usable(int start, int count)
 
 int patch_clear_slots(int start, int count, int first, int last)
 {
-    for (int i = start; i < start + count; ++i) {
-        if (!head_table[i].personality)
-            continue;
-        patch_move_aside(i, first, last, 0);
+    patch_move_all_aside(start, count, first, last, 0);
+    for (int i = start; i < start + count; ++i)
         if (head_table[i].personality)
             return report_taken(head_table[i]);
-    }
     return 1;
 }
 

@@ -7,6 +7,7 @@
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
@@ -46,6 +47,7 @@ bool stack_uses(const CueStack &stack, uint32_t channel)
 int patch_used_in_programming(int index)
 {
     const auto channel = uint32_t(index);
+    cue_entries_apply();
     return std::any_of(std::begin(cue_table), std::end(cue_table),
                        [channel](const Scene *cue) { return cue && scene_uses(*cue, channel); }) ||
            std::any_of(std::begin(stack_table), std::end(stack_table),
@@ -91,14 +93,12 @@ void scene_compact(Scene *scene)
 int patch_remove_from_cues(int index)
 {
     const auto channel = uint32_t(index);
-    int removed = 0;
+    int removed = cue_entries_remove(index);
     for (Scene *cue : cue_table) {
-        if (!cue || !scene_uses(*cue, channel))
+        if (!cue || !cue->fx || !fxi_remove_channel(cue, index))
             continue;
         removed = 1;
-        scene_remove_channel(index, cue);
-        if (fxi_remove_channel(cue, index))
-            cue->flags |= CHANGED_HERE;
+        cue->flags |= CHANGED_HERE;
     }
     for (CueStack *stack : stack_table) {
         if (!stack || !stack_uses(*stack, channel))

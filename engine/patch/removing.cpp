@@ -1,6 +1,7 @@
 #include "engine/comms/citp_link.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/links.h"
@@ -73,8 +74,11 @@ int patch_unpatch_head(int index, int force)
     }
 
     leave_programmer(records);
-    for (int i = first + int(records.size()) - 1; force && i >= first; --i)
-        patch_remove_from_programming(i);
+    if (force) {
+        const CueEntryBatch batch;
+        for (int i = first + int(records.size()) - 1; i >= first; --i)
+            patch_remove_from_programming(i);
+    }
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(first);
 

@@ -1,6 +1,7 @@
 #include "engine/patch/commands/addressing.h"
 
 #include <cstring>
+#include <set>
 #include <string>
 #include <strings.h>
 
@@ -108,20 +109,16 @@ int clear_for_extra_address(const HeadRecord &head, int address)
         if (const int answer = patch_confirm_move_aside(head_table[i]); answer != 1)
             return answer;
     }
-    for (int i = address; i <= last; ++i) {
-        if (head_table[i].personality && !patch_move_aside(i, address, last, 0))
-            return refuse_address("Destination contains patched channels");
+    if (!patch_move_all_aside(address, last - address + 1, address, last, 0))
+        return refuse_address("Destination contains patched channels");
+    for (int i = address; i <= last; ++i)
         release_extra_slot(i);
-    }
     return 1;
 }
 
-} // namespace
-
-int moveHead(HeadRecord *head, int parse, int keep)
+// A relative move counts from `origin`, where the head stood before others pushed it aside.
+int move_head_by_cursor(const HeadRecord *head, int origin, int parse, int keep)
 {
-    if (!head || !head->personality)
-        return 0;
     const int first = head_start_index(int(head->index));
     if (line_unpatches())
         return head_mark_unpatched(first);
@@ -130,7 +127,7 @@ int moveHead(HeadRecord *head, int parse, int keep)
     Personality *type = head_main_personality(first);
     if (!line_is("y") && (parse || cmd_line[0] == '+') && !read_cursor(first, type))
         return 0;
-    const int start = first_allowed_start(cursor_address(first), *type);
+    const int start = first_allowed_start(cursor_address(origin), *type);
     if (!start)
         return refuse_address("DMX chan out of range");
 
@@ -150,13 +147,34 @@ int moveHead(HeadRecord *head, int parse, int keep)
     return 1;
 }
 
+} // namespace
+
+int moveHead(HeadRecord *head, int parse, int keep)
+{
+    return head && head->personality
+               ? move_head_by_cursor(head, head_start_index(int(head->index)), parse, keep)
+               : 0;
+}
+
 int patch_move_heads(const std::vector<uint32_t> &numbers, int keep)
 {
+    // The elements of a head have numbers of their own, and the head moves once for all of them.
+    std::vector<int> origins;
+    std::set<int> listed;
+    moving_heads.clear();
+    for (uint32_t number : numbers) {
+        const int head = head_index_of(number);
+        if (!head || !listed.insert(head_start_index(head)).second)
+            continue;
+        origins.push_back(head_start_index(head));
+        moving_heads.push_back(head_table[head_main_index(head)].head_number);
+    }
     const PatchBatch batch;
-    moving_heads = numbers;
     int result = 0;
-    for (size_t i = 0; i < numbers.size() && (!i || result == 1); ++i)
-        result = moveHead(head_patched_record(head_index_of(numbers[i])), i == 0, keep);
+    for (size_t i = 0; i < origins.size() && (!i || result == 1); ++i) {
+        const HeadRecord *head = head_patched_record(head_index_of(moving_heads[i]));
+        result = head ? move_head_by_cursor(head, origins[i], i == 0, keep) : 0;
+    }
     moving_heads.clear();
     return result;
 }

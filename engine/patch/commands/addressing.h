@@ -16,7 +16,8 @@ extern int patch_universe;
 // "2-17", "2-17/20" with a step, "2-17/" relative, "+2-1" into free space; "U" takes the output away and "P"
 // gives it back. `keep` is a MoveMode. 1 when the head moved, else 0 or the user's answer.
 int moveHead(HeadRecord *head, int parse, int keep);
-// The same for the heads with these numbers in turn, up to the first that doesn't move.
+// The same for the heads with these numbers in turn, up to the first that doesn't move. Numbers that no
+// head has are left out.
 int patch_move_heads(const std::vector<uint32_t> &numbers, int keep);
 
 int repatch_command(); // "12@2-17", also with "+2-18+2-19" for further addresses

@@ -131,7 +131,7 @@ bool choose_personality_file(const char *stem)
 
 int autoPatchHeads(int count, int start, int step, int head_number, int find_space, const char *extras)
 {
-    constexpr int items_in_row = 20, heads_worth_a_report = 999;
+    constexpr int items_in_row = 10, heads_worth_a_report = 999;
     Personality *type = chosen_personality;
     if (!type || count < 1 || count > channel_count || start < 0 || step < 0 || step >= channel_count)
         return 0;

@@ -1,12 +1,14 @@
 #pragma once
 // Many edits of the patch in a row, with one rebuild.
 
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/items/item_lookup.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 
 // While one lives, patch_rebuild_soon waits for the end of the outermost. Edits keep head_number_index and
-// the links to virtual dimmers true meanwhile; the orders of channels are out of date.
+// the links to virtual dimmers true meanwhile; the orders of channels and the entries of cues are out of
+// date.
 class PatchBatch
 {
 public:
@@ -18,6 +20,7 @@ private:
     ProgrammerEdit programmer;
     SelectionEdit selection;
     HeadItemLookup items;
+    CueEntryBatch cue_entries;
 };
 
 void patch_rebuild_soon(); // at once outside a batch

@@ -7,6 +7,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/head_records.h"
@@ -21,28 +22,15 @@ template <typename T> void copy_with_gap(const T *from, size_t count, size_t pla
     std::copy(from + place, from + count, to + place + gap);
 }
 
-// The entries lie in the scene's own block, so one more takes a new record.
 bool scene_open_gap(Scene **slot, size_t place)
 {
-    Scene *old = *slot;
-    const uint32_t count = old->channel_count;
-    Scene *scene = alloc_scene(old->id, count + 1, old->time_count ? count + 1 : 0);
-    if (!scene)
+    const uint32_t count = (*slot)->channel_count;
+    if (!scene_grow(slot, count + 1))
         return false;
-    const Scene arrays = *scene;
-    *scene = *old;
-    scene->channels = arrays.channels;
-    scene->channel_count = arrays.channel_count;
-    scene->times = arrays.times;
-    scene->time_count = arrays.time_count;
-    copy_with_gap(old->channels, count, place, 1, scene->channels);
-    if (const size_t times = std::min(old->time_count, count))
-        copy_with_gap(old->times, times, std::min(place, times), 1, scene->times);
-
-    old->fx = nullptr; // they belong to the new record now
-    old->groups = nullptr;
-    free_scene(old);
-    *slot = scene;
+    const Scene &scene = **slot;
+    std::copy_backward(scene.channels + place, scene.channels + count, scene.channels + count + 1);
+    if (scene.time_count)
+        std::copy_backward(scene.times + place, scene.times + count, scene.times + count + 1);
     return true;
 }
 
@@ -85,18 +73,6 @@ int fx_insert_parts(WaveInst **slot, size_t place, const std::vector<WavePart> &
     return 1;
 }
 
-template <typename Convert> int copy_cue_value(int from, int to, Scene **slot, Convert convert)
-{
-    const Scene *cue = *slot;
-    const ChannelEntry *entry =
-        cue ? channel_entry_find(cue->channels, cue->channel_count, uint32_t(from)) : nullptr;
-    if (!entry)
-        return 0;
-    const auto place = size_t(entry - cue->channels);
-    return scene_set_channel(to, convert(entry->value), entry->palette,
-                             place < cue->time_count ? &cue->times[place] : nullptr, slot);
-}
-
 int copy_cue_fx(int from, int to, Scene *cue, int rename)
 {
     int copied = 0;
@@ -107,11 +83,11 @@ int copy_cue_fx(int from, int to, Scene *cue, int rename)
     return copied;
 }
 
-// `convert` serves the cues, `convert_stored` the palettes and the overrides of cue stacks.
-template <typename Convert, typename ConvertStored>
-int copy_everywhere(int from, int to, int rename, Convert convert, ConvertStored convert_stored)
+// `cue_map` serves the cues, `stored_map` the palettes and the overrides of cue stacks. Null changes nothing.
+int copy_everywhere(int from, int to, int rename, const uint8_t *cue_map, const uint8_t *stored_map)
 {
-    int copied = 0;
+    const auto convert_stored = [=](uint8_t value) { return stored_map ? stored_map[value] : value; };
+    int copied = cue_entries_copy(from, to, cue_map);
     for (auto &table : palette_tables) {
         for (Palette *&palette : table) {
             const ChannelEntry *entry = palette ? pal_own_entry(palette, uint32_t(from)) : nullptr;
@@ -121,12 +97,9 @@ int copy_everywhere(int from, int to, int rename, Convert convert, ConvertStored
             }
         }
     }
-    for (Scene *&cue : cue_table) {
-        if (!cue)
-            continue;
-        copied |= copy_cue_value(from, to, &cue, convert);
-        copied |= copy_cue_fx(from, to, cue, rename);
-    }
+    for (Scene *cue : cue_table)
+        if (cue && cue->fx)
+            copied |= copy_cue_fx(from, to, cue, rename);
     for (CueStack *stack : stack_table)
         if (const ChannelEntry *entry = stack ? stack_find_override(stack, from) : nullptr)
             copied |= stack_set_override(to, convert_stored(entry->value), entry->palette, stack);
@@ -234,9 +207,15 @@ int group_insert_channel(int id, int channel, uint32_t position)
 
 int cue_copy_channel_value(int from, int to, Scene **slot, int convert)
 {
-    return copy_cue_value(from, to, slot, [=](int value) {
-        return convert ? head_convert_attribute_value(from, to, value) : value;
-    });
+    const Scene *cue = *slot;
+    const ChannelEntry *entry =
+        cue ? channel_entry_find(cue->channels, cue->channel_count, uint32_t(from)) : nullptr;
+    if (!entry)
+        return 0;
+    const auto place = size_t(entry - cue->channels);
+    const int value = convert ? head_convert_attribute_value(from, to, entry->value) : entry->value;
+    return scene_set_channel(to, value, entry->palette,
+                             place < cue->time_count ? &cue->times[place] : nullptr, slot);
 }
 
 int fx_inst_copy_channel(int from, int to, WaveInst **slot, int rename, int on_groups)
@@ -301,10 +280,10 @@ int cue_copy_channel(int from, int to, Scene **slot)
 
 int channel_copy_everywhere(int from, int to, int rename, int convert)
 {
-    return copy_everywhere(
-        from, to, rename,
-        [=](int value) { return convert ? head_convert_attribute_value(from, to, value) : value; },
-        [](int value) { return value; });
+    ValueMap map;
+    for (size_t value = 0; convert && value < map.size(); ++value)
+        map[value] = uint8_t(head_convert_attribute_value(from, to, int(value)));
+    return copy_everywhere(from, to, rename, convert ? map.data() : nullptr, nullptr);
 }
 
 int cues_copy_channel_checked(int from, int to, int rename, int convert)
@@ -314,6 +293,5 @@ int cues_copy_channel_checked(int from, int to, int rename, int convert)
 
 int channel_copy_mapped(int from, int to, int rename, const uint8_t *map)
 {
-    const auto convert = [map](int value) { return map[value]; };
-    return from != to && copy_everywhere(from, to, rename, convert, convert);
+    return from != to && copy_everywhere(from, to, rename, map, map);
 }

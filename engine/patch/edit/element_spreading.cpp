@@ -6,6 +6,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/patch/edit/channel_copies.h"
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"
 
@@ -83,6 +84,7 @@ int head_spread_elements_all(int channel)
         for (Palette *&palette : table)
             if (palette)
                 pal_spread_to_elements(channel, &palette);
+    cue_entries_apply();
     for (Scene *&cue : cue_table) {
         if (!cue)
             continue;

@@ -109,6 +109,7 @@ int patch_copy_heads(int source, int destination, int clear)
     if (!make_way_for_copy(head_records(destination), clear))
         return 0;
 
+    const CueEntryBatch batch;
     if (same_type) {
         copy_channels_in_turn(head_records(source), head_records(destination));
     } else {

@@ -56,6 +56,17 @@ bool slots_open(int start, int count, int own)
     });
 }
 
+// A head that goes back to its address only passes through the run, so any will do. The last one is tried
+// first: in a packed rig each search would walk past all the other heads.
+int find_run_for_morph(int start, int size, int search_from)
+{
+    static int last_run;
+    const bool comes_back = !(head_table[start].chan_type & CHAN_UNPATCHED) && slots_open(start, size, start);
+    if (comes_back && last_run >= start + size && chan_valid(last_run))
+        search_from = last_run;
+    return last_run = patch_find_free_run(size, search_from);
+}
+
 class Morph
 {
 public:
@@ -208,7 +219,7 @@ int patch_morph_head(int channel)
 {
     if (!may_morph(channel))
         return 0;
-    const int run = patch_find_free_run(pers_channel_count(chosen_personality), 1);
+    const int run = find_run_for_morph(head_start_index(channel), pers_channel_count(chosen_personality), 1);
     if (!run)
         return refuse_morph("No room to morph heads");
     const PatchBatch batch;
@@ -238,7 +249,7 @@ int patch_morph_heads(int channel, int mode)
         return refuse_morph("Destination channels in use");
     if (to_elements)
         return patch_morph_head(channel);
-    const int run = patch_find_free_run(size, start + size);
+    const int run = find_run_for_morph(start, size, start + size);
     if (!run)
         return refuse_morph("No room to morph heads");
 

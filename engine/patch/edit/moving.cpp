@@ -186,13 +186,10 @@ int clear_destination(int start, int destination, int count, int mode)
         if (const int answer = ask_to_clear(head_table[i], mode); answer != 1)
             return answer;
     }
-    for (int i = destination; i < destination + count; ++i) {
-        if (in_the_way(i) && !patch_move_aside(i, destination, destination + count - 1, 0)) {
-            cmd_report("Destination contains patched channels", 1);
-            return 0;
-        }
-    }
-    return 1;
+    if (patch_move_all_aside(destination, count, destination, destination + count - 1, start))
+        return 1;
+    cmd_report("Destination contains patched channels", 1);
+    return 0;
 }
 
 } // namespace
@@ -200,8 +197,10 @@ int clear_destination(int start, int destination, int count, int mode)
 int patch_confirm_move_aside(const HeadRecord &record)
 {
     constexpr int yes_or_no = 3;
-    if ((record.chan_type & CHAN_UNPATCHED) || std::ranges::count(moving_heads, record.head_number))
+    if ((record.chan_type & CHAN_UNPATCHED) ||
+        std::ranges::count(moving_heads, head_table[head_main_index(int(record.index))].head_number))
         return 1;
+    cue_entries_apply(); // the show may run on while the question stands
     char question[200];
     snprintf(question, sizeof question,
              option_unpatch_moved_aside ? "Unpatch head(s) %s no %i at this address?  Are you sure?"
@@ -283,13 +282,18 @@ int patch_move_head_records(int channel, int destination)
 namespace
 {
 
-// Free slots in a row between two indices, none of them inside the range.
-int find_room(int from, int to, int count, int first, int last)
+struct SlotRun {
+    int first, last;
+};
+
+// Free slots in a row between two indices, none of them inside a barred run.
+int find_room(int from, int to, int count, const std::vector<SlotRun> &barred)
 {
     int start = from;
     for (int i = from; i < to; ++i) {
         const HeadRecord &slot = head_table[i];
-        if (slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN) || (i >= first && i <= last))
+        if (slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN) ||
+            std::ranges::any_of(barred, [i](SlotRun run) { return i >= run.first && i <= run.last; }))
             start = i + 1;
         else if (i - start + 1 == count)
             return start;
@@ -297,23 +301,45 @@ int find_room(int from, int to, int count, int first, int last)
     return 0;
 }
 
+int find_room_aside(int cursor, int count, const std::vector<SlotRun> &barred)
+{
+    const int room = find_room(chan_valid(cursor) ? cursor : 1, channel_count, count, barred);
+    return room ? room : find_room(1, channel_count, count, barred);
+}
+
 } // namespace
+
+int patch_move_all_aside(int start, int count, int first, int last, int own)
+{
+    std::vector<SlotRun> barred = {{first, last}};
+    std::vector<std::pair<int, int>> moves; // a head and its room
+    for (int i = start; i < start + count; ++i) {
+        const int head = head_start_index(i);
+        if (!head_table[i].personality || (own && head == own) ||
+            (!moves.empty() && moves.back().first == head))
+            continue;
+        const int size = int(head_all_records(i).size());
+        const int room =
+            find_room_aside(moves.empty() ? move_aside_cursor : moves.back().second, size, barred);
+        if (!room)
+            return 0;
+        barred.push_back({room, room + size - 1});
+        moves.emplace_back(head, room);
+    }
+    if (moves.empty())
+        return 1;
+    const PatchBatch batch;
+    return std::ranges::all_of(
+        moves, [=](const auto &move) { return patch_move_aside(move.first, first, last, move.second); });
+}
 
 int patch_move_aside(int channel, int first, int last, int start)
 {
-    const HeadRecord *record = head_patched_record(channel);
-    if (!record)
+    if (!head_patched_record(channel))
         return 0;
     const int head = head_start_index(channel);
     const int count = int(head_all_records(channel).size());
-    if (start)
-        move_aside_cursor = start;
-    if (!chan_valid(move_aside_cursor))
-        move_aside_cursor = 1;
-
-    int room = find_room(move_aside_cursor, channel_count, count, first, last);
-    if (!room)
-        room = find_room(1, channel_count, count, first, last);
+    const int room = find_room_aside(start ? start : move_aside_cursor, count, {{first, last}});
     if (!room)
         return 0;
     move_aside_cursor = room;

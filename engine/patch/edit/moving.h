@@ -27,6 +27,9 @@ int patch_move_head_records(int channel, int destination);
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when
 // there is no room. `start` tells where to look for it, 0 = behind the last one that was moved.
 int patch_move_aside(int channel, int first, int last, int start);
+// The same for all heads in `count` slots from `start`, but the one that starts at `own`. 1 when they are out
+// of the range; when one of them finds no room, 0 and none has moved.
+int patch_move_all_aside(int start, int count, int first, int last, int own);
 int patch_confirm_move_aside(const HeadRecord &record); // 1 = yes, else the user's answer
 
 int patch_move_block(int source, int destination); // one part of a head, from its first channel

@@ -8,6 +8,7 @@
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_editing.h"
+#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 
@@ -193,10 +194,10 @@ void channels_move_range(int first, int new_first, int count)
 {
     if (first == new_first)
         return;
+    cue_entries_move(first, new_first, count);
     move_everywhere(
         first, new_first, count,
-        [=](Palette *palette) { palette_shift_channels(first, new_first, count, palette); },
-        [=](Scene *cue) { cue_shift_channels(first, new_first, count, cue); });
+        [=](Palette *palette) { palette_shift_channels(first, new_first, count, palette); }, [](Scene *) {});
     for (Group *group : group_table)
         if (group)
             group_move_heads(first, new_first, count, group);
@@ -244,6 +245,7 @@ void groups_renumber_channel(int old_channel, int new_channel)
 
 void channel_renumber_everywhere_impl(int old_channel, int new_channel)
 {
+    cue_entries_apply();
     move_everywhere(
         old_channel, new_channel, 1,
         [=](Palette *palette) { palette_renumber_entry(old_channel, new_channel, palette); },
@@ -282,6 +284,7 @@ int stack_remap_override(int channel, const uint8_t *map, CueStack *stack)
 void values_remap_channel(int channel, const uint8_t *map)
 {
     pal_remap_channel_values(channel, map);
+    cue_entries_apply();
     for (Scene *cue : cue_table)
         scene_remap_channel(channel, map, cue);
     for (CueStack *stack : stack_table)

@@ -75,9 +75,9 @@ void import_size_room(const std::vector<PatchImportRow> &rows)
         return;
     if (!room && !(room = item_find(item_add_object(ITEM_ROOM, 0, "Bounding box"))))
         return;
-    room->length = size.x();
+    room->width = size.x(); // across the stage
     room->height = size.y();
-    room->width = size.z();
+    room->length = size.z();
     item_set_transform(room, 0 - centre.x(), 0, 0 - centre.z(), room->pitch, room->yaw, room->roll);
     items_note_change();
 }

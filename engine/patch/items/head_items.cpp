@@ -57,7 +57,10 @@ int items_refresh_personality(uint32_t head_index)
     const HeadRecord *head = head_patched_record(head_index);
     if (!head)
         return 0;
-    change_items_of_head(head_index, [=](StageItem *item) { item->personality_id = head->personality->id; });
+    change_items_of_head(head_index, [=](StageItem *item) {
+        if (std::exchange(item->personality_id, head->personality->id) != head->personality->id)
+            sync_item_changed(item);
+    });
     return 1;
 }
 

@@ -1,5 +1,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
+#include "engine/palettes/groups/group_programmer.h"
+#include "engine/palettes/groups/group_records.h"
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/copy_command.h"
 #include "engine/patch/commands/numbering.h"
@@ -66,15 +68,32 @@ TEST_F(PatchCommands, WhatIsRefusedLeavesTheShowAsItWas)
     EXPECT_EQ(show_dump(), before);
 }
 
+TEST_F(PatchCommands, NoHeadMovesAsideUnlessAllInTheWayFindRoom)
+{
+    type_in(CMY_WASH, "89@1");
+    const std::string before = show_dump(); // room for one more wash is left
+    EXPECT_FALSE(patch_move_head(1, 40, MOVE_ASIDE));
+    EXPECT_THAT(take_messages(), ElementsAre("Destination contains patched channels"));
+    EXPECT_EQ(show_dump(), before);
+    EXPECT_TRUE(patch_move_head(1, 35, MOVE_ASIDE));
+    EXPECT_EQ(head_index_of(3), 1518);
+}
+
+TEST_F(PatchCommands, AHeadWithElementsMovesOnceForAllItsNumbers)
+{
+    type_in(BATTEN, "2@1");
+    cmd_set_text("11");
+    EXPECT_EQ(patch_move_heads({1, 2, 3, 99, 13, 14}, MOVE_ASK), 1);
+    EXPECT_EQ(heads(), "1@11 12@53");
+}
+
 TEST_F(PatchCommands, MovesHeadsInTurnAndTheHighlightGoesAlong)
 {
     type_in(CMY_WASH, "3@1");
     head_highlight_head(18);
     const std::pair<const char *, const char *> steps[] = {
-        {"201/", "1@201 2@218 3@235"},
-        {"2-1/20", "1@513 2@533 3@553"},
-        {"U", "1@513u 2@533u 3@553u"},
-        {"101", "1@101 2@118 3@135"},
+        {"201/", "1@201 2@218 3@235"},   {"206/", "1@206 2@223 3@240"}, // each pushes the next one aside
+        {"2-1/20", "1@513 2@533 3@553"}, {"U", "1@513u 2@533u 3@553u"}, {"101", "1@101 2@118 3@135"},
     };
     for (const auto &[text, expected] : steps) {
         cmd_set_text(text);
@@ -165,4 +184,43 @@ TEST_F(PatchCommands, CopiesTheProgrammerInTurnAndBetweenTypes)
     sel_clear_all();
     copy_head_data_command();
     EXPECT_THAT(take_messages(), ElementsAre("No source heads selected"));
+}
+
+TEST_F(PatchCommands, CopiesFromGroupToGroupByHeadsOrAsGroupValues)
+{
+    type_in(CMY_WASH, "6@1");
+    for (uint32_t id : {1, 2, 3})
+        group_store(group_with_heads(int(id), std::vector{id * 34 - 33, id * 34 - 16}));
+    const auto copy_by_keypad = [] {
+        sel_clear_all();
+        sel_select_group(1);
+        cmd_set_text("G2");
+        cmd_tags[0] = KEY_GROUP;
+        copy_head_data_command();
+    };
+
+    option_group_cues = GROUP_CUES_OFF;
+    for (uint32_t number : {1, 2})
+        prog_set_channel(channel(number, ATTRIB_CYAN), int(number) * 100, nullptr, 0);
+    copy_by_keypad();
+    EXPECT_TRUE(copy_group_to_group(1, 3));
+    for (uint32_t number : {3, 4, 5, 6})
+        EXPECT_EQ(head_table[channel(number, ATTRIB_CYAN)].prog_level, number % 2 ? 100 : 200) << number;
+
+    prog_clear();
+    option_group_cues = GROUP_CUES_ONLY;
+    sel_clear_all();
+    sel_select_group(1);
+    ASSERT_TRUE(gcue_prog_set_simple(1, ATTRIB_CYAN, 77, 0, nullptr, 0));
+    ASSERT_TRUE(wave_file_load_a("dim chase", 0, 0));
+    copy_by_keypad();
+    EXPECT_TRUE(copy_group_to_group(1, 3));
+    for (int group : {1, 2, 3}) {
+        EXPECT_TRUE(gcue_prog_find_attr(group, ATTRIB_CYAN)) << group;
+        const std::span parts(prog_scene->fx->parts, prog_scene->fx->part_count);
+        EXPECT_EQ(std::ranges::count(parts, uint32_t(group), &WavePart::channel), 1) << group;
+    }
+    EXPECT_EQ(first_selected_group, 1);
+    EXPECT_FALSE(copy_head_data_to_group(9));
+    EXPECT_THAT(take_messages(), ElementsAre("Invalid group"));
 }

@@ -57,7 +57,8 @@ TEST_F(PatchFiles, OneRigInSevenLayoutsStandsAndPointsTheSame)
             EXPECT_LT(place.distanceToPoint({item->x, item->y, item->z}), 0.001f);
             EXPECT_LT(angles.distanceToPoint({item->pitch, item->yaw, item->roll}), 0.01f);
         }
-        EXPECT_NEAR(item_find_by_type(ITEM_ROOM, 0)->length, 6.5, 0.001);
+        EXPECT_NEAR(item_room_size().width, 6.5, 0.001);
+        EXPECT_NEAR(item_room_size().length, 4.5, 0.001);
         EXPECT_THAT(take_messages(), testing::IsEmpty());
     }
 }

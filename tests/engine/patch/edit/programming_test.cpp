@@ -29,6 +29,7 @@ constexpr int TEST_PALETTE = PALETTE_REF | PALETTE_COLOUR | 1;
 // All that the show holds for each head number, by attribute and element and without any address.
 std::map<uint32_t, std::multiset<std::string>> programming_by_head()
 {
+    cue_entries_apply();
     std::map<uint32_t, std::multiset<std::string>> held;
     const auto note = [&](const std::string &where, uint32_t index, int value) {
         const HeadRecord &record = head_table[index];
@@ -123,6 +124,37 @@ TEST_F(HeadProgramming, StaysThroughAThousandMovesAndClonesAndASave)
     EXPECT_EQ(programming_by_head(), expected);
 }
 
+TEST_F(HeadProgramming, EditsInOneBatchGiveWhatTheyGiveOneByOne)
+{
+    const auto edit_a_rig = [](bool batched) {
+        start_anew();
+        type_in(CMY_WASH, "3@1");
+        type_in(RGB_PAR, "3@101");
+        type_in(LED_BAR, "3@201");
+        type_in(DIMMER, "3@401");
+        std::mt19937 random(7);
+        program_at_random(random);
+        std::optional<PatchBatch> batch;
+        if (batched)
+            batch.emplace();
+        const char *types[] = {CMY_WASH, RGB_WASH, CMY_SPOT, RGB_PAR};
+        const auto any_head = [&] { return head_index_of(uint32_t(random() % 12 + 1)); };
+        for (int step = 1; step <= 60; ++step) {
+            const int head = any_head();
+            chosen_personality = load(types[random() % std::size(types)]);
+            if (step % 20 == 0)
+                patch_copy_heads(head, any_head(), 1);
+            else if (step % 3)
+                patch_morph_heads(head, MOVE_ASIDE);
+            else
+                patch_move_head(head, int(random() % 600 + 1), MOVE_ASIDE);
+        }
+        batch.reset();
+        return programming_by_head();
+    };
+    EXPECT_EQ(edit_a_rig(true), edit_a_rig(false));
+}
+
 TEST_F(HeadProgramming, ACmySpotMorphedIntoAnRgbWashKeepsNumberNamePlaceAndColour)
 {
     type_in(CMY_SPOT, "2@2-1*41");
@@ -204,6 +236,8 @@ TEST_F(HeadProgramming, CopyingConvertsOnlyWhatItCopies)
     set_in_cue(1, channel(1, ATTRIB_INTENSITY), 60);
     pal_create_single(channel(2, ATTRIB_CYAN), 255, "Red", TEST_PALETTE, pal_slot_by_id(TEST_PALETTE), 0);
     ASSERT_TRUE(patch_copy_heads(1, 101, 0));
+    set_in_cue(2, channel(3, ATTRIB_INTENSITY), 9); // only the source's cues are overwritten
+    set_in_cue(1, channel(3, ATTRIB_INTENSITY), 9);
     EXPECT_EQ(pal_by_id(TEST_PALETTE)->entries[0].value, 255);
     EXPECT_FALSE(patch_copy_heads(1, 101, 0));
     EXPECT_THAT(take_messages(), ElementsAre("Target head used in programming already"));
@@ -214,6 +248,7 @@ TEST_F(HeadProgramming, CopyingConvertsOnlyWhatItCopies)
     EXPECT_TRUE(patch_copy_head_programming());
     EXPECT_EQ(in_cue(1, channel(3, ATTRIB_CYAN)), 55);
     EXPECT_EQ(in_cue(1, channel(3, ATTRIB_INTENSITY)), 60);
+    EXPECT_EQ(in_cue(2, channel(3, ATTRIB_INTENSITY)), 9);
 }
 
 TEST_F(HeadProgramming, RangesMapOntoThoseThatDoTheSame)

@@ -1,0 +1,28 @@
+#pragma once
+// Moves, copies and removes the entries of a channel in all cues. A cue's entries are one sorted array, so
+// each single change shifts most of it. Changes can therefore wait, and be made together in one pass over the
+// cues.
+
+#include <cstdint>
+
+struct Scene;
+
+// While one lives the changes wait, and the cues still name the old channels. Whoever reads or writes their
+// entries meanwhile calls cue_entries_apply first.
+class CueEntryBatch
+{
+public:
+    CueEntryBatch();
+    ~CueEntryBatch();
+    CueEntryBatch(const CueEntryBatch &) = delete;
+};
+
+// Each gives 1 when a cue has changed, so 0 while the changes wait.
+int cue_entries_move(int first, int new_first, int count);  // the runs may overlap
+int cue_entries_copy(int from, int to, const uint8_t *map); // through a table of 256, null = as they are
+int cue_entries_remove(int channel);
+int cue_entries_apply();
+
+// The entries lie in the scene's own block, so more of them take a new record. It has the old one's entries
+// at its start. False without memory, and then nothing has changed.
+bool scene_grow(Scene **slot, uint32_t channel_count);
