@@ -39,6 +39,9 @@ inline qreal directionOf(const QPointF &v)
     return qRadiansToDegrees(std::atan2(v.y(), v.x()));
 }
 
+// A printer's hairline is too thin to be seen.
+constexpr float PRINTED_LINE_DOTS = 5;
+
 // One pixel wide at any zoom.
 inline QPen hairline(const QColor &colour, Qt::PenStyle style = Qt::SolidLine)
 {

@@ -17,6 +17,7 @@ public:
     QColor backgroundColour() const override { return Qt::black; }
     QColor datumColour() const override { return grey(100); }
     QColor frameColour() const override { return grey(40); }
+    QColor figureColour() const override { return grey(140); }
     QColor locusColour() const override { return grey(80); }
 
     QFont frameFont(QFont base) const override
@@ -58,14 +59,15 @@ public:
     QColor backgroundColour() const override { return Qt::white; }
     QColor datumColour() const override { return grey(150); }
     QColor frameColour() const override { return grey(140); }
+    QColor figureColour() const override { return Qt::black; }
     QColor locusColour() const override { return Qt::black; }
-    QColor elementColour(uint32_t, bool, bool, bool) const override { return grey(192); }
+    QColor elementColour(uint32_t, bool, bool, bool) const override { return grey(60); }
     QColor objectColour(bool, bool, bool) const override { return grey(140); }
     QColor labelColour(uint32_t, Plot::DisplayMode) const override { return Qt::black; }
 
     QFont frameFont(QFont base) const override
     {
-        base.setPointSize(4);
+        base.setPointSize(6);
         base.setStyle(QFont::StyleNormal);
         return base;
     }

@@ -19,6 +19,7 @@ public:
     virtual QColor backgroundColour() const = 0;
     virtual QColor datumColour() const = 0;
     virtual QColor frameColour() const = 0;
+    virtual QColor figureColour() const = 0; // in the frame
     virtual QColor locusColour() const = 0;
     virtual QFont frameFont(QFont base) const = 0;
     virtual QColor elementColour(uint32_t stateFlags, bool hovered, bool highlighted,

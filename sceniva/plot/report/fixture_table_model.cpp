@@ -5,6 +5,7 @@
 #include <QHash>
 
 #include "engine/colour/gels.h"
+#include "engine/palettes/groups/head_filter.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/personality.h"
@@ -38,8 +39,8 @@ bool isListed(const HeadRecord &head, FixtureTableModel::Options options)
     if (!head.personality || head.head_offset ||
         (head.chan_type & CHAN_MULTI_HEAD && !(head.chan_type & CHAN_MULTI_MAIN)))
         return false;
-    return options.testFlag(head.personality->id == DIMMER_PERSONALITY_ID ? Model::ShowDimmers
-                                                                          : Model::ShowFixtures) &&
+    return options.testFlag(head.personality->id == PERSON_DIMMER_ID ? Model::ShowDimmers
+                                                                     : Model::ShowFixtures) &&
            (options & Model::ShowGenericObjects || !isGenericObject(*head.personality)) &&
            (options & Model::ShowVirtualDimmers || !(head.state & STATE_VDIM_RECORD));
 }

@@ -2,6 +2,7 @@
 
 #include <QHash>
 
+#include "engine/palettes/groups/head_filter.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
@@ -33,7 +34,7 @@ void addHungHead(PositionRow &row, const StageItem &item)
     if (!type)
         return;
     row.weight += type->body.weight;
-    if (type->id != DIMMER_PERSONALITY_ID) // a dimmer's DMX goes to its rack, not to the truss
+    if (type->id != PERSON_DIMMER_ID) // a dimmer's DMX goes to its rack, not to the truss
         row.universes.insert(DmxAddress::of(item.head_index).universe);
 }
 

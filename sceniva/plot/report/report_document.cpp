@@ -27,6 +27,7 @@ ReportDocument::ReportDocument(const QString &fileName) : showName(QFileInfo(fil
 bool ReportDocument::writePdf(const QString &path, const std::shared_ptr<Vis::Room> &room,
                               Vis::ReportOptions options)
 {
+    constexpr qreal margin_mm = 7; // office printers can't reach nearer to the edge
     const UnfinishedFile unfinished(QFileInfo(path).absolutePath());
     if (unfinished.path().isEmpty()) {
         failure = CANNOT_BEGIN;
@@ -36,6 +37,7 @@ bool ReportDocument::writePdf(const QString &path, const std::shared_ptr<Vis::Ro
     printer.setOutputFormat(QPrinter::PdfFormat);
     printer.setOutputFileName(unfinished.path());
     printer.setPageSize(QPageSize(QPageSize::A4));
+    printer.setPageMargins(QMarginsF() + margin_mm, QPageLayout::Millimeter);
     printer.setDocName(showName);
     if (!writeReport(printer, room, options))
         return false;

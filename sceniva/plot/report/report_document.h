@@ -3,7 +3,7 @@
 //
 //   report_document.cpp          the page with its header and footer, and the whole document
 //   report_document_tables.cpp   tables, split down and across
-//   report_document_plots.cpp    plots of the stage and of each lighting position
+//   report_document_plots.cpp    plots of the stage and of each lighting position; PageLabels labels them
 
 #include <memory>
 #include <vector>
@@ -67,12 +67,14 @@ private:
     qreal columnWidth(const ReportTableModel &model, int column) const;
     bool isWiderThanPage(const ReportTableModel &model) const;
     std::vector<ColumnGroup> columnGroups(const ReportTableModel &model) const;
+    static bool isBlank(const ReportTableModel &model, const ColumnGroup &columns, int firstRow, int endRow);
     void paintRow(const ReportTableModel &model, const ColumnGroup &columns, int row);
     void drawCell(const QRectF &rect, int flags, const QString &text);
     void paintNote(const QString &note, QPrinter &device);
 
     void paintPlots(QPrinter &device, const std::shared_ptr<Vis::Room> &room, Vis::ReportOptions options);
     void paintPositionPlots(Plot::Scene &scene, QPrinter &device);
+    QSizeF fitScene(Plot::Scene &scene, const QSizeF &space) const;
     void paintScene(Plot::Scene &scene, const QRectF &rect, bool withDatum);
 
     QString showName;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "sceniva/plot/report/page_labels.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/scene/room/room.h"
 
@@ -37,9 +38,22 @@ void ReportDocument::paintPlots(QPrinter &device, const std::shared_ptr<Vis::Roo
         paintPositionPlots(scene, device);
 }
 
+// The size of the plot on the page. At a small scale the scene's own margin would vanish under the frame, and
+// with it what hangs at the edge.
+QSizeF ReportDocument::fitScene(Plot::Scene &scene, const QSizeF &space) const
+{
+    const auto fitted = [&] { return scene.sceneRect().size().scaled(space, Qt::KeepAspectRatio); };
+    const qreal metresPerDot = scene.sceneRect().width() / fitted().width();
+    const qreal lacking = (scene.frameWidth() + lineHeight) * metresPerDot - Plot::Scene::LEAST_MARGIN;
+    if (lacking > 0)
+        scene.setSceneRect(scene.sceneRect() + (QMarginsF() + lacking));
+    return fitted();
+}
+
 void ReportDocument::paintScene(Plot::Scene &scene, const QRectF &rect, bool withDatum)
 {
     const Plot::DrawingArea area = {rect, scene.sceneRect()};
+    const PageLabels labels(scene, area, painter);
     painter.save();
     painter.setBrush(Qt::NoBrush);
     painter.setPen(QPen(Qt::black, 0));
@@ -48,6 +62,7 @@ void ReportDocument::paintScene(Plot::Scene &scene, const QRectF &rect, bool wit
     if (withDatum)
         scene.drawDatum(painter, area);
     painter.restore();
+    labels.paint(painter);
 }
 
 void ReportDocument::paintPlotPage(Plot::Scene &scene, QPrinter &device, Plot::ViewType view,
@@ -65,7 +80,8 @@ void ReportDocument::paintPlotPage(Plot::Scene &scene, QPrinter &device, Plot::V
 
     drawPageHeader(pageTitle);
     drawPageFooter();
-    paintScene(scene, scene.pageRectFor(content), true);
+    const QPointF corner = scene.pageRectFor(content).topLeft();
+    paintScene(scene, QRectF(corner, fitScene(scene, content.size())), true);
     newPage(device, true);
 }
 
@@ -78,10 +94,10 @@ void ReportDocument::paintPositionPlots(Plot::Scene &scene, QPrinter &device)
         scene.setAttachObject(id);
         if (!scene.attachObjectHasItems)
             continue;
-        scene.centreTextLabels();
-        // An upright boom would be higher than the page.
-        const QSizeF size =
-            scene.sceneRect().size().scaled(content.width(), content.height() - gap, Qt::KeepAspectRatio);
+        const QSizeF space(content.width(), content.height() - gap); // an upright boom would be higher
+        scene.printScale = float(fitScene(scene, space).width() / scene.sceneRect().width());
+        scene.rebuild();
+        const QSizeF size = fitScene(scene, space);
         if (!anyDrawn || cursor + size.height() + gap > content.bottom()) {
             if (anyDrawn)
                 newPage(device, true);

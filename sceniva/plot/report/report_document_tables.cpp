@@ -39,6 +39,16 @@ std::vector<ReportDocument::ColumnGroup> ReportDocument::columnGroups(const Repo
     return groups;
 }
 
+bool ReportDocument::isBlank(const ReportTableModel &model, const ColumnGroup &columns, int firstRow,
+                             int endRow)
+{
+    for (int row = firstRow; row < endRow; ++row)
+        for (const TableColumn &column : columns)
+            if (!model.index(row, column.index).data().toString().isEmpty())
+                return false;
+    return true;
+}
+
 // A text that is too long for its column is squeezed, so that none of it is lost.
 void ReportDocument::drawCell(const QRectF &rect, int flags, const QString &text)
 {
@@ -97,7 +107,10 @@ void ReportDocument::paintTable(const ReportTableModel &model, QPrinter &device)
     const int rowsPerPage =
         std::max(int((content.height() / lineHeight - HEADER_ROW_LINES) / DATA_ROW_LINES), 1);
     for (int first = 0; first < model.rowCount(); first += rowsPerPage) {
+        const int end = std::min(first + rowsPerPage, model.rowCount());
         for (const ColumnGroup &columns : groups) {
+            if (&columns != &groups.front() && isBlank(model, columns, first, end))
+                continue; // few dimmers use their last addresses
             // Sheets with further columns of the same rows repeat the page number.
             if (cursor > content.top())
                 newPage(device, &columns == &groups.front());
@@ -106,7 +119,7 @@ void ReportDocument::paintTable(const ReportTableModel &model, QPrinter &device)
             setBold(true);
             paintRow(model, columns, HEADER_ROW);
             setBold(false);
-            for (int row = first; row < std::min(first + rowsPerPage, model.rowCount()); ++row)
+            for (int row = first; row < end; ++row)
                 paintRow(model, columns, row);
         }
     }

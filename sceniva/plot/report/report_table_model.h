@@ -44,8 +44,6 @@ private:
     QString nameText, noteText;
 };
 
-constexpr uint16_t DIMMER_PERSONALITY_ID = 1; // the generic dimmer has this id in every show
-
 // A channel of the head table as people count it, from 1. Both are 0 for no channel.
 struct DmxAddress {
     uint32_t universe = 0, address = 0;

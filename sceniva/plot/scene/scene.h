@@ -57,6 +57,7 @@ struct DrawingArea {
     qreal scaleY() const { return device.height() / scene.height(); }
     qreal pixelX(qreal x) const { return device.x() + (x - scene.x()) * scaleX(); }
     qreal pixelY(qreal y) const { return device.y() + (y - scene.y()) * scaleY(); }
+    QTransform toDevice() const { return {scaleX(), 0, 0, scaleY(), pixelX(0), pixelY(0)}; }
     bool isValid() const { return device.isValid() && scene.isValid(); }
 };
 
@@ -71,6 +72,8 @@ class Scene : public QGraphicsScene
     Q_OBJECT
 
 public:
+    static constexpr qreal LEAST_MARGIN = 0.3; // metres round the symbols
+
     // For paper. Set both before the view is chosen.
     bool printMode = false;
     float printScale = 1000; // dots a metre
@@ -105,6 +108,7 @@ public:
     static QString elevationText(Elevation elevation);
     static QString filterText(Filter filter);
     static QString viewText(ViewType view);
+    static QString selectModeText(SelectMode mode);
     static QString displayModeText(DisplayMode mode);
     QString titleText() const;
 
@@ -283,6 +287,7 @@ private:
 
     // scene_frame.cpp
     qreal rulerOffset() const;
+    QPen guidePen(QPen pen) const;
 
     // scene_pointer.cpp
     bool handlePress(QGraphicsSceneMouseEvent *event);

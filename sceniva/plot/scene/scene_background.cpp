@@ -110,7 +110,7 @@ void Scene::drawReferences(QPainter &painter, const DrawingArea &area) const
     const std::optional<ReferencePlane> plane = planeOf(plotProjection.toPlot());
     if (!plane || !area.isValid())
         return;
-    const QTransform plotToPixels(area.scaleX(), 0, 0, area.scaleY(), area.pixelX(0), area.pixelY(0));
+    const QTransform plotToPixels = area.toDevice();
     drawReferenceImage(painter, *plane, plotToPixels);
     if (options & ShowDimensionsGrid)
         drawGrid(painter, *plane, plotToPixels, area.scene);

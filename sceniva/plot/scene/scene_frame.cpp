@@ -77,6 +77,12 @@ struct Bands {
 
 } // namespace
 
+QPen Scene::guidePen(QPen pen) const
+{
+    pen.setWidthF(printMode ? PRINTED_LINE_DOTS : 1);
+    return pen;
+}
+
 void Scene::drawDatum(QPainter &painter, const DrawingArea &area) const
 {
     constexpr qreal at_the_viewer = 0.01;
@@ -87,13 +93,13 @@ void Scene::drawDatum(QPainter &painter, const DrawingArea &area) const
     painter.save();
     for (int axis = 0; axis < 3; ++axis) {
         const QPointF direction = plotProjection.toPlot().column(axis).toPointF();
-        painter.setPen(hairline(axis_colours[axis], Qt::DashLine));
+        painter.setPen(guidePen(hairline(axis_colours[axis], Qt::DashLine)));
         if (lengthOf(direction) > at_the_viewer)
             drawAxis(painter, area.device, origin, direction);
     }
     if (area.scene.left() < 0 && area.scene.right() > 0 && area.scene.top() < 0 && area.scene.bottom() > 0) {
         painter.setBrush(Qt::NoBrush);
-        painter.setPen(hairline(theme->locusColour()));
+        painter.setPen(guidePen(hairline(theme->locusColour())));
         painter.drawRect(centredRect(locusSize, locusSize).translated(origin));
     }
     painter.restore();
@@ -118,13 +124,12 @@ qreal Scene::rulerOffset() const
 
 void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
 {
-    constexpr qreal least_across = 30, least_down = 20; // pixels between labels
+    // Pixels between labels. A printer's are far smaller than a screen's, so there the band is the measure.
+    const qreal leastAcross = printMode ? 2.2 * frameBand : 30, leastDown = printMode ? 1.4 * frameBand : 20;
     if (frameBand == 0 || !area.isValid())
         return;
     const QRectF inner = area.device.adjusted(frameBand, frameBand, -frameBand, -frameBand);
-    QPen pen = theme->framePen();
-    pen.setWidth(1);
-    painter.setPen(pen);
+    painter.setPen(guidePen(theme->framePen()));
     painter.setBrush(Qt::NoBrush);
     painter.setFont(theme->frameFont(painter.font()));
     painter.drawRect(inner);
@@ -141,13 +146,13 @@ void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
         return tick.major ? rulerLabel(imperial, float(tick.value * sign)) : QString();
     };
 
-    Bands bands{painter, area.device, frameBand, theme->objectColour(false, false, false), true};
+    Bands bands{painter, area.device, frameBand, theme->figureColour(), true};
     for (const RulerTick &tick :
-         ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), least_across)))
+         ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), leastAcross)))
         bands.drawTick(area.pixelX(tick.value - offset), label(tick, signX));
     bands.horizontal = false;
     for (const RulerTick &tick :
-         ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), least_down)))
+         ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), leastDown)))
         bands.drawTick(area.pixelY(tick.value), label(tick, signY));
     painter.setClipRect(inner.toRect(), Qt::IntersectClip);
 }

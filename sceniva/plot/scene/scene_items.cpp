@@ -282,7 +282,8 @@ QRectF Scene::contentRect() const
         if (!symbol)
             continue;
         all |= symbol->sceneBoundingRect();
-        all |= centredRect(speck, speck).translated(symbol->pos());
+        if (symbol->boundingRect().isNull())
+            all |= centredRect(speck, speck).translated(symbol->pos());
         if (symbol->label && labelsScale)
             all |= symbol->label->sceneBoundingRect();
     }
@@ -295,9 +296,9 @@ QRectF Scene::contentRect() const
 
 void Scene::resetSceneRect()
 {
-    constexpr qreal least_margin = 0.3, datum_square = 0.1;
+    constexpr qreal datum_square = 0.1;
     QRectF rect = contentRect();
-    const qreal x = std::max(rect.width() / 20, least_margin), y = std::max(rect.height() / 20, least_margin);
+    const qreal x = std::max(rect.width() / 20, LEAST_MARGIN), y = std::max(rect.height() / 20, LEAST_MARGIN);
     if (includeDatumInRect)
         rect |= centredRect(datum_square, datum_square);
     setSceneRect(rect.adjusted(-x, -y, x, y));

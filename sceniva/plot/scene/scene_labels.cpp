@@ -1,41 +1,18 @@
 // The labels of the symbols.
 
 #include <QGraphicsView>
-#include <QMultiHash>
 
 #include "sceniva/plot/helpers/calibration_rectangle.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_item.h"
 #include "sceniva/plot/symbols/plot_label_item.h"
+#include "sceniva/plot/taken_places.h"
 
 namespace Plot
 {
 
 namespace
 {
-
-// The pixels that labels have taken, sorted into tiles so that each label looks only at its neighbours.
-class TakenPlaces
-{
-public:
-    bool take(const QRectF &place) // false when some of it is taken already
-    {
-        const QRect tiles = QRectF(place.topLeft() / TILE, place.size() / TILE).toAlignedRect();
-        for (int x = tiles.left(); x <= tiles.right(); ++x)
-            for (int y = tiles.top(); y <= tiles.bottom(); ++y)
-                for (auto [other, end] = taken.equal_range({x, y}); other != end; ++other)
-                    if (other->intersects(place))
-                        return false;
-        for (int x = tiles.left(); x <= tiles.right(); ++x)
-            for (int y = tiles.top(); y <= tiles.bottom(); ++y)
-                taken.insert({x, y}, place);
-        return true;
-    }
-
-private:
-    static constexpr qreal TILE = 48;
-    QMultiHash<QPair<int, int>, QRectF> taken;
-};
 
 // Who comes first keeps a place that two labels want.
 int labelRank(const PlotItem &symbol)
@@ -111,7 +88,8 @@ void Scene::thinOutLabels()
         if (symbol.label && symbol.label->hasRoom() && symbol.isVisible())
             byRank[labelRank(symbol)].push_back(symbol.label);
     });
-    TakenPlaces places;
+    constexpr qreal tile_pixels = 48;
+    TakenPlaces places(tile_pixels);
     for (const auto &labels : byRank) {
         for (PlotLabelItem *label : labels) {
             const QPointF centre = label->parentItem()->mapToScene(label->pos()) * pixelsPerMetre;

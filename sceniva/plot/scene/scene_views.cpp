@@ -62,6 +62,14 @@ QString Scene::viewText(ViewType view)
     return view < std::size(NAMED_VIEWS) ? tr(NAMED_VIEWS[view].text) : QString();
 }
 
+QString Scene::selectModeText(SelectMode mode)
+{
+    return tr(textAt(mode, {"None", "Select elements and fixtures", "Select whole fixtures", "Select Items",
+                            "Sub Select fixtures", "Focus selection hold", "Focus selection",
+                            "Focus selection on line hold", "Adjust background image",
+                            "Ardova is performing and action", "None"}));
+}
+
 QString Scene::displayModeText(DisplayMode mode)
 {
     return tr(textAt(mode, {"Head Nos", "DMX Addrs", "Heads Nos + Order", "Sel Order", "Gels", "Intensity"}));

@@ -41,6 +41,7 @@ QPainterPath modelOutline(const ItemView &view);
 QPainterPath pipeOutline(const ItemView &view);
 QPainterPath straightTrussOutline(const ItemView &view);
 QPainterPath curvedTrussOutline(const ItemView &view);
+QPointF curvedTrussMiddle(const ItemView &view); // of its arc, far from its origin
 QPainterPath drapeOutline(const ItemView &view);
 
 // fixture_outlines.cpp. They add the cells to the symbol.

@@ -139,6 +139,16 @@ QPainterPath curvedTrussOutline(const ItemView &view)
     return view.face == PLOT_PLAN ? curvedTrussFromAbove(view, truss) : curvedTrussFromBeside(view, truss);
 }
 
+QPointF curvedTrussMiddle(const ItemView &view)
+{
+    const auto &truss = static_cast<const CurvedTrussObject &>(view.item);
+    const float radius = (truss.diameter - truss.radialWidth) / 2;
+    if (!isDrawable(radius))
+        return {};
+    const QPointF middle = arcDirection(view, 0) * radius;
+    return view.face == PLOT_PLAN ? middle : QPointF(middle.x(), -view.height / 2);
+}
+
 QPainterPath drapeOutline(const ItemView &view)
 {
     constexpr qreal fold_width = 0.2;

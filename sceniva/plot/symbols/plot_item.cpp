@@ -83,13 +83,11 @@ uint32_t PlotItem::noteSelection()
     return shownSelection.flags;
 }
 
-// A printer's hairline is too thin to be seen.
 QPen PlotItem::outlinePen(const QColor &colour) const
 {
-    constexpr float printed_dots = 5;
     QPen pen = hairline(colour);
     if (owner && owner->printMode)
-        pen.setWidthF(printed_dots / owner->printScale);
+        pen.setWidthF(PRINTED_LINE_DOTS / owner->printScale);
     return pen;
 }
 

@@ -8,6 +8,7 @@ static QPainterPath outlineOf(PlotObjectSymbol &symbol, const ItemView &view)
 {
     switch (view.item.renderKind()) {
     case RENDER_CURVED_TRUSS:
+        symbol.setLabelOffset(curvedTrussMiddle(view));
         return curvedTrussOutline(view);
     case RENDER_DRAPE:
         return drapeOutline(view);

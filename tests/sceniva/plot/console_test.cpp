@@ -100,6 +100,17 @@ TEST_F(PlotConsoleTest, ATrussAndItsSelectedHeadMoveOnce)
     EXPECT_THAT(where(head(401)), IsNear(start));
 }
 
+TEST_F(PlotConsoleTest, ADragThatANewShowCutsShortCantBeUndone)
+{
+    bool canUndo = false;
+    QObject::connect(&scene, &Scene::undoAvailableChanged, [&](bool can) { canUndo = can; });
+    mouse.press(placeOf(401));
+    mouse.moveBy({40, 0});
+    tick(REFRESH_SHOW);
+    mouse.release();
+    EXPECT_FALSE(canUndo);
+}
+
 TEST_F(PlotConsoleTest, ASymbolGoesBackWhenTheConsoleStaysSilent)
 {
     const QPointF from = placeOf(401);

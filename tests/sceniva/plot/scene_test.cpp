@@ -148,12 +148,16 @@ TEST_F(PlotTest, ShowsOneLabelOfHeadsBehindOneAnother)
 
 TEST_F(PlotTest, PreparesThePagesOfThePaperwork)
 {
+    StageItem &arc = add(ITEM_TRUSS, ITEM_CODE_CURVED_TRUSS, {0, 5, 1}, {0.4f, 0.3f, 8});
+    arc.param_1 = 90;
+    tick(REFRESH_ITEMS);
     Scene page(vis_room(0));
     page.printMode = true;
     page.setView(VIEW_FLOWN_RIGGING_PLAN);
     EXPECT_EQ(page.title(), "Flown Rigging Plan Elevation");
     EXPECT_TRUE(page.symbolOf(truss.id)->label->text().endsWith(" Trim : 6m"));
     EXPECT_GT(page.symbolOf(truss.id)->body->pen().widthF(), 0);
+    EXPECT_THAT(page.symbolOf(arc.id)->label->scenePos(), IsAt(0, -2.8)); // not in the middle of its circle
 
     const QRectF fitted = page.pageRectFor({10, 10, 210, 297}); // the truss runs down an upright page
     EXPECT_TRUE(page.projection().landscape());
@@ -164,6 +168,8 @@ TEST_F(PlotTest, PreparesThePagesOfThePaperwork)
     page.setView(VIEW_POSITION);
     EXPECT_FALSE(page.projection().landscape());
     EXPECT_FALSE(page.symbolOf(truss.id)->label);
+    page.setAttachObject(arc.id);
+    EXPECT_LT(page.sceneRect().height(), 2.5);
 }
 
 TEST_F(PlotTest, DrawsZonesAndTheCalibrationRectangle)

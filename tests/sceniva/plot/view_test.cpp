@@ -1,5 +1,6 @@
 #include "tests/sceniva/plot/plot_test.h"
 
+#include <QGesture>
 #include <QScrollBar>
 
 #include "engine/showfile/show_images.h"
@@ -60,6 +61,34 @@ TEST_F(PlotTest, LaysTheImageAndTheGridUnderStraightViewsOnly)
     EXPECT_EQ(colourAt(7, 2.5), black); // under the floor
     scene.setPlotAzimuth(30);
     EXPECT_EQ(colourAt(7.5, -2), black);
+}
+
+TEST_F(PlotTest, ScrollsAtTheEdgeAndFollowsTwoFingers)
+{
+    view.setSceneRect({});
+    view.readBaseScaleFactor();
+    view.setScaleFactor(4);
+    QApplication::processEvents();
+    const QScrollBar &bar = *view.horizontalScrollBar();
+    const int start = bar.value();
+    mouse.press(view.mapToScene(400, 400));
+    mouse.moveBy({-395, 0});
+    while (bar.value() == start)
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const int scrolled = bar.value();
+    EXPECT_LE(scrolled, start - 5);
+
+    QPanGesture pan;
+    pan.setOffset({-30, 0});
+    QGestureEvent panning({&pan});
+    QApplication::sendEvent(view.viewport(), &panning);
+    EXPECT_EQ(bar.value(), scrolled + 30);
+    EXPECT_FALSE(scene.isRubberBanding());
+    QPinchGesture pinch;
+    pinch.setScaleFactor(0.25);
+    QGestureEvent pinching({&pinch});
+    QApplication::sendEvent(view.viewport(), &pinching);
+    EXPECT_FLOAT_EQ(view.scaleFactor(), 3);
 }
 
 TEST_F(PlotTest, KeepsZoomAndScrollOverARebuild)

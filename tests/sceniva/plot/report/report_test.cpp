@@ -133,6 +133,7 @@ TEST_F(ReportTest, AnOrderStaysInForce)
 
 TEST_F(ReportTest, ThePagesComeInTheirOrderAndHoldNoPictures)
 {
+    head_table[2].extra_address[4] = 7; // its sixth address needs a second sheet
     ASSERT_TRUE(document.writePdf(pdf, room, EVERYTHING));
     const QStringList pages = pagesOf(pdf);
     EXPECT_THAT(titlesOf(pages),
@@ -144,6 +145,65 @@ TEST_F(ReportTest, ThePagesComeInTheirOrderAndHoldNoPictures)
     EXPECT_TRUE(pages.value(0).contains("103"));
     EXPECT_TRUE(pages.last().contains("Weights include only fixtures"));
     EXPECT_EQ(outputOf("pdfimages", {"-list", pdf}).count('\n'), 2); // its heading alone
+}
+
+// As a PDF reader finds the words of each page that match, with their boxes in points.
+using Words = std::vector<std::pair<QString, QRectF>>;
+std::vector<Words> wordsOf(const QString &pdf, const QString &pattern)
+{
+    const QRegularExpression word(R"re(xMin="(.*)" yMin="(.*)" xMax="(.*)" yMax="(.*)">()re" + pattern +
+                                  ")<");
+    std::vector<Words> pages;
+    for (const QString &page : outputOf("pdftotext", {"-bbox", pdf, "-"}).split("<page ").mid(1)) {
+        pages.emplace_back();
+        for (auto found = word.globalMatch(page); found.hasNext();) {
+            const QStringList parts = found.next().capturedTexts();
+            pages.back().emplace_back(parts[5], QRectF(QPointF(parts[1].toDouble(), parts[2].toDouble()),
+                                                       QPointF(parts[3].toDouble(), parts[4].toDouble())));
+        }
+    }
+    return pages;
+}
+
+TEST_F(ReportTest, LabelsCanBeReadAndKeepClearOfOneAnother)
+{
+    stage_items->length = 40; // at this scale the labels would be 2 points high, and the rulers a blur
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    ASSERT_TRUE(document.writePdf(pdf, room, Vis::Plots | Vis::RiggingPlots | Vis::PositionPlots));
+    const std::vector<Words> pages = wordsOf(pdf, "10[1-6]|Trim|-?[1-9]\\d*m");
+    ASSERT_GE(pages.size(), 3u);
+    for (size_t page = 0; page < 3; ++page) { // from the side, all six spots hang behind one another
+        QStringList heads;
+        for (const auto &[text, box] : pages[page]) {
+            if (!text.endsWith('m'))
+                heads += text;
+            EXPECT_GT(std::min(box.width(), box.height()), 5) << text.toStdString();
+            const QRectF ink = box - (QMarginsF() + 1);
+            EXPECT_EQ(
+                std::ranges::count_if(pages[page], [&](auto &other) { return other.second.intersects(ink); }),
+                1)
+                << text.toStdString() << " on page " << page;
+        }
+        heads.sort();
+        EXPECT_EQ(heads.join(' ').toStdString(), "101 102 103 104 105 106") << page;
+    }
+}
+
+TEST_F(ReportTest, ASheetOfEmptyColumnsIsLeftOut)
+{
+    ASSERT_TRUE(document.writePdf(pdf, room, Vis::PatchSheets | Vis::DimmerSheet));
+    EXPECT_EQ(pagesOf(pdf).size(), 1);
+}
+
+TEST_F(ReportTest, WildPlacesAndSizesStillGiveAPdf)
+{
+    stage_items->length = 9e5f;
+    item_find_for_head_number(101)->x = NAN;
+    item_find_for_head_number(102)->z = -9e5f;
+    engine_refresh_flags |= REFRESH_ITEMS;
+    vis_poll_rooms();
+    EXPECT_TRUE(document.writePdf(pdf, room, EVERYTHING));
 }
 
 TEST_F(ReportTest, FiveHundredHeadsBreakAcrossPagesWithTheirHeaders)
