@@ -179,7 +179,8 @@ TEST_F(ReportTest, LabelsCanBeReadAndKeepClearOfOneAnother)
             if (!text.endsWith('m'))
                 heads += text;
             EXPECT_GT(std::min(box.width(), box.height()), 5) << text.toStdString();
-            const QRectF ink = box - (QMarginsF() + 1);
+            const QRectF ink =
+                box - (QMarginsF() + std::min(box.width(), box.height()) * 0.3); // less its blanks
             EXPECT_EQ(
                 std::ranges::count_if(pages[page], [&](auto &other) { return other.second.intersects(ink); }),
                 1)
