@@ -38,6 +38,7 @@ ReportDialog::ReportDialog(std::shared_ptr<Vis::Room> room, QWidget *parent)
     connect(buttonBox->addButton(tr("Create PDF..."), QDialogButtonBox::ActionRole), &QPushButton::clicked,
             this, &ReportDialog::pdf);
     connect(buttonBox, &QDialogButtonBox::clicked, this, &ReportDialog::buttonClicked);
+    connect(buttonBox, &QDialogButtonBox::accepted, this, &ReportDialog::accept);
     connect(buttonBox, &QDialogButtonBox::rejected, this, &ReportDialog::reject);
 
     auto *layout = new QVBoxLayout(this);

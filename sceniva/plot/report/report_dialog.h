@@ -30,6 +30,7 @@ public:
     void applyOptions(Vis::ReportOptions options);
 
 public slots:
+    void print() {} // paper is printed from the PDF
     void pdf();
     void fixtureCSV();
     void dimmerCSV();

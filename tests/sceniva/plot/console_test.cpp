@@ -67,6 +67,11 @@ TEST_F(PlotConsoleTest, ADragEndsWhereItWasDroppedThoughTheAnswersAreLate)
     EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(3, 0, -4)));
     EXPECT_THAT(placeOf(401), IsAt(to.x(), to.y()));
 
+    console_lock_state = 1;
+    scene.undo();
+    answers();
+    EXPECT_THAT(placeOf(401), IsAt(to.x(), to.y()));
+    console_lock_state = 0;
     scene.undo();
     answers();
     EXPECT_THAT(where(head(401)), IsNear(start));

@@ -10,6 +10,7 @@
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
+#include "engine/foundation/vocabulary/fixture.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/setup.h"
@@ -36,11 +37,12 @@ void patchFixtures()
         return &head_table[std::exchange(channel, channel + 512)];
     };
     for (const char *name :
-         {"Moving Spot_31ch", "Moving Wash_CMY 17ch", "Moving Beam_15ch", "Moving LED Wash_RGBW 14ch",
-          "Ring Wash_3 rings 20ch", "Scanner_11ch", "Multi Tilt Bar_5 heads 23ch", "LED Bar_8 cells 26ch",
-          "LED Matrix_6x6 110ch", "LED Par_RGB 3ch", "Pixel String_20 cells 60ch", "Profile", "Fresnel",
-          "Blinder 4"})
+         {"Moving Spot_31ch", "Moving Wash_CMY 17ch", "Moving Beam_15ch", "Ring Wash_3 rings 20ch",
+          "Scanner_11ch", "Multi Tilt Bar_5 heads 23ch", "LED Bar_8 cells 26ch", "LED Matrix_6x6 110ch",
+          "LED Par_RGB 3ch", "Pixel String_20 cells 60ch", "Profile", "Fresnel", "Blinder 4"})
         patch(name);
+    if (Personality *led = patch("Moving LED Wash_RGBW 14ch")->personality)
+        led->body.shape = SHAPE_LED;             // no shipped fixture has this body
     for (const uint16_t body : {18, 21, 22, 23}) // the lanterns that a head can choose
         patch("Par64")->layout_word_2 = body;
     rebuildDmxMap();

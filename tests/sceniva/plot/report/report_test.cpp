@@ -228,11 +228,14 @@ TEST_F(ReportTest, FiveHundredHeadsBreakAcrossPagesWithTheirHeaders)
 
 TEST_F(ReportTest, AFailureIsReportedAndTheOldFileStays)
 {
+    ASSERT_TRUE(document.writePdf(pdf, room, EVERYTHING));
+    const int whole = data.read("out/gala.pdf").size();
     data.write("out/gala.pdf", "old");
-    {
-        const FullDisk disk(9000);
-        EXPECT_FALSE(document.writePdf(pdf, room, EVERYTHING));
-        EXPECT_EQ(document.error(), ReportDocument::CANNOT_FINISH);
+    for (const int space : {9000, whole - 200}) { // QPrinter doesn't notice when only the end is lost
+        const FullDisk disk(space);
+        ReportDocument cut("show/gala.shw");
+        EXPECT_FALSE(cut.writePdf(pdf, room, EVERYTHING)) << space;
+        EXPECT_EQ(cut.error(), ReportDocument::CANNOT_FINISH);
     }
     {
         const FullDisk disk(100);
