@@ -73,8 +73,11 @@ void import_size_room(const std::vector<PatchImportRow> &rows)
         room ? QVector3D(room->length, room->height, room->width).length() : usual_diagonal;
     if (size.length() <= diagonal && centre.isNull())
         return;
+    // New heads hang below the object that was added last. Below the room they would be under the floor.
+    const auto anchor = placement_anchor;
     if (!room && !(room = item_find(item_add_object(ITEM_ROOM, 0, "Bounding box"))))
         return;
+    placement_anchor = anchor;
     room->width = size.x(); // across the stage
     room->height = size.y();
     room->length = size.z();

@@ -63,6 +63,13 @@ TEST_F(PatchFiles, OneRigInSevenLayoutsStandsAndPointsTheSame)
     }
 }
 
+TEST_F(PatchFiles, HeadsPatchedAfterAnImportHangAboveTheFloor)
+{
+    ASSERT_TRUE(patch_import(sample("patch_csv/plain"), 0, 0));
+    ASSERT_TRUE(type_in(CMY_WASH, "1@3-1"));
+    EXPECT_GT(item_find_for_head(1025)->y, 0);
+}
+
 TEST_F(PatchFiles, ExportImportAndExportGiveTheSameFile)
 {
     for (const char *type : {CMY_WASH, RGB_PAR, LED_BAR, BATTEN, PIXEL_STRING, DIMMER})
