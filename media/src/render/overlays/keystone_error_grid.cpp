@@ -1,6 +1,7 @@
 #include "media/src/render/overlays/keystone_error_grid.h"
 
 #include <QPainter>
+#include <algorithm>
 #include <array>
 
 void KeystoneErrorGrid::setKeystone(float a, float b, float c, float d, float e, float f, float g, float h)
@@ -9,7 +10,10 @@ void KeystoneErrorGrid::setKeystone(float a, float b, float c, float d, float e,
         return QPointF(double(x * float(size.width())), double(y * float(size.height())));
     };
     quad = KeystoneQuad(corner(a, b), corner(e, f), corner(g, h), corner(c, d));
-    setEnabled(!quad.anglesValid());
+    // All are 0 until a console sends. That is no mistake, and the audience shouldn't see one.
+    const bool isSet =
+        std::ranges::any_of(std::array{a, b, c, d, e, f, g, h}, [](float x) { return x != 0; });
+    setEnabled(isSet && !quad.anglesValid());
     if (isEnabled())
         redraw();
 }

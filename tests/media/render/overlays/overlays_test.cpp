@@ -40,7 +40,9 @@ TEST(KeystoneErrorGrid, ShowsTheEdgesAtAWrongCornerInRed)
     EXPECT_GT(qRed(shown.pixel(150, 70)), 200);
     grid.setKeystone(0, 1, 0, 0, 1, 1, 1, 0);
     EXPECT_FALSE(grid.isEnabled());
-    for (const float all : {0.0f, 0.5f, 1.0f}) { // four labels in one place
+    grid.setKeystone(0, 0, 0, 0, 0, 0, 0, 0); // no DMX yet
+    EXPECT_FALSE(grid.isEnabled());
+    for (const float all : {0.001f, 0.5f, 1.0f}) { // four labels in one place
         grid.setKeystone(all, all, all, all, all, all, all, all);
         EXPECT_TRUE(grid.isEnabled());
     }
