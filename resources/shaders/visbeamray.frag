@@ -110,6 +110,11 @@ float angleBetween(vec3 a, vec3 b)
     return atan(length(cross(a, b)), dot(a, b));
 }
 
+vec2 cosineAndSine(float angle)
+{
+    return vec2(cos(angle), sin(angle));
+}
+
 vec4 goboAt(vec3 place)
 {
     float far = sqrt(clamp(place.z, 0.0, 1.0));
@@ -157,24 +162,30 @@ void main()
     float lampAngle = angleBetween(entryPoint, exitPoint);
     float entryAngle = angleBetween(ray.direction, -entryPoint);
 
+    // Both angles are kept as cosine and sine and turned step by step, which spares two sines a step.
+    int steps = int(viewPortFactor.z);
+    vec2 oneStep = cosineAndSine(lampAngle / float(steps));
+    mat2 turn = mat2(oneStep.x, oneStep.y, -oneStep.y, oneStep.x);
+    vec2 toLamp = cosineAndSine(entryAngle); // from the ray, at the end of the step
+    vec2 remaining = cosineAndSine(lampAngle);
+    vec4 projectedCamera = textureProjMatrix * vec4(cameraPos.xyz, 1.0);
+    vec4 projectedRay = textureProjMatrix * vec4(ray.worldDirection, 0.0);
+
     vec4 sum = vec4(0.0);
     float stepStart = part.x;
-    int steps = int(viewPortFactor.z);
     for (int i = 1; i <= steps; i++) {
-        float angle = lampAngle * float(i) / float(steps);
-        float sine = sin(entryAngle + angle);
+        toLamp = turn * toLamp;
+        remaining = remaining * turn; // backwards
         float stepEnd = part.y;
-        if (abs(sine) > 0.000001)
-            stepEnd -= exitToLamp * sin(lampAngle - angle) / sine;
+        if (i < steps && abs(toLamp.y) > 0.000001)
+            stepEnd -= exitToLamp * remaining.y / toLamp.y;
 
-        vec3 endPoint = ray.origin + stepEnd * ray.direction;
-        float weight = (stepEnd - stepStart)
-                       * (DIRECTION_CONSTANT - DIRECTION_FACTOR * dot(normalize(endPoint), ray.direction))
+        float weight = (stepEnd - stepStart) * (DIRECTION_CONSTANT + DIRECTION_FACTOR * toLamp.x)
                        * ((MAX_DISTANCE - stepEnd) / MAX_DISTANCE);
         float t = mix(stepStart, stepEnd, jitter);
         stepStart = stepEnd;
 
-        vec4 projected = textureProjMatrix * vec4(cameraPos.xyz + t * ray.worldDirection, 1.0);
+        vec4 projected = projectedCamera + t * projectedRay;
         vec3 place = projected.xyz / projected.w;
 #ifdef HAS_SHADOWS
         float lit = textureLod(shadowTex, place, 0.0);
