@@ -12,7 +12,7 @@
 namespace
 {
 constexpr double MESSAGE_TIMEOUT_TICKS = 99.9999;
-// Whoever leaves more than the thumbnails of a whole library unread has stopped reading.
+// A peer that leaves more than the thumbnails of a whole library unread has stopped reading.
 constexpr size_t UNSENT_MAX = 260 * size_t(MSEX_PACKET_SIZE);
 
 bool would_block()
@@ -70,7 +70,7 @@ CitpRead msex_read_message(CitpConnection *link, uint64_t tick, std::span<const 
             return nothing_came(*link, tick);
         if (count < 0)
             log_error(*link);
-        if (count <= 0) // who has closed between two messages may still listen
+        if (count <= 0) // a peer that closed between messages may still read
             return count == 0 && !link->received ? CitpRead::NOTHING : CitpRead::FAILED;
         if (!link->received)
             link->first_byte_tick = tick;

@@ -1,5 +1,5 @@
 #pragma once
-// What CITP's peers say, for whoever looks into it: QT_LOGGING_RULES="citp.verbose=true".
+// Logs the messages of CITP peers, for debugging: QT_LOGGING_RULES="citp.verbose=true".
 
 #include <QLoggingCategory>
 

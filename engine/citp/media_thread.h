@@ -3,7 +3,7 @@
 
 #include <QObject>
 
-// What runs on it. Each program has its own.
+// The worker that runs on the thread. Each program has its own.
 class MediaThreadWorker : public QObject
 {
 public:

@@ -9,7 +9,7 @@
 
 constexpr int MSEX_PACKET_SIZE = 65536;
 
-// What doesn't fit is left out whole, and sets `full`.
+// A value that doesn't fit is left out whole, and sets `full`.
 struct MsexPacket {
     uint8_t bytes[MSEX_PACKET_SIZE];
     int length;

@@ -89,6 +89,6 @@ void wave_pack_palette_refs_all();
 int wave_apply_to_selection(Wave *wave);
 int fx_take_cue(int fx_id, int flag);
 
-// What a peer removed
+// for an FX that a peer removed
 int fx_drop(int id);
 int wave_drop(int id);

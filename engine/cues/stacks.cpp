@@ -21,7 +21,7 @@ void stack_announce(CueStack *stack)
     stack->flags &= ~CHANGE_TO_SEND;
 }
 
-// ---- What follows from the steps ----
+// ---- Values derived from the steps ----
 
 void stack_update_flags(CueStack *stack)
 {

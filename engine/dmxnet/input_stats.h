@@ -26,7 +26,7 @@ extern uint32_t dmx_send_errors;
 extern uint32_t mirror_send_errors;
 extern uint32_t vis_send_errors;
 
-// What the eight counted in the last second.
+// The eight counters' totals for the last second.
 struct NetSecond {
     uint32_t dmx_sent;
     uint32_t dmx_received;

@@ -1,5 +1,5 @@
 #pragma once
-// What the senders of all universes decide alike.
+// Decisions that the senders of all protocols share in one round of output.
 
 #include <cstdint>
 

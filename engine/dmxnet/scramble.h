@@ -1,5 +1,5 @@
 #pragma once
-// What consoles and their own devices send one another isn't readable at a glance. Each call changes
+// Scrambles the packets between consoles and their own devices. Each call changes
 // length / 2 words in place; a last odd byte stays as it is.
 
 void net_scramble_words(void *data, int length);

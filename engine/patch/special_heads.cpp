@@ -211,7 +211,7 @@ bool plan_fits(const Plan &plan)
             return false;
         }
     }
-    // What is moved out of the way of one part must not land in that of another.
+    // Heads moved aside for one part must not land where another part goes.
     const int first = parts.front()->start;
     const int last = parts.back()->start + parts.back()->personality->channel_count - 1;
     return std::all_of(plan.begin(), plan.end(),

@@ -30,7 +30,7 @@ int current_user_group()
     return current_user && current_user < USER_SLOTS ? user_table[current_user].group : 0;
 }
 
-// A virtual dimmer belongs to no group; who controls a head may dim it.
+// A virtual dimmer belongs to no group; a user who controls a head may dim it.
 bool dims_head_of_group(const HeadRecord &dimmer, const Group &group)
 {
     return std::any_of(group.heads, group.heads + group.head_count, [&dimmer](uint32_t head) {

@@ -13,7 +13,7 @@ struct ObjectUniformBlock;
 
 constexpr int CROSS_SECTION_SIZE = 512;
 
-// What the renderer lends. Its vertex array has to be bound.
+// Resources of the renderer. Its vertex array has to be bound.
 struct CrossSectionSetup {
     ShaderPrograms &programs;
     TextureStore &textures;

@@ -34,7 +34,7 @@ struct CalibrationRectangle {
     float length = 5; // along its own z
 };
 
-// What the renderer lends. The program of the form has to be in use, and the vertex array bound.
+// Resources of the renderer. The program of the form has to be in use, and the vertex array bound.
 struct FocusLineSetup {
     const ShaderPrograms &programs;
     TextureStore &textures;

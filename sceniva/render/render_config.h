@@ -55,7 +55,7 @@ enum class ConfigBool {
 struct ConfigFloatRow {
     const char *displayName;
     float defaultValue;
-    float minimum, maximum, step; // for who edits it; setters take any value
+    float minimum, maximum, step; // a hint for editors; setters take any value
     const char *defineName;       // its name in shader texts, or null
     const char *help;
 };

@@ -26,7 +26,7 @@ public:
     QVector3D endPoint1() const { return end1; }
     QVector3D endPoint2() const { return end2; }
 
-    void announce(); // once more, for who depends on more than the line
+    void announce(); // raised too, for users of more than the line
 
 signals:
     void activeChanged(bool active);

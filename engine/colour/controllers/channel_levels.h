@@ -31,7 +31,7 @@ private:
     Result (*call)(void *, Arguments...);
 };
 
-// What a reader answers. Some controllers use the value even when it isn't available.
+// The result of reading a channel. Some controllers use the value even when it isn't available.
 struct ChannelLevel {
     ChannelLevel(uint8_t value, bool available = true) : value(value), available(available) {}
 

@@ -26,7 +26,7 @@ bool contains(const std::string &text, const char *part)
     return text.find(part) != std::string::npos;
 }
 
-// What kind of light a channel has that may hold any.
+// The emitter's colour, for a channel whose attribute doesn't tell it.
 uint16_t default_emitter_key(int attribute, const std::string &name)
 {
     switch (attribute) {

@@ -72,7 +72,7 @@ void head_controllers_create();
 HeadControllers *head_controllers_instance(); // null without one
 void head_states_teardown();                  // the head states go with it
 
-// Valid until a personality is read or updated. Whoever needs them longer copies the controllers' pointers.
+// Valid until a personality is read or updated. To keep them longer, copy the controllers' pointers.
 const ControllersEntry &head_controllers_for(const Personality *personality);
 void head_controllers_update(const Personality *personality); // after it was read or replaced
 bool head_controllers_has(const Personality *personality);

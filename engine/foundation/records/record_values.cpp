@@ -11,7 +11,7 @@ namespace
 
 constexpr int longest_field = rf_field_size - 1;
 
-// What ends a run of characters that are simply kept: outside and inside quotes.
+// The characters that end a run of plain text: outside and inside quotes.
 struct Stops {
     bool plain[256] = {};
     bool quoted[256] = {};

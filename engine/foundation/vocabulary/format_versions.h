@@ -145,7 +145,7 @@
 // clang-format on
 enum FV : int32_t { FV_LIST(VOCABULARY_CONSTANT) };
 
-// What this system writes.
+// The version that this system writes.
 constexpr int32_t FV_CURRENT = 153;
 
 QString debug_text_fv(int32_t version);

@@ -140,7 +140,7 @@ void item_delete(StageItem *item)
         if (last_item == item)
             set_last(before);
         forget_and_free(item);
-        // Who empties the list from the front tells the room once, at the end.
+        // A caller that empties the whole list refreshes the room once, at the end.
         if (!before)
             return;
     }

@@ -45,7 +45,7 @@ int item_move_in_frame(StageItem *item, int frame, int with_children, float d1, 
 int item_rotate_in_frame(StageItem *item, int frame, int with_children, int limit, float dpitch, float dyaw,
                          float droll);
 
-// What a move or turn in a frame comes to on the stage, for who sends it to another console instead. 0 when
+// What a move or turn in a frame comes to on the stage, for sending it to another console instead. 0 when
 // the frame is unknown or the parent missing.
 struct ItemDelta {
     QVector3D move;

@@ -1,4 +1,4 @@
-// What people read about the problems that the library check finds, by the bit in PERSON_ERROR.
+// Texts for the problems that the library check finds, by the bit in PERSON_ERROR.
 #pragma once
 
 constexpr int PERSON_ERROR_COUNT = 30;

@@ -51,7 +51,7 @@ public:
     void uuid(uint8_t (&uuid)[16]);
     uint32_t &stored_options2(Personality &person) { return person.options2; }
 
-    // What is to be done as soon as a group was read.
+    // Called as soon as that group of fields was read.
     void sizes_read(Personality &person);
     void channels_read(Personality &person);
 

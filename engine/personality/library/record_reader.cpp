@@ -216,7 +216,7 @@ void PersonReader::read_element_person(Personality *parent)
         uint16_t id = header.id;
         added = pers_add(header.file_stem, &id, header.channel_count, options.check_id, &element, false);
     }
-    // What is loaded already may be another personality that holds the id.
+    // Another personality that is loaded already may hold this id.
     if (element && !added && strcasecmp(element->file_stem, header.file_stem))
         element = nullptr;
 
@@ -299,7 +299,7 @@ bool PersonReader::finish()
 {
     if (more())
         rf_skip_record(file);
-    // A cut file is reported already. What another console sends may lack its last ';'.
+    // A cut file is reported already. A record from another console may lack its last ';'.
     if (file && !rf_record_ended)
         return false;
     if (damage)

@@ -34,7 +34,7 @@ public:
         for (size_t i = 0; i < size; ++i)
             hex(uint8_t(0));
     }
-    // What no reader takes.
+    // Fields that every reader skips.
     void unused(int digits, uint32_t value = 0) { hex(value, digits); }
 };
 

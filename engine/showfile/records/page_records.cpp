@@ -21,7 +21,7 @@ static void playback_fields(Fields &fields, Page &page, int count, Each each)
     fields.line_end();
 }
 
-// Each user has levels of his own.
+// Levels are stored for each user.
 static bool levels_are_users()
 {
     return net_session_mode && option_playback_sync == PLAYBACK_SYNC_USER;

@@ -74,7 +74,7 @@ int count_instances(const Scene &scene);
 
 // ---- FX instances ----
 
-// What no rounding touches.
+// Fields that are stored exactly.
 template <typename Fields> void exact_timing_fields(Fields &fields, WaveInst &instance)
 {
     uint32_t unused = 0;

@@ -13,7 +13,7 @@ constexpr uint32_t SETUP_WHOLE = 0x10000; // taken whenever the whole record is 
 constexpr uint32_t SETUP_LIGHT = 0x20000; // taken by the light reader
 constexpr uint32_t SETUP_CALIBRATION = 0x40000;
 
-// What the record says for a moment only.
+// Values that are needed only while the record is read.
 struct SetupRun {
     explicit SetupRun(uint32_t groups) : universes(groups) {}
 

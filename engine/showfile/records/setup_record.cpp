@@ -11,7 +11,7 @@
 
 uint32_t setup_load_mask;
 
-// ---- What becomes of stored values -----------------------------------------------------------------------
+// ---- Converting stored values ---- -----------------------------------------------------------------------
 
 uint16_t reduced_rate_from_file(uint16_t stored)
 {

@@ -67,7 +67,7 @@ public:
     QString interfacesFile = QStringLiteral("/etc/network/interfaces");
 
 public slots:
-    // What a console asks for. The next change of a setting saves it.
+    // Set on a console's request. The next change of a setting saves it.
     void setDMXConfig(int protocolCode, int universe, int channel, bool quickMode);
 
 signals:

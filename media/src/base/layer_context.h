@@ -8,7 +8,7 @@
 class QOpenGLContext;
 class QSurface;
 
-// Whoever calls OpenGL makes `glContext` current on `surface` first.
+// Before calling OpenGL, make `glContext` current on `surface` first.
 struct RenderContext {
     QSharedPointer<QOpenGLContext> glContext;
     QSurface *surface = nullptr;

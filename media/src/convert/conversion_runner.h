@@ -26,7 +26,7 @@ public:
     void reportError(const QString &text);
     void logHeader(const QString &title, const QString &file = {});
 
-    // A file that gets all that the programs write, for people who wonder how a film was converted.
+    // A file that gets all that the programs write, to show how a film was converted.
     bool openDetails(const QString &path);
     void writeDetails(const QByteArray &text);
     void closeDetails() { details.close(); }

@@ -139,7 +139,7 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
     fs_touch(media.destination);
 }
 
-// Who stops a conversion waits for its end, on the thread that draws.
+// The thread that draws waits for this when it stops a conversion.
 bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) const
 {
     constexpr qint64 blockSize = 1024 * 1024;

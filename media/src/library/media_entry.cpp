@@ -126,7 +126,7 @@ bool check_media_name(const MediaLibrary::Entry &entry, const Problems &problems
     return false;
 }
 
-// Cut to a whole number. What isn't a rate becomes one that no check accepts.
+// Cut to a whole number. An invalid rate becomes a value that every check refuses.
 float whole_frame_rate(const QString &field)
 {
     const double rate = field.toDouble();

@@ -78,7 +78,7 @@ bool MediaFileSynchroniser::checkElements(const MediaLibrary &library)
         const bool fileChanged = state.hasChanged(media);
         if (state.isMoving)
             continue;
-        // Who converts a film also makes its thumbnail.
+        // The conversion makes a film's thumbnail itself.
         const bool replaced = fileChanged && state.thumbnailTime == thumbnailTime;
         const bool isNew = std::exchange(state.isNew, false);
         state.thumbnailTime = thumbnailTime;

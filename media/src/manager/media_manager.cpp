@@ -12,7 +12,7 @@ namespace
 constexpr int WRITE_DELAY_MS = 1000;
 constexpr int BASIC_MEDIA_COUNT = 5;
 
-// What a program that was killed in a conversion has left. It is as large as a film.
+// Leftovers of a conversion that was killed. They can be as large as a film.
 void remove_unfinished_media()
 {
     const QStringList pattern(QString(UNFINISHED_PREFIX) + '*');

@@ -12,7 +12,7 @@ namespace
 
 constexpr qint64 SETTLED_MS = 3000;
 
-// Whoever copies a film into the folder writes for minutes. Half of it needn't be converted.
+// Copying a film into the folder can take minutes: wait until the file stops changing.
 bool is_settled(QFileInfo file)
 {
     file.refresh();

@@ -31,8 +31,8 @@ bool bind_listener()
     return false;
 }
 
-// Ends connections to whoever has lost its power or cable, which gives no sign. Otherwise such clients keep
-// their places for a quarter of an hour.
+// Ends the connection of a client that has lost its power or cable, which gives no sign. Otherwise such
+// clients keep their places for a quarter of an hour.
 void end_when_unheard(int fd)
 {
     constexpr unsigned milliseconds = 20000;

@@ -33,7 +33,7 @@ void close_broken(MsexClient *client)
     msex_close_client(client);
 }
 
-// Who doesn't take its answers gets no more of them, so that they don't pile up here.
+// A client that doesn't read its answers gets no more, so that they don't pile up here.
 bool may_ask(const MsexClient &client)
 {
     return client.link.socket && !client.link.unsent() && !client.hasThumbnails();
@@ -85,7 +85,7 @@ MediaWorker::~MediaWorker()
 
 void MediaWorker::begin()
 {
-    constexpr int nameInterval = 1300; // its sending also shows who has gone
+    constexpr int nameInterval = 1300; // sending also detects clients that have gone
     startTimer(nameInterval, Qt::VeryCoarseTimer);
 }
 

@@ -1,4 +1,4 @@
-// Who deals with the areas of the output whose colours are sent as DMX.
+// Interface for objects that handle the areas of the output whose colours are sent as DMX.
 #pragma once
 
 #include "media/src/render/pixmap_geometry.h"

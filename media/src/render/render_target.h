@@ -21,7 +21,7 @@ public:
     // Named apart from Renderable::render, since some targets are renderables too.
     void renderChildren(const QMatrix4x4 &matrix, SequenceNumber sequence) const;
 
-    // A child that is added twice is drawn twice. Whoever added several removes them last first.
+    // A child that is added twice is drawn twice. Remove children in reverse order of adding.
     void addChild(const std::shared_ptr<Renderable> &child) { children.append(child); }
     void removeLastChild();
 

@@ -26,7 +26,7 @@ namespace Vis
 struct RenderData;
 }
 
-// What the renderer lends a batch: for its beams ...
+// The renderer's resources that a batch needs to place its beams ...
 struct BeamPlacing {
     ObjectUniformBlock &beamBlocks;
     ObjectUniformBlock &crossSections;

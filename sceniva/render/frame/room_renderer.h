@@ -1,7 +1,7 @@
 // Draws a room for one view. It owns the output texture that the view shows, and its own copy of the room as
 // the GPU needs it.
 //
-// Who may touch it, one after the other: the prepare thread fills it (clear to updateBatchMatrices, under the
+// Threads use it in turn: the prepare thread fills it (clear to updateBatchMatrices, under the
 // room's mutex), then the render thread draws it (initialise to renderWireframe, with its context current).
 // The members that the GUI thread uses meanwhile are atomic.
 //

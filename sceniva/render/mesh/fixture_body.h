@@ -6,7 +6,7 @@
 struct FixtureBodyMeshes {
     MeshRange bodyRange;
     std::vector<MeshRange> lensRanges; // the lens faces that belong to the housing
-    MeshRange lensRange;               // all lenses; whoever adds the others fills it
+    MeshRange lensRange;               // all lenses; set by the caller that adds the rest
 };
 
 // The optical axis is y and light leaves at -y. `headSize`: width, length along the axis, depth. `lensSize`:

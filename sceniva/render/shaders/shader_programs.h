@@ -95,7 +95,7 @@ public:
 
     void useProgram(QOpenGLFunctions_3_3_Core *gl, int index);
 
-    uint32_t currentProgram = 0; // who calls glUseProgram keeps it true
+    uint32_t currentProgram = 0; // update it with every glUseProgram
 
     // Of PROGRAM_BLUR.
     int blurTex = -1;

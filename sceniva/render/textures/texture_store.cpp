@@ -90,7 +90,7 @@ uint32_t TextureStore::requestTexture(const QString &path)
     return nextFile++;
 }
 
-// The mutex is free while a file is read, so that nobody who asks for a number waits for a disk.
+// The mutex is free while a file is read, so that look-ups never wait for the disk.
 void TextureStore::loadPendingTextures(QOpenGLFunctions_3_3_Core *gl)
 {
     for (;;) {

@@ -54,7 +54,7 @@ EffectSlot slot_of_range(const PersonRange &range, const PersonChannel &channel)
     return {UNKNOWN_SHAPE, slot_of_type(0, type).kind};
 }
 
-// Only an index sets the angle. What turns at no speed stays where it is.
+// Only an index sets the angle. A wheel that turns at speed 0 stays where it is.
 WheelMotion effect_motion(RotationMode mode, float fraction, const RotationSpeeds &speeds)
 {
     WheelMotion motion = wheel_motion(mode, fraction, speeds);

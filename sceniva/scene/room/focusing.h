@@ -1,6 +1,6 @@
 #pragma once
-// Which values point heads at a place of the stage, or along a line there. For who may change the heads:
-// Room::focusSelection and its neighbours.
+// Which values point heads at a place of the stage, or along a line there. For code that may change the
+// heads: Room::focusSelection and its neighbours.
 
 #include <cstdint>
 #include <vector>

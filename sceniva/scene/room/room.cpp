@@ -58,7 +58,7 @@ void Room::resetRoom(bool resetCache)
     emit resetting();
 }
 
-// What is being cloned is locked by the caller.
+// The caller holds the lock of the room that is cloned.
 void Room::cloneRoom(const Room &srcRoom, bool newShow)
 {
     const QMutexLocker lock(&mutex);

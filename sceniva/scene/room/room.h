@@ -3,7 +3,7 @@
 // every engine tick; the other rooms are clones of it that follow its changes.
 //
 // The GUI thread owns every room. Others read and change it only under its mutex, which the engine tick takes
-// for no longer than 5 ms: who holds it delays this room, never the window. Lock room 0 before a clone.
+// for no longer than 5 ms: its holder delays this room, never the window. Lock room 0 before a clone.
 
 #include <array>
 #include <cstdint>

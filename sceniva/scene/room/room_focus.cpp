@@ -19,7 +19,7 @@
 namespace Vis
 {
 
-static constexpr int PATIENCE_MS = 20; // for who prepares a frame
+static constexpr int PATIENCE_MS = 20; // for the prepare thread
 
 static void tell_when_some_missed(const FocusOutcome &outcome)
 {

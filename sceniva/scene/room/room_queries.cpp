@@ -55,7 +55,7 @@ std::vector<uint32_t> Room::rigIds() const
     return ids;
 }
 
-// What was moved since the last frame still has its old corners, and without a 3D view there are no frames.
+// An object moved since the last frame still has its old corners, and without a 3D view there are no frames.
 static bool stands_on_floor(RenderObject &item)
 {
     item.recomputeTransforms();

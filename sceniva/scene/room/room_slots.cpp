@@ -1,4 +1,4 @@
-// The rooms that live, and who follows whom.
+// The existing rooms, and which of them follow room 0.
 
 #include <QMutexLocker>
 

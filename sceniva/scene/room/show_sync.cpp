@@ -29,7 +29,7 @@ namespace
 
 using Vis::Room;
 
-// An id is an index for who draws the items.
+// The renderer uses an id as an index.
 bool has_place(const StageItem &item)
 {
     return item.id >= 1 && item.id <= ITEM_MAX_ID;
@@ -319,7 +319,7 @@ void follow_view_state()
     split = wanted;
 }
 
-// Whoever prepares a frame may hold a room; it then waits for the next tick.
+// The prepare thread may hold a room; that room then waits for the next tick.
 bool with_room(Room &room, const auto &work)
 {
     constexpr int patience_ms = 5;

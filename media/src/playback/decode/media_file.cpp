@@ -123,7 +123,7 @@ AvError MediaFile::openVideo()
     // With low delay pictures come out in the order of decoding, which isn't always that of showing.
     if (stream->codecpar->video_delay == 0)
         video->flags |= AV_CODEC_FLAG_LOW_DELAY;
-    // Else the last pictures of a file get lost when reading began in its midst. The reader drops the others.
+    // Without this, a file's last pictures get lost after a seek. The reader drops the others.
     video->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
     video->flags2 |= AV_CODEC_FLAG2_FAST;
     video->err_recognition = 0;

@@ -1,4 +1,4 @@
-// The levels of another value as they came, for those who decode them elsewhere.
+// The raw levels of another value, for code that decodes them itself.
 #pragma once
 
 #include "media/src/playback/dmx/dmx_value.h"

@@ -7,7 +7,7 @@
 class LayerTransition
 {
 public:
-    // What becomes of the layer. Offsets are in sizes of the layer.
+    // The transition's effect on the layer. Offsets are in sizes of the layer.
     struct Effect {
         std::optional<float> intensity;
         std::optional<float> offsetX;

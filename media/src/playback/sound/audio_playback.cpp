@@ -125,7 +125,7 @@ void AudioPlayback::setDevice(uint index)
     emit stream->deviceChanged(index);
 }
 
-// ---- What is known ---------------------------------------------------------------------------------------
+// ---- State ----------------------------------------------------------------------------------------------
 
 AudioPlayback::Seconds AudioPlayback::duration() const
 {

@@ -42,7 +42,7 @@ void AudioStream::timerEvent(QTimerEvent *event)
         TRACE_AUDIO(layer.id, "Timer");
 }
 
-// ---- What is heard ---------------------------------------------------------------------------------------
+// ---- Playing --------------------------------------------------------------------------------------------
 
 void AudioStream::setVolume(float newVolume)
 {

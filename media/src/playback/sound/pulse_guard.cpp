@@ -11,7 +11,7 @@
 
 #define LIBRARYS(function) reinterpret_cast<decltype(&function)>(dlsym(RTLD_NEXT, #function))
 
-// A stream doesn't tell its loop, but whoever connects one has just locked that.
+// A stream doesn't know its main loop, but the caller that connects it has just locked that loop.
 static thread_local pa_threaded_mainloop *locked_loop = nullptr;
 
 void pa_threaded_mainloop_lock(pa_threaded_mainloop *loop)

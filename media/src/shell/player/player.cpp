@@ -246,7 +246,7 @@ void Player::setOutputSize(const QSize &size)
 
 void Player::onDmxConfigChanged()
 {
-    // What comes next is new, even when the other universe has had as many packets.
+    // The next packet counts as new, even when the other universe has had as many packets.
     QMetaObject::invokeMethod(&dmxDecoder, [this] { dmxDecoder.lastReceiveMark = 0; });
     updateDmxStatus();
 }

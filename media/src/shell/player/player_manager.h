@@ -1,4 +1,4 @@
-// Tells who works with the player that it has been made, or has gone.
+// Signals that the player has been created or destroyed.
 #pragma once
 
 #include <QObject>

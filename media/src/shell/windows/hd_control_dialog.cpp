@@ -52,7 +52,7 @@ void HdControlDialog::setNameText(const QString &text)
 void HdControlDialog::setStatus(const QString &message, bool error)
 {
     statusBar->setPalette(error ? errorPalette : normalPalette);
-    // What is wrong stands at the start, and the name of the file at the end.
+    // A message starts with the problem and ends with the file's name.
     constexpr int MARGINS = 10;
     const int room = heart->x() - MARGINS;
     statusBar->showMessage(statusBar->fontMetrics().elidedText(message, Qt::ElideMiddle, room));

@@ -23,7 +23,7 @@ class VendrelWindow : public QWidget
 public:
     enum class Start { FULL_SCREEN, WINDOWED };
 
-    // What it is given has to live as long as it is shown.
+    // Its arguments have to live as long as it is shown.
     VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start,
                   const QRect &rect);
     ~VendrelWindow() override;
