@@ -117,8 +117,9 @@ void AudioStream::start(const QString &fileName, float newFrameRate, int rate, i
     connect(device.source(), &QAudioOutput::stateChanged, this, &AudioStream::handleStateChange,
             Qt::UniqueConnection);
     periodSize = device.periodSize();
-    periodBuffer.resize(size_t(periodSize) / sizeof(int16_t));
+    periodBuffer.resize(size_t(periodSize + StereoMix::SPARE * StereoMix::BYTES) / sizeof(int16_t));
     TRACE_AUDIO(layer.id, "AudioStream::start buffer = %d, periodSize = %d", device.bufferSize(), periodSize);
+    sincePicture.start();
     watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
 }
 
@@ -187,8 +188,10 @@ void AudioStream::handleStateChange(QAudio::State now)
     } else if (now == QAudio::StoppedState) {
         TRACE_AUDIO(layer.id, "QAudio::StoppedState");
         deviceWorks(); // which logs its error
-    } else if (now == QAudio::IdleState && device.isIdle()) {
+    } else if (now == QAudio::IdleState) {
         TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
+        if (!device.isIdle()) // the news comes queued
+            return;
         if (lastVideoFrame.stops())
             emit stopped();
         if (lastVideoFrame.stops() || !enabled)

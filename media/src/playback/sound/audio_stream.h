@@ -58,6 +58,7 @@ private:
     };
 
     static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
+    static constexpr Pts_us SILENCE_HELD = 35'000; // by the device during a gap
 
     void updateMix();
     void updateEnabled();
@@ -100,6 +101,7 @@ private:
     int writeFrame(int16_t *out, int room);
     void passLoop();
     void bridgeLatePicture();
+    void keepAwake();
 
     const LayerContext &layer;
     Qt::HANDLE threadId = nullptr; // for a debugger

@@ -170,7 +170,7 @@ void AudioStream::finishFlushing()
     const Pts_us held = device.heldTime();
     if (device.isIdle()) {
         TRACE_AUDIO(layer.id, "FLUSHING : underrun");
-    } else if (held <= frameLength() + MOST_LATE) {
+    } else if (held <= std::max(frameLength() + MOST_LATE, SILENCE_HELD + TOLERANCE)) {
         TRACE_AUDIO(layer.id, "FLUSHING : buffer empty");
     } else {
         return;

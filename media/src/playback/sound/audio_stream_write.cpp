@@ -4,8 +4,9 @@
 
 #include <algorithm>
 
-static constexpr Pts_us RUNS_LOW = 60'000; // with less left the device doesn't wait for the next picture
-static constexpr Pts_us RUNS_DRY = 22'000; // the next look at it may come too late
+static constexpr Pts_us RUNS_LOW = 60'000;   // with less left the device doesn't wait for the next picture
+static constexpr Pts_us RUNS_DRY = 22'000;   // the next look at it may come too late
+static constexpr int PICTURE_TIMEOUT = 1000; // ms. Without a new picture the device may fall idle
 
 int AudioStream::bytesReady() const
 {
@@ -96,8 +97,10 @@ void AudioStream::passLoop()
 // decoded, and fades out rather than break off.
 void AudioStream::bridgeLatePicture()
 {
-    if (!enabled || !deviceWorks() || device.isIdle())
+    if (!enabled || !deviceWorks())
         return;
+    if (device.isIdle())
+        state = FLUSHING;
     const auto goes_on = [this] {
         return state == PLAYING && !lastVideoFrame.stops() && !queue.empty() &&
                (queue.front().isMarker() || int64_t(queue.front().sequence) == lastSequence);
@@ -107,5 +110,15 @@ void AudioStream::bridgeLatePicture()
     if (state == FLUSHING || device.heldTime() < RUNS_DRY) {
         device.fadeOut();
         state = FLUSHING;
+        keepAwake();
     }
+}
+
+// Silence fills the gaps: a sound server that ran dry may swallow the fade with which the sound comes back.
+void AudioStream::keepAwake()
+{
+    if (lastVideoFrame.stops() || sincePicture.hasExpired(PICTURE_TIMEOUT))
+        return;
+    const auto lacking = int((SILENCE_HELD - device.heldTime()) * sampleRate / 1'000'000);
+    device.writeSilence(std::min(lacking, device.room()));
 }

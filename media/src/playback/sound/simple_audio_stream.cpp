@@ -209,6 +209,8 @@ void SimpleAudioStream::stopPlayback()
 {
     playbackStopped = true;
     startPending = false;
+    if (output) // the file before a bad one may still play
+        output->fadeOut();
     clearQueue();
     decoder->close();
     emit audioLevel(-1, -1);

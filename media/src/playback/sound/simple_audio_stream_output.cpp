@@ -61,7 +61,7 @@ void SimpleAudioStream::updatePeriodSize()
     TRACE_AUDIO(layer.id, "Buffer size changed from %d to %d (total %d)", periodSize, output->periodSize(),
                 output->bufferSize());
     periodSize = output->periodSize();
-    periodBuffer.resize(size_t(periodSize) / sizeof(int16_t));
+    periodBuffer.resize(size_t(periodSize + StereoMix::SPARE * StereoMix::BYTES) / sizeof(int16_t));
 }
 
 // After its sound server broke down. Reading goes on where the decoder stands.

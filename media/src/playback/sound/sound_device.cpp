@@ -5,6 +5,7 @@
 #include "media/src/playback/sound/pulse_recovery.h"
 
 #include <QSet>
+#include <QThread>
 #include <algorithm>
 #include <cstdlib>
 #include <mutex>
@@ -84,6 +85,7 @@ bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat
     }
     if (output && rate != this->rate())
         TRACE_LAYER(LEVEL_AUDIO, tag, "rate changing %d->%d - resetting audio device", this->rate(), rate);
+    playOut();
     close();
     return choose(index, rate, anyFormat) && start(bufferLength);
 }
@@ -143,10 +145,27 @@ bool SoundDevice::start(Pts_us bufferLength)
     }
     device_works();
     sinceTaken.start();
-    joining = false;
-    stepsLeft = 0;
-    last[0] = last[1] = lastStep[0] = lastStep[1] = 0;
+    beginFromSilence();
     return true;
+}
+
+void SoundDevice::beginFromSilence()
+{
+    joining = true;
+    stepsLeft = 0;
+    last[0] = last[1] = 0;
+    steepest[0] = steepest[1] = 0;
+}
+
+// Closing would cut off what it holds, with a click. Only the sound's own thread waits here.
+void SoundDevice::playOut()
+{
+    if (!isOpen() || isIdle())
+        return;
+    fadeOut();
+    const int samples = capacity - free() + period; // and one on its way to the speaker
+    if (isOpen())
+        QThread::usleep(ulong(samples * 1'000'000LL / rate()));
 }
 
 void SoundDevice::close()
@@ -202,19 +221,29 @@ Pts_us SoundDevice::heldTime()
 
 int SoundDevice::write(int16_t *samples, int count)
 {
+    if (isIdle() && capacity - free() <= period / 2) // it ran dry, whatever was written last
+        beginFromSilence();
     if (!device || count <= 0)
         return 0;
     smooth(samples, count);
     const auto bytes =
         device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
     const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
-    for (int i = std::max(taken - 2, 0); i < taken; i++) {
-        for (int side = 0; side < 2; side++) {
-            lastStep[side] = int16_t(std::clamp(samples[2 * i + side] - last[side], -32768, 32767));
-            last[side] = samples[2 * i + side];
-        }
-    }
+    if (taken > 0)
+        rememberEnd(samples, taken);
     return taken;
+}
+
+void SoundDevice::rememberEnd(const int16_t *samples, int count)
+{
+    const int first = std::max(count - rate() / JOINS_PER_SECOND, 1);
+    for (int side = 0; side < 2; side++) {
+        steepest[side] = 0;
+        for (int i = first; i < count; i++)
+            steepest[side] =
+                std::max(steepest[side], std::abs(samples[2 * i + side] - samples[2 * (i - 1) + side]));
+        last[side] = samples[2 * (count - 1) + side];
+    }
 }
 
 int SoundDevice::writeSilence(int count)
@@ -243,7 +272,7 @@ void SoundDevice::smooth(int16_t *samples, int count)
     if (std::exchange(joining, false)) {
         for (int side = 0; side < 2; side++) {
             const int step = std::abs(samples[side] - last[side]);
-            if (stepsLeft > 0 || step > 2 * std::abs(lastStep[side]) + AUDIBLE_STEP)
+            if (stepsLeft > 0 || step > steepest[side] + AUDIBLE_STEP)
                 stepsLeft = length;
             joinFrom[side] = last[side];
         }

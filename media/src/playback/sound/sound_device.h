@@ -15,8 +15,8 @@ public:
     explicit SoundDevice(char layerId) : tag(layerId) {}
     // Close it first if events still wait on its thread: Qt handles them while it deletes an output.
 
-    // One that is open at that rate and length already plays on. `anyFormat` tries a device that says it
-    // can't.
+    // One that is open at that rate and length already plays on, any other plays out first.
+    // `anyFormat` tries a device that says it can't.
     bool open(uint index, int rate, Pts_us bufferLength, bool anyFormat = false);
     void close(); // what it holds isn't heard any more
 
@@ -44,6 +44,9 @@ public:
 private:
     bool choose(uint index, int rate, bool anyFormat);
     bool start(Pts_us bufferLength);
+    void playOut();
+    void beginFromSilence();
+    void rememberEnd(const int16_t *samples, int count);
     int free();
     void lost();
     void smooth(int16_t *samples, int count);
@@ -61,5 +64,5 @@ private:
     int stepsLeft = 0;            // of a join
     int16_t joinFrom[2] = {0, 0}; // what it leads away from
     int16_t last[2] = {0, 0};     // that was written
-    int16_t lastStep[2] = {0, 0}; // and how far that was from the one before
+    int steepest[2] = {0, 0};     // step between the samples just before that
 };

@@ -100,7 +100,9 @@ int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag) con
 {
     const Pts_us position = frame.position;
     const int offset = frame.sampleOffset;
-    const int count = convert(frame, out, room);
+    int count = convert(frame, out, room);
+    if (frame.isFinished()) // it counts as that with one sample left, and a lost sample ticks
+        count += convert(frame, out + 2 * count, SPARE);
     TRACE_AUDIO(tag, "Wrote %d samples from ~%lld %f [%d-%d-%d]", count, (long long)frame.sequence,
                 inSeconds(position), offset, frame.frame->nb_samples, frame.sampleOffset);
     return count;

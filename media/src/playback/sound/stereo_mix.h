@@ -10,11 +10,13 @@ class StereoMix
 {
 public:
     static constexpr int BYTES = 4; // of a sample on both sides
+    static constexpr int SPARE = 1;
 
     void set(float gain, float pan); // pan from 0, all on the left, to 1
 
     // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
     int convert(Frame &frame, int16_t *out, int room) const;
+    // This one rather makes SPARE samples more than `room` than leave them alone in the frame.
     int convertLogged(Frame &frame, int16_t *out, int room, char tag) const;
 
     float ll = 0; // from the left channel to the left side

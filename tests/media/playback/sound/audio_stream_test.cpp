@@ -85,13 +85,10 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     layer.setStartFrame(80); // a jump
     layer.setEndFrame(99);
     draw(30);
-    // The device may run dry at a new clip and at a jump, which a picture that is left out is too.
-    const int cuts = 1 + log.lines().filter("Jump frame").size();
-    const bool gaps = log.lines().filter("Audio buffer underrun").size() > cuts;
+    const bool gaps = !log.lines().filter("Audio buffer underrun").isEmpty();
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 1));
-    if ((gaps || largestStep(heard) >= 350) && watch.sawAStall())
-        GTEST_SKIP() << "The computer is too busy to play sound without gaps. Largest step: "
-                     << largestStep(heard);
+    if (gaps && watch.sawAStall())
+        GTEST_SKIP() << "The computer is too busy to play sound without gaps";
     EXPECT_FALSE(gaps);
     EXPECT_NEAR(peakOf(heard), STREAM_TONE_PEAK * 0.707, 300);
     EXPECT_LT(largestStep(heard), 350); // the tone's own are up to 170
