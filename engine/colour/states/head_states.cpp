@@ -270,6 +270,14 @@ void head_states_setup()
     states_instance->poll();
 }
 
+void head_controllers_refresh()
+{
+    if (!states_instance)
+        return;
+    head_controllers_instance()->updateAll();
+    states_instance->checkPatchandUpdate();
+}
+
 void head_states_reset_colour_space()
 {
     if (!states_instance)

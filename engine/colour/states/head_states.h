@@ -118,4 +118,6 @@ private:
 HeadStates *head_states_instance(); // null until it is made
 void head_states_create();
 void head_states_setup(); // makes it and brings it up to date
+// After personalities or the patch changed. It makes nothing where the states aren't in use.
+void head_controllers_refresh();
 void head_states_reset_colour_space();

@@ -177,6 +177,19 @@ TEST_F(HeadStatesTest, AColourGoesToTheGroupOfItsHead)
     EXPECT_EQ(played(prog_scene), by_heads);
 }
 
+TEST_F(HeadStatesTest, ARefreshTakesInAHeadOfANewType)
+{
+    const Heads first = patch("LED Par_RGB 3ch");
+    head_controllers_refresh();
+    EXPECT_FALSE(head_states_instance());
+
+    start(first);
+    const uint32_t head = uint32_t(patch("Moving Wash_CMY 17ch")[0]);
+    ASSERT_FALSE(states->hasState(head));
+    head_controllers_refresh();
+    EXPECT_TRUE(states->hasState(head));
+}
+
 TEST_F(HeadStatesTest, APollTellsWhatChanged)
 {
     const Heads pars = patch("LED Par_RGB 5ch", 2);
