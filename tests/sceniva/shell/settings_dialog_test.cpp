@@ -66,6 +66,20 @@ TEST(SettingsDialog, ShowsAndReportsEachRenderOption)
     EXPECT_EQ(reported.takeLast(), 0x6001u);
 }
 
+TEST(SettingsDialog, OffersTheRenderersOptionsWhenItIsFilled)
+{
+    SettingsDialog dialog;
+    auto *advanced = dialog.findChild<QWidget *>("openGl3OptionsBox");
+    const auto boxes = advanced->findChildren<QCheckBox *>();
+    ASSERT_FALSE(boxes.isEmpty());
+    advanced->setEnabled(false);
+    for (auto *box : boxes)
+        box->setEnabled(false);
+    dialog.setRenderOptions({});
+    for (auto *box : boxes) // drawing models isn't an option of the renderer
+        EXPECT_EQ(box->isEnabled(), box->objectName() != "drawModels") << qPrintable(box->objectName());
+}
+
 TEST(SettingsDialog, KeepsBrightnessInPercent)
 {
     SettingsDialog dialog;

@@ -105,8 +105,9 @@ TEST(Decoders, MoveToOtherChannels)
     f.channel("Gobo angle", ATTRIB_SPEED1);
     f.channel("Prism", ATTRIB_FX1).range("Three", 1, 255, RANGE_TYPE_PRISM_INDEX, THREE_FACETS);
     f.channel("Prism angle", ATTRIB_SPEED4).range("Angle", 0, 255, 0);
-    const std::vector<uint8_t> dmx = {10, 20, 30, 40, 50, 60, 70, 80};
-    const ElementState expected = decode(f, dmx);
+    f.channel("Hue", ATTRIB_CYAN).channel("Saturation", ATTRIB_MAGENTA).channel("Value", ATTRIB_YELLOW);
+    f->options |= HEAD_OPTIONS_HSI;
+    const std::vector<uint8_t> dmx = {10, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110};
 
     ChannelMap map;
     std::vector<uint8_t> moved(2 * dmx.size()); // backwards, and with zeros where they were
@@ -117,14 +118,16 @@ TEST(Decoders, MoveToOtherChannels)
     FixtureTemplateSpec spec;
     std::vector<DecoderSet> sets;
     buildDecoderSets(*static_cast<const Personality *>(f), spec, sets);
-    ElementState state;
-    for (const auto &decoder : sets[1].decoders) {
+    ElementState expected, state;
+    sets[0].decode(dmx.data(), expected); // the body's set reads every channel
+    for (const auto &decoder : sets[0].decoders) {
         decoder->cloneRemapped(map)->decode(moved.data(), state);
         EXPECT_THROW(decoder->cloneRemapped({}), std::out_of_range);
     }
-    for (const auto field : {&ElementState::intensity, &ElementState::iris, &ElementState::strobeRate,
-                             &ElementState::goboAngle1, &ElementState::prismAngle}) {
-        EXPECT_NE(state.*field, 0);
+    for (const auto field :
+         {&ElementState::intensity, &ElementState::iris, &ElementState::strobeRate, &ElementState::goboAngle1,
+          &ElementState::prismAngle, &ElementState::red, &ElementState::green, &ElementState::blue}) {
+        EXPECT_NE(state.*field, ElementState().*field);
         EXPECT_EQ(state.*field, expected.*field);
     }
     EXPECT_EQ(state.goboSlot1, STARS);
