@@ -38,6 +38,7 @@ TEST_F(PersonalityFiles, WriteReadWriteGivesTheSameFile)
     Personality *loaded = pers_load_file(file);
     ASSERT_TRUE(loaded);
     loaded->id = person->id; // it got the first free one
+    --loaded->change_count;  // announcing it to other consoles counted as a change
     EXPECT_TRUE(pers_write_file(path("again.hed"), loaded));
     EXPECT_EQ(data.read("again.hed"), written);
 
