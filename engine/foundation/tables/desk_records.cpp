@@ -140,9 +140,12 @@ void free_exec_grid_item(ExecGridItem *item)
 
 Automation *alloc_automation()
 {
-    auto *automation = new_record<Automation>("automation");
-    if (automation)
-        automation->change_count = 1;
+    auto *automation = new_record<Automation>(nullptr);
+    if (!automation) {
+        host_error_message("Out of memory for automation");
+        return nullptr;
+    }
+    automation->change_count = 1;
     return automation;
 }
 

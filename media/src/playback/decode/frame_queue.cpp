@@ -39,6 +39,7 @@ std::optional<Frame> FrameQueue::frameFor(SequenceNumber sequence)
 
 void FrameQueue::logFrames(SequenceNumber sequence) const
 {
+    logPrintf(LEVEL_FRAME_CLOCK, tag, "MediaLayer::frameChange() ~%lld", (long long)sequence);
     for (size_t i = frames.size(); i-- > 0;)
         logPrintf(LEVEL_FRAME_CLOCK, tag, "MediaLayer Q%u %p ~%lld [%u] %s %c", unsigned(i),
                   static_cast<void *>(frames[i].frame.get()), (long long)frames[i].sequence,

@@ -85,6 +85,7 @@ void VendrelWindow::setBorderAndMenu(bool border, bool onTop)
     overrideWindowFlags(flags);
     if (windowHandle())
         windowHandle()->setFlags(flags);
+    log_windows("VendrelWindow::showBorderAndMenu() end");
 }
 
 // ---- Full screen and window ------------------------------------------------------------------------------
