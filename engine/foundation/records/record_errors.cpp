@@ -33,7 +33,7 @@ void rf_report_error(const char *message)
     snprintf(text, sizeof text, "Line %i : %s", rf_line_number, message);
     host_log_debug("%s", text);
     if (reports == most_reports)
-        host_log_debug("%s", "Further errors of this file are not logged");
+        host_log_debug("Further errors of this file are not logged");
     if (!rf_first_error[0])
         snprintf(rf_first_error, sizeof rf_first_error, "%s", text);
 }

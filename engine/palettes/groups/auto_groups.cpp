@@ -145,7 +145,7 @@ void make_type_element_groups(const Personality &personality)
         record_heads_as(short_start(personality.short_name) + suffix, chosen);
     };
     for (int element = 1; element <= personality.element_count; ++element)
-        record_elements(" " + std::to_string(element), element, element);
+        record_elements(' ' + std::to_string(element), element, element);
     for (int last = 2; last <= personality.element_count; ++last)
         record_elements(" 1>" + std::to_string(last), 1, last);
 }
@@ -163,7 +163,7 @@ void make_universe_groups(const Personality &personality)
     for (uint32_t head : heads_patched_as(personality))
         universes[(head - 1) / UNIVERSE_SLOTS + 1].push_back(head);
     for (const auto &[universe, heads] : universes)
-        record_heads_as("U" + std::to_string(universe) + " " + personality.short_name, heads);
+        record_heads_as('U' + std::to_string(universe) + " " + personality.short_name, heads);
 }
 
 void for_types_in_use(void (*make)(const Personality &))

@@ -144,7 +144,7 @@ void log_partial_cover(const GroupCover &cover, uint32_t heads)
     std::string groups;
     for (const GroupCover::Row &row : cover.rows)
         if (row.taken)
-            groups += "G" + std::to_string(row.group->id) + " " + row.group->name + " (" +
+            groups += 'G' + std::to_string(row.group->id) + " " + row.group->name + " (" +
                       std::to_string(row.group->head_count) + "),";
     host_log_debug("Used [%i of %i] %s", int(cover.covered), int(heads), groups.c_str());
 }
