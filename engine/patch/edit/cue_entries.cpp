@@ -74,7 +74,8 @@ public:
             return false;
         std::ranges::sort(arriving, {},
                           [](const Item &item) { return std::pair(item.channel(), item.rank); });
-        arriving.erase(std::ranges::unique(arriving, {}, &Item::channel).begin(), arriving.end());
+        const auto same_channel = [](const Item &a, const Item &b) { return a.channel() == b.channel(); };
+        arriving.erase(std::unique(arriving.begin(), arriving.end(), same_channel), arriving.end());
         return put_together(slot);
     }
 

@@ -56,7 +56,8 @@ PageLabels::PageLabels(Plot::Scene &scene, const Plot::DrawingArea &area, const 
         addLabel(*symbol, toPage, metrics);
         addBody(*symbol, toPage);
     }
-    std::ranges::stable_partition(labels, &Label::ofRigging); // the long ones choose first
+    // The long ones choose first.
+    std::stable_partition(labels.begin(), labels.end(), [](const Label &label) { return label.ofRigging; });
     chooseLayout();
 }
 

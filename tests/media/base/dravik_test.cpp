@@ -75,7 +75,7 @@ TEST(Dravik, TakesLevelsInAndRefusesThoseBeyondTheUniverse)
     EXPECT_EQ(QByteArray(reinterpret_cast<char *>(buffer), 512), QByteArray(456, 0) + QByteArray(56, 7));
     EXPECT_EQ(universe_rx_tick[0], 77u);
     switchDravik(DRAVIK_OFF);
-    EXPECT_EQ(usb->reports().front()[3], 2);
+    EXPECT_EQ(usb->reports().front().at(3), 2);
     EXPECT_TRUE(usb->frames().empty());
 }
 

@@ -16,7 +16,7 @@ TEST(Cipher, GivesEveryLengthBack)
         EXPECT_LE(container[4], 62);
         EXPECT_FALSE(size && container.contains(plain));
     }
-    EXPECT_EQ(cipher_encrypt(QByteArray(16, 'n'), "x")[4], 36);
+    EXPECT_EQ(cipher_encrypt(QByteArray(16, 'n'), "x").at(4), 36);
 }
 
 // The first block comes from nonce and salt, the second from the key with the first digest written into it.
