@@ -293,6 +293,7 @@ private:
     bool handlePress(QGraphicsSceneMouseEvent *event);
     PlotItem *symbolNear(const QGraphicsSceneMouseEvent &event) const;
     bool focusAtPointer(const QPointF &place);
+    bool isStillClick(const QGraphicsSceneMouseEvent &event);
     void endMouseGrab();
 
     // scene_rubber_band.cpp
@@ -347,6 +348,7 @@ private:
 
     SelectMode mode = SELECT_NONE, previousMode = SELECT_NONE;
     bool consoleAction = false;
+    bool pressIsDrag = false; // the pointer has left the place of the press
     RubberBand band;
     bool enableRubberBanding = true;
 

@@ -141,8 +141,17 @@ PlotItem *Scene::symbolNear(const QGraphicsSceneMouseEvent &event) const
     return nullptr;
 }
 
+// No hand is quite still. A click must neither move what it selects nor select again what it deselects.
+bool Scene::isStillClick(const QGraphicsSceneMouseEvent &event)
+{
+    const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
+    pressIsDrag |= way.manhattanLength() >= QApplication::startDragDistance();
+    return !pressIsDrag;
+}
+
 bool Scene::handlePress(QGraphicsSceneMouseEvent *event)
 {
+    pressIsDrag = false;
     if (mouseGrabberItem() || mode == SELECT_NONE || mode == SELECT_ITEMS || isFocusMode(mode))
         return focusAtPointer(event->scenePos());
     PlotItem *symbol = symbolNear(*event);
@@ -181,8 +190,11 @@ void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent *event)
         endMouseGrab();
         return;
     }
-    if (event->buttons() & Qt::LeftButton && !mouseGrabberItem() && focusAtPointer(event->scenePos()))
-        return;
+    if (event->buttons() & Qt::LeftButton) {
+        const bool focuses = !mouseGrabberItem() && focusAtPointer(event->scenePos());
+        if (focuses || isStillClick(*event))
+            return;
+    }
     if (band.active)
         stretchRubberBand(event->scenePos());
     else
@@ -201,9 +213,7 @@ void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent *event)
         stopRubberBanding();
         event->accept();
     } else {
-        const QPoint way = event->screenPos() - event->buttonDownScreenPos(Qt::LeftButton);
-        if (mode == SELECT_ITEMS && pendingMove.ids.empty() && event->button() == Qt::LeftButton &&
-            way.manhattanLength() < QApplication::startDragDistance())
+        if (mode == SELECT_ITEMS && event->button() == Qt::LeftButton && isStillClick(*event))
             placeTypedHead(event->scenePos());
         QGraphicsScene::mouseReleaseEvent(event);
         if (!mouseGrabberItem())

@@ -79,8 +79,9 @@ void Widget::connectSidebar()
 
     const Vis::Room *room = plot->room();
     connect(room, &Vis::Room::roomHasBeenCreated, sidebar, &DesignSidebar::poll, Qt::QueuedConnection);
-    // The scene has just made all symbols anew. Most edits end so, and the user goes on with the same items.
-    connect(room, &Vis::Room::roomHasBeenCreated, this, [this] { selectSymbols(selection, true); });
+    // The scene has just made all symbols anew. Most edits end so, and the user goes on with the same items,
+    // also from another side.
+    connect(plot, &Scene::viewChanged, this, [this] { selectSymbols(selection, true); });
     connect(room, &Vis::Room::newShowFile, this, &Widget::forgetSelection);
 }
 
@@ -154,9 +155,11 @@ void Widget::refitSoon()
     QTimer::singleShot(0, shown, &View::readBaseScaleFactor);
 }
 
-void Widget::resizeEvent(QResizeEvent *)
+void Widget::resizeEvent(QResizeEvent *event)
 {
+    WindowChild::resizeEvent(event);
     shown->readBaseScaleFactor();
+    refitSoon(); // the tool bar may have changed its height
 }
 
 void Widget::showEvent(QShowEvent *)

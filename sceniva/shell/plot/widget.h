@@ -48,7 +48,7 @@ public slots:
     void hideToolbar() override;
 
 protected:
-    void resizeEvent(QResizeEvent *) override;
+    void resizeEvent(QResizeEvent *event) override;
     void showEvent(QShowEvent *) override;
 
 private:

@@ -68,6 +68,8 @@ TEST_F(PlotTest, ADraggedSymbolGoesBackWithoutAConsole)
     QObject::connect(&scene, &Scene::undoAvailableChanged, [&](bool can) { canUndo = can; });
     scene.setSelectMode(SELECT_ITEMS, false);
     mouse.press(placeOf(101));
+    mouse.moveBy({3, 3}); // still a click
+    EXPECT_THAT(placeOf(101), IsAt(5, 0));
     mouse.moveTo({2, 3});
     EXPECT_THAT(placeOf(101), IsAt(2, 3));
     mouse.release();

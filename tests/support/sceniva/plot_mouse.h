@@ -34,6 +34,8 @@ public:
     void click(const QPointF &place, Qt::KeyboardModifiers keys = {})
     {
         press(place, keys);
+        moveBy({1, 1}); // no hand is quite still
+        moveBy({-1, -1});
         release();
     }
 

@@ -64,6 +64,16 @@ TEST_F(PlotWidgetTest, ButtonsShowTheModeAndLeaveOnlyFocusModes)
     EXPECT_FALSE(action("View Elements").isVisible() || action("Focus Line").isVisible());
 }
 
+TEST_F(PlotWidgetTest, ToolsLoseTheirTextsBeforeAnyIsCutOff)
+{
+    const QToolBar &tools = *plot().findChild<QToolBar *>();
+    window.resize(tools.sizeHint().width() + 50, 700);
+    window.show();
+    EXPECT_EQ(tools.toolButtonStyle(), Qt::ToolButtonTextUnderIcon);
+    window.resize(tools.sizeHint().width() - 50, 700);
+    EXPECT_EQ(tools.toolButtonStyle(), Qt::ToolButtonIconOnly);
+}
+
 TEST_F(PlotWidgetTest, SlidersDontRoundWhatTheyFollow)
 {
     const QList<QSlider *> sliders = plot().findChildren<QSlider *>();
@@ -121,6 +131,9 @@ TEST_F(PlotWidgetTest, ListsItemsInTheOrderOfTheirSelection)
     EXPECT_THAT(plot().selectedObjects(), testing::ElementsAre(7, 3, 9));
     scene().deselectItem(7);
     QApplication::processEvents();
+    action("Front View").trigger();
+    QApplication::processEvents();
+    EXPECT_EQ(scene().selectedItems().size(), 2);
     EXPECT_THAT(plot().selectedObjects(), testing::ElementsAre(3, 9));
 }
 
