@@ -6,6 +6,7 @@ uniform sampler2D u;
 uniform sampler2D v;
 uniform sampler2D mask;
 uniform sampler2D below; // what is drawn already, for the blend modes that reckon with it
+uniform vec2 belowCorner; // where that lies in the frame buffer
 
 uniform int decode;
 uniform bool fullRange; // YUV as in JPEG pictures. That of video leaves room below black and above white
@@ -159,7 +160,7 @@ vec4 keyEffect(vec4 c)
 // The result at full opacity, which is then laid over the picture below like any other.
 vec3 blendedWithBelow(vec3 own)
 {
-    vec3 under = texelFetch(below, ivec2(gl_FragCoord.xy), 0).rgb;
+    vec3 under = texelFetch(below, ivec2(gl_FragCoord.xy - belowCorner), 0).rgb;
     return clamp(own * own + (blendMode == BLEND_ADD ? under : -under) * under, 0.0, 1.0);
 }
 

@@ -16,27 +16,15 @@ FramebufferPixmap::FramebufferPixmap(const LayerContext &layerContext, int width
 }
 
 FramebufferPixmap::FramebufferPixmap(const LayerContext &layerContext, const PixmapGeometry &area)
-    : geometry(area), layer(layerContext)
+    : geometry(area), areaMatrix(area.matrix())
 {
-    updateMatrix();
-}
-
-FramebufferPixmap::~FramebufferPixmap() = default;
-
-void FramebufferPixmap::updateMatrix()
-{
-    const double centre_x = geometry.left + geometry.width / 2;
-    const double centre_y = geometry.top + geometry.height / 2;
-    areaMatrix.setToIdentity();
-    areaMatrix.translate(float(-(2 * centre_x - 1) / geometry.width),
-                         float((2 * centre_y - 1) / geometry.height));
-    areaMatrix.scale(float(1 / geometry.width), float(1 / geometry.height));
-
     const QByteArray name =
         QString::asprintf("%.2f,%.2f:%.2fx%.2f", geometry.left, geometry.top, geometry.width, geometry.height)
             .toLatin1();
-    layer = LayerContext::copyNamed(layer, name.constData());
+    layer = LayerContext::copyNamed(layerContext, name.constData());
 }
+
+FramebufferPixmap::~FramebufferPixmap() = default;
 
 void FramebufferPixmap::createFramebuffer()
 {

@@ -38,8 +38,6 @@ public:
     const QMatrix4x4 &matrix() const { return areaMatrix; } // lets the area fill the picture
 
 private:
-    void updateMatrix();
-
     PixmapGeometry geometry;
     QMatrix4x4 areaMatrix;
     std::unique_ptr<QOpenGLFramebufferObject> framebuffer;

@@ -13,7 +13,8 @@ PixelLayer::PixelLayer(const LayerContext &context)
       invertMask(program, "invertMask"), blendMode(program, "blendMode"), maskMatrix(program, "maskMatrix"),
       decode(program, "decode"), fullRange(program, "fullRange"), bt709(program, "bt709"),
       yFlip(program, "yFlip"), uFlip(program, "uFlip"), vFlip(program, "vFlip"),
-      lumScale(program, "lumScale", 1), tile(program, "tile"), effects(program),
+      lumScale(program, "lumScale", 1), tile(program, "tile"), belowCorner(program, "belowCorner"),
+      effects(program),
       lumaTexture(std::make_unique<Texture>(layer, "Y", TEXTURE_LUMA, false, true, program, "y", 0)),
       uTexture(layer, "U", TEXTURE_CHROMA, false, true, program, "u", 1),
       vTexture(layer, "V", TEXTURE_CHROMA, false, true, program, "v", 2),
@@ -77,8 +78,9 @@ void PixelLayer::copyPictureBelow()
 {
     GLint viewport[4];
     glGetIntegerv(GL_VIEWPORT, viewport);
-    glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, 0, 0, viewport[0] + viewport[2], viewport[1] + viewport[3],
-                     0);
+    glCopyTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, viewport[0], viewport[1], viewport[2], viewport[3], 0);
+    belowCorner = QPointF(viewport[0], viewport[1]);
+    belowCorner.push();
 }
 
 void PixelLayer::setColourEffect(int effect, int param1, int param2, int param3, float red, float green,

@@ -75,6 +75,7 @@ private:
     UniformValue<bool> fullRange, bt709, yFlip, uFlip, vFlip;
     UniformValue<float> lumScale;
     UniformValue<int> tile;
+    UniformValue<QPointF> belowCorner;
     EffectUniforms effects;
     Blend blend;
 

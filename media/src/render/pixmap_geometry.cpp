@@ -3,6 +3,16 @@
 #include <QSize>
 #include <cmath>
 
+QMatrix4x4 PixmapGeometry::matrix() const
+{
+    const double centre_x = left + width / 2;
+    const double centre_y = top + height / 2;
+    QMatrix4x4 result;
+    result.translate(float(-(2 * centre_x - 1) / width), float((2 * centre_y - 1) / height));
+    result.scale(float(1 / width), float(1 / height));
+    return result;
+}
+
 QRect PixmapGeometry::rectIn(QSize picture) const
 {
     const float x = float(left * picture.width());

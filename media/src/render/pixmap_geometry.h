@@ -1,6 +1,7 @@
 // An area of the output, and the size in pixels at which it is sampled: for fixtures, or for a thumbnail.
 #pragma once
 
+#include <QMatrix4x4>
 #include <QRect>
 
 struct PixmapGeometry {
@@ -11,6 +12,7 @@ struct PixmapGeometry {
     {
     }
 
+    QMatrix4x4 matrix() const; // lets the area fill the picture that is drawn into
     QRect rectIn(QSize picture) const;
     static QRect flipVertically(QRect rect, int pictureHeight); // OpenGL counts rows from the bottom
 

@@ -4,9 +4,9 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/render/thumbnail.h"
-#include "media/src/render/framebuffer_pixmap.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/gl_version.h"
+#include "media/src/render/pixmap_sheet.h"
 #include "media/src/base/configuration.h"
 
 #include <QOpenGLContext>
@@ -108,15 +108,15 @@ void VideoWindow::detachOutput()
 void VideoWindow::addLayer(const std::shared_ptr<Renderable> &added)
 {
     layersFrameBuffer->addChild(added);
-    for (const auto &pixmap : pixmaps)
-        pixmap->addChild(added);
+    for (const auto &sheet : pixmapSheets)
+        sheet->addChild(added);
 }
 
 void VideoWindow::detachLayers()
 {
     layersFrameBuffer->removeLastChild();
-    for (const auto &pixmap : pixmaps)
-        pixmap->removeLastChild();
+    for (const auto &sheet : pixmapSheets)
+        sheet->removeLastChild();
 }
 
 void VideoWindow::connectOverlay(const Shader *overlay)
@@ -147,25 +147,14 @@ void VideoWindow::removeThumbnail(Thumbnail *thumbnail)
 void VideoWindow::setPixmaps(const QList<PixmapArea> &areas)
 {
     makeCurrent();
-    pixmaps.clear();
-    for (const PixmapArea &area : areas) {
-        pixmaps.append(std::make_shared<FramebufferPixmap>(layer, area));
-        pixmaps.last()->createFramebuffer();
-    }
-}
-
-static bool is_same_area(const PixmapGeometry &a, const PixmapGeometry &b)
-{
-    return a.fixtureWidth == b.fixtureWidth && a.fixtureHeight == b.fixtureHeight &&
-           qFuzzyCompare(a.left, b.left) && qFuzzyCompare(a.top, b.top) && qFuzzyCompare(a.width, b.width) &&
-           qFuzzyCompare(a.height, b.height);
+    pixmapSheets = PixmapSheet::sheetsFor(layer, {areas.begin(), areas.end()});
 }
 
 QImage VideoWindow::pixmapImage(const PixmapArea &area)
 {
-    for (const auto &pixmap : pixmaps) {
-        if (is_same_area(pixmap->area(), area))
-            return makeCurrent() ? pixmap->toImage() : QImage();
+    for (const auto &sheet : pixmapSheets) {
+        if (const QImage image = sheet->areaImage(area); !image.isNull())
+            return image;
     }
     return {};
 }

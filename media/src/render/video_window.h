@@ -19,9 +19,10 @@
 #include <QWindow>
 #include <array>
 #include <atomic>
+#include <vector>
 
 class Configuration;
-class FramebufferPixmap;
+class PixmapSheet;
 class Thumbnail;
 
 class VideoWindow : public QWindow,
@@ -136,7 +137,7 @@ private:
     bool exposeInProgress = false;
     int dontSignalExposeCount = 0;
 
-    QList<std::shared_ptr<FramebufferPixmap>> pixmaps;
+    std::vector<std::unique_ptr<PixmapSheet>> pixmapSheets;
     std::array<QList<Thumbnail *>, LAYER_OUTPUT + 1> thumbnails; // by layer
     float volumeFactor = 1;
     float outputIntensity = 0;

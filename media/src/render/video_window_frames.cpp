@@ -1,8 +1,8 @@
 // The output window's frames: drawn ahead when the clock asks for one, shown when it is due.
 #include "media/src/render/thumbnail.h"
 #include "media/src/base/layer_log.h"
-#include "media/src/render/framebuffer_pixmap.h"
 #include "media/src/render/gl_check.h"
+#include "media/src/render/pixmap_sheet.h"
 #include "media/src/render/video_window.h"
 
 #include <QCoreApplication>
@@ -77,12 +77,15 @@ void VideoWindow::renderTarget(RenderTarget &target, const QMatrix4x4 &matrix, S
 
 void VideoWindow::renderPixmaps(SequenceNumber sequence)
 {
-    for (const auto &pixmap : pixmaps)
-        renderTarget(*pixmap, pixmap->matrix() * outputMatrix, sequence);
+    for (const auto &sheet : pixmapSheets) {
+        sheet->renderStart(frameTimer);
+        sheet->render(outputMatrix, sequence);
+        sheet->renderEnd(frameTimer);
+    }
     if (!pixmapPreview)
         return;
-    for (const auto &pixmap : pixmaps)
-        pixmap->blitTo(outputFrameBuffer->framebuffer());
+    for (const auto &sheet : pixmapSheets)
+        sheet->blitTo(outputFrameBuffer->framebuffer());
 }
 
 void VideoWindow::drawWindow(SequenceNumber sequence)

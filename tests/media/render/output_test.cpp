@@ -5,6 +5,7 @@
 #include "media/src/render/framebuffer_pixmap.h"
 #include "media/src/render/layer_effects.h"
 #include "media/src/render/pixel_layer.h"
+#include "media/src/render/pixmap_sheet.h"
 #include "tests/media/render/drawing.h"
 #include "tests/support/log_capture.h"
 
@@ -169,6 +170,64 @@ TEST_F(Output, AnAreaOfItFillsAPixmap)
     EXPECT_EQ(image.pixelColor(3, 0), QColor(Qt::black));
     EXPECT_EQ(image.pixelColor(6, 0), QColor(Qt::black));
     EXPECT_EQ(image.pixelColor(5, 4), QColor(Qt::black));
+}
+
+TEST_F(Output, AreasOfAllShapesKeepApartInTheirSheets)
+{
+    // Red on the left, blue on the right, each multiplied by itself: a layer over them reads what is below.
+    QMatrix4x4 left;
+    left.translate(-0.5f, 0);
+    left.scale(0.5f, 1);
+    const auto reader = colourLayer(Qt::black);
+    reader->setBlendMode(BLEND_ADD);
+    struct LeftHalf : Renderable {
+        void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override
+        {
+            red->render(matrix * place, sequence);
+        }
+        std::shared_ptr<PixelLayer> red;
+        QMatrix4x4 place;
+    };
+    const auto red = std::make_shared<LeftHalf>();
+    red->red = colourLayer({100, 0, 0});
+    red->place = left;
+
+    std::vector<PixmapGeometry> areas{{700, 1, 0, 0, 1, 1}, {2, 500, 0.5f, 0, 0.5f, 1}};
+    for (int size = 1; size < 30; ++size)
+        areas.push_back({size, 7, size % 2 * 0.5f, 0.25f, 0.5f, 0.5f});
+    const auto sheets = PixmapSheet::sheetsFor(output.context(), areas);
+    const auto image_of = [&](const PixmapGeometry &area) {
+        QImage image;
+        for (const auto &sheet : sheets)
+            image = image.isNull() ? sheet->areaImage(area) : image;
+        return image;
+    };
+    EXPECT_EQ(image_of(areas[0]).pixelColor(699, 0), QColor(Qt::black)); // nothing is drawn yet
+    for (const auto &sheet : sheets) {
+        sheet->addChild(colourLayer({0, 0, 200}));
+        sheet->addChild(red);
+        sheet->addChild(reader);
+        sheet->render({}, 0);
+    }
+    drawing.gl->glFinish();
+    for (const PixmapGeometry &area : areas) {
+        QImage expected(area.fixtureWidth, area.fixtureHeight, QImage::Format_RGB32);
+        expected.fill(qRgb(0, 0, 157));
+        const int red_columns = area.width == 1  ? area.fixtureWidth / 2
+                                : area.left == 0 ? area.fixtureWidth
+                                                 : 0;
+        for (int y = 0; y < expected.height(); ++y)
+            std::fill_n(reinterpret_cast<QRgb *>(expected.scanLine(y)), red_columns, qRgb(39, 0, 0));
+        EXPECT_EQ(image_of(area), expected) << area.fixtureWidth << " x " << area.fixtureHeight;
+    }
+    EXPECT_TRUE(image_of({3, 7, 0, 0, 0.5f, 0.5f}).isNull());
+
+    output.prepare();
+    output.finish();
+    for (const auto &sheet : sheets)
+        sheet->blitTo(output.framebuffer());
+    EXPECT_EQ(output.framebuffer()->toImage().pixelColor(0, 7), QColor(39, 0, 0));
+    EXPECT_EQ(output.framebuffer()->toImage().pixelColor(7, 0), QColor(0, 0, 157));
 }
 
 } // namespace
