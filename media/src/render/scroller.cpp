@@ -106,6 +106,15 @@ void Scroller::restart()
     }
 }
 
+void Scroller::startOver()
+{
+    reversed = false;
+    setSpeedAndDirection(requestedDirection, requestedSpeed);
+    timer.start();
+    lastElapsed = 0;
+    strategy->restartAxes();
+}
+
 void Scroller::scrollTo(float character, float line, float seconds)
 {
     logStep("scrollTo(%f,%f,%f)", character, line, seconds);

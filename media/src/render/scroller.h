@@ -18,7 +18,8 @@ public:
     void setSpeedAndDirection(int newDirection, float newSpeed);
     void setSpeedAndDirection(float speedX, float speedY, int newDirection);
     void setLoopMode(LoopMode mode);
-    void restart();
+    void restart();   // goes on from the end of a scroll as the loop mode says
+    void startOver(); // for a new text, also when the one before has stopped or turned back
     void scrollTo(float character, float line, float seconds);
     void setScrollExtent(double newExtentX, double newExtentY);
 

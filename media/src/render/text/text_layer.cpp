@@ -58,7 +58,7 @@ void TextLayer::setTextFile(const QString &path)
         return;
     needsRedraw = true;
     updateLayout();
-    scroller.restart();
+    scroller.startOver();
 }
 
 void TextLayer::setFont(int index)

@@ -62,6 +62,22 @@ TEST_F(TextLayerTest, ScrollsToALineFarBeyondItsTexture)
     EXPECT_EQ(at(100, 75), BACKGROUND);
 }
 
+TEST_F(TextLayerTest, RollsEachNewTextFromItsStart)
+{
+    layer.setVerticalLines(2);
+    layer.scroller.setSpeedAndDirection(SCROLL_UP, 0.01f); // drawing lets time pass
+    for (const LoopMode mode : {LoopMode::STOP, LoopMode::BOUNCE, LoopMode::LOOP}) {
+        layer.scroller.setLoopMode(mode);
+        show(QByteArray(".\n").repeated(9) + solid);
+        layer.scroller.advanceBy(800);
+        EXPECT_EQ(at(100, 75), LETTER) << loopModeName(mode);
+        show(solid + QByteArray("\n.").repeated(9));
+        EXPECT_EQ(at(100, 25), LETTER) << loopModeName(mode);
+        layer.scroller.advanceBy(200);
+        EXPECT_EQ(at(100, 25), BACKGROUND) << loopModeName(mode);
+    }
+}
+
 TEST_F(TextLayerTest, IsWholeAlsoWhenLargerThanTheScreen)
 {
     show((solid + '\n').repeated(3) + solid);
