@@ -47,8 +47,8 @@ PixmapSheet::PixmapSheet(const LayerContext &layerContext, const std::vector<Pix
 PixmapSheet::~PixmapSheet()
 {
     makeContextCurrent(layer);
-    if (transferred)
-        QOpenGLContext::currentContext()->extraFunctions()->glDeleteSync(transferred);
+    if (QOpenGLContext *context = QOpenGLContext::currentContext(); context && transferred)
+        context->extraFunctions()->glDeleteSync(transferred);
 }
 
 // In rows, or tall areas in columns. The thickest come first, so that little room is lost beside them.
@@ -121,9 +121,10 @@ void PixmapSheet::blitTo(QOpenGLFramebufferObject *target) const
 
 void PixmapSheet::fetchPicture()
 {
-    if (!transferred)
+    QOpenGLContext *context = QOpenGLContext::currentContext(); // none while the window has no surface
+    if (!transferred || !context)
         return;
-    QOpenGLExtraFunctions *gl = QOpenGLContext::currentContext()->extraFunctions();
+    QOpenGLExtraFunctions *gl = context->extraFunctions();
     if (gl->glClientWaitSync(transferred, GL_SYNC_FLUSH_COMMANDS_BIT, 0) == GL_TIMEOUT_EXPIRED)
         return;
     gl->glDeleteSync(std::exchange(transferred, nullptr));
