@@ -229,7 +229,10 @@ void VendrelWindow::showWindowSizeDialog()
 
 void VendrelWindow::showAbout()
 {
-    QMessageBox box(QMessageBox::Information, tr("About Vendrel"), {}, QMessageBox::Ok, this);
+    // Over its parent, which mustn't be the picture that the audience sees.
+    QWidget *parent =
+        controlWindow && controlWindow->isVisible() ? static_cast<QWidget *>(controlWindow) : this;
+    QMessageBox box(QMessageBox::Information, tr("About Vendrel"), {}, QMessageBox::Ok, parent);
     box.setTextFormat(Qt::RichText);
     box.setText("<b>Vendrel Media Player</b><br/>" + Configuration::versionText() + "<br/><br/>" +
                 QString("<table border=\"0\"><tr><td>OpenGL version&nbsp;</td><td>%1</td></tr></table>")
