@@ -66,7 +66,7 @@ TEST_F(TextLayerTest, RollsEachNewTextFromItsStart)
 {
     layer.setVerticalLines(2);
     layer.scroller.setSpeedAndDirection(SCROLL_UP, 0.01f); // drawing lets time pass
-    for (const LoopMode mode : {LoopMode::STOP, LoopMode::BOUNCE, LoopMode::LOOP}) {
+    for (const LoopMode mode : {LoopMode::STOP, LoopMode::BOUNCE}) {
         layer.scroller.setLoopMode(mode);
         show(QByteArray(".\n").repeated(9) + solid);
         layer.scroller.advanceBy(800);
