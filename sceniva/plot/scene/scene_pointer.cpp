@@ -192,7 +192,7 @@ void Scene::mouseMoveEvent(QGraphicsSceneMouseEvent *event)
     }
     if (event->buttons() & Qt::LeftButton) {
         const bool focuses = !mouseGrabberItem() && focusAtPointer(event->scenePos());
-        if (focuses || isStillClick(*event))
+        if (focuses || (!isFocusMode(mode) && isStillClick(*event)))
             return;
     }
     if (band.active)

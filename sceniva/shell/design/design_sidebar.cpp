@@ -13,6 +13,8 @@
 #include <QBoxLayout>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace
 {
@@ -67,12 +69,27 @@ DesignSidebar::DesignSidebar(QWidget *parent)
                              "Takes the heads that are selected on the console, or else all."));
     connect(calibrate, &QPushButton::clicked, this, &DesignSidebar::calibrateHeads);
 
-    auto *column = new QVBoxLayout(this);
-    column->setSizeConstraint(QLayout::SetMinimumSize);
+    auto *tools = new QWidget;
+    auto *column = new QVBoxLayout(tools);
     column->addWidget(itemsBox);
     column->addWidget(propertiesBox);
     column->addWidget(calibrate);
+    scrollWhereLow(tools);
     connect(room.get(), &Vis::Room::itemsMoved, this, &DesignSidebar::poll);
+}
+
+// Below a 3D view a laptop's screen hasn't room for all of it.
+void DesignSidebar::scrollWhereLow(QWidget *tools)
+{
+    auto *area = new QScrollArea;
+    area->setFrameShape(QFrame::NoFrame);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setWidgetResizable(true);
+    area->setWidget(tools);
+    area->setMinimumWidth(tools->minimumSizeHint().width() + area->verticalScrollBar()->sizeHint().width());
+    auto *whole = new QVBoxLayout(this);
+    whole->setContentsMargins(0, 0, 0, 0);
+    whole->addWidget(area);
 }
 
 void DesignSidebar::setSelection(const SelectedItems &ids)

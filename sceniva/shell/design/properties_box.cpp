@@ -95,8 +95,19 @@ void PropertiesBox::addHangTypeRow(QFormLayout *form)
     hangTypeCombo->addItem(tr("multiple hang types"), 0u);
     auto *entries = static_cast<QStandardItemModel *>(hangTypeCombo->model());
     entries->item(hangTypeCombo->count() - 1)->setFlags(Qt::NoItemFlags);
+    hangTypeCombo->installEventFilter(this);
     connect(hangTypeCombo, qOverload<int>(&QComboBox::activated), this, &PropertiesBox::alterHangType);
     form->addRow(tr("Hang Type"), hangTypeCombo);
+}
+
+// The wheel scrolls the sidebar, and must not rehang heads on its way.
+bool PropertiesBox::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::Wheel) {
+        return QGroupBox::eventFilter(watched, event);
+    }
+    event->ignore();
+    return true;
 }
 
 void PropertiesBox::addModeRow(QFormLayout *form)

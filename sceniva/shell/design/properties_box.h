@@ -33,6 +33,9 @@ public slots:
     void setSelection(const SelectedItems &ids);
     void poll();
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private slots:
     void alterHangType(int hangTypeIndex);
     void posEditChanged(int index);
