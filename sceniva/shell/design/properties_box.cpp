@@ -8,6 +8,7 @@
 #include "sceniva/scene/engine/item_edits.h"
 
 #include <QComboBox>
+#include <QEvent>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
