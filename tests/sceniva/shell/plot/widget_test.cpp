@@ -64,7 +64,7 @@ TEST_F(PlotWidgetTest, ButtonsShowTheModeAndLeaveOnlyFocusModes)
     EXPECT_FALSE(action("View Elements").isVisible() || action("Focus Line").isVisible());
 }
 
-TEST_F(PlotWidgetTest, ToolsLoseTheirTextsBeforeAnyIsCutOff)
+TEST_F(PlotWidgetTest, FitsASmallWindow)
 {
     const QToolBar &tools = *plot().findChild<QToolBar *>();
     window.resize(tools.sizeHint().width() + 50, 700);
@@ -72,6 +72,8 @@ TEST_F(PlotWidgetTest, ToolsLoseTheirTextsBeforeAnyIsCutOff)
     EXPECT_EQ(tools.toolButtonStyle(), Qt::ToolButtonTextUnderIcon);
     window.resize(tools.sizeHint().width() - 50, 700);
     EXPECT_EQ(tools.toolButtonStyle(), Qt::ToolButtonIconOnly);
+    action("Design Mode").trigger();
+    EXPECT_LT(plot().minimumSizeHint().height(), 300); // a 3D view has to go above it
 }
 
 TEST_F(PlotWidgetTest, SlidersDontRoundWhatTheyFollow)
