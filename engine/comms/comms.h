@@ -59,6 +59,7 @@ void comms_age_console_table();   // once a second, for a program that doesn't f
 uint32_t comms_find_console_ip(); // one that may be followed, 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
+void comms_forget_console_show(uint32_t address);        // until the console names it again
 int comms_is_known_console(uint32_t address);            // and of this console's session
 int comms_console_has_show(uint32_t session, int user, uint32_t address);
 void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name]); // empty when unknown

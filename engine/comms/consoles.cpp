@@ -152,6 +152,12 @@ const ConsoleInfo *comms_console_info(uint32_t address)
     return entry_of(address);
 }
 
+void comms_forget_console_show(uint32_t address)
+{
+    if (ConsoleInfo *console = entry_of(address))
+        console->show_file[0] = 0;
+}
+
 int comms_is_known_console(uint32_t address)
 {
     const ConsoleInfo *console = entry_of(address);

@@ -226,6 +226,7 @@ void comms_link_close(int link)
 {
     CommsLink &row = comms_links[link];
     sync_link_closed(link);
+    comms_forget_console_show(row.peer_ip); // it may come back with another one
     if (link == comms_followed_link()) {
         comms_state_flags &= ~COMMS_STATE_SYNCED;
         if (own_product == PRODUCT_SCENIVA)

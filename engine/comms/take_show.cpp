@@ -15,6 +15,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 
 uint32_t comms_state_flags;
@@ -35,6 +36,13 @@ struct {
     Resync resync;
 } grab;
 
+// The show that was taken last, by its name on its console. Unlike the rest it outlives the link.
+struct ConsoleShow {
+    uint32_t console;
+    QString name;
+    bool operator==(const ConsoleShow &) const = default;
+} taken_show;
+
 // A file doesn't hold them, and those of the show before would pass for the console's.
 void forget_head_counts()
 {
@@ -44,17 +52,32 @@ void forget_head_counts()
     }
 }
 
-void load_show(const QString &file)
+// After a fault of the network the same show comes again. Nobody's cameras and brightness are lost for that.
+int load_show_again()
 {
-    snprintf(show_load_path, sizeof show_load_path, "%s", file.toUtf8().constData());
+    const bool views_know = engine_refresh_flags & REFRESH_SHOW;
+    const VisSettings settings = setup_vis_settings;
+    const int loaded = comms_load_show();
+    setup_vis_settings = settings;
+    if (loaded && !views_know)
+        engine_refresh_flags = (engine_refresh_flags & ~REFRESH_SHOW) | REFRESH_ITEMS;
+    return loaded;
+}
+
+void load_show(const QString &file, const ConsoleShow &show)
+{
+    const QByteArray path = file.toUtf8();
+    snprintf(show_load_path, sizeof show_load_path, "%s", path.constData());
     const int link = comms_link_to(grab.console);
     if (link < 0)
         return;
-    grab.damaged = !comms_load_show();
+    const bool again = show == taken_show && path == last_loaded_show;
+    grab.damaged = !(again ? load_show_again() : comms_load_show());
     if (grab.damaged) {
         log_printf(LEVEL_ERROR, "The console's show is damaged: waiting until it is saved again");
         return;
     }
+    taken_show = show;
     forget_head_counts();
     comms_links[link].show_taken = true;
     host_log_debug("Show of the console loaded");
@@ -69,9 +92,10 @@ void request_show(int link)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
     const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
-    kftp_request_file(QString::fromUtf8(console->show_file), grab.console, copy, [copy](KftpResult result) {
+    const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file)};
+    kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
         if (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged))
-            load_show(copy);
+            load_show(copy, show);
     });
 }
 

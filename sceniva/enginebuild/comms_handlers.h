@@ -13,6 +13,7 @@ int comms_on_sync_remove(int link, const CommsMessage &message);
 int comms_on_master_patch_changed(int link, const CommsMessage &message);
 int comms_on_save_show(int link, const CommsMessage &message);
 
+void comms_choose_buffers(); // by vis_view_flags
 int comms_on_view_state(int link, const CommsMessage &message);
 int comms_on_snapshot_request(int link, const CommsMessage &message);
 int comms_on_focus_line(int link, const CommsMessage &message);

@@ -9,6 +9,13 @@
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/hooks.h"
 
+void comms_choose_buffers()
+{
+    const bool second = vis_view_flags & VIS_VIEW_SECOND_BUFFER;
+    vis_set_dmx_buffer(second ? dmx_second_buffer : dmx_input_buffer);
+    vis_set_preview_dmx_buffer(second ? dmx_input_buffer : nullptr);
+}
+
 int comms_on_view_state(int, const CommsMessage &message)
 {
     constexpr int visualiser_window = 3;
@@ -18,9 +25,7 @@ int comms_on_view_state(int, const CommsMessage &message)
     }
     vis_view_flags = message.u16(40);
     vis_source = message.u16(42);
-    const bool second = vis_view_flags & VIS_VIEW_SECOND_BUFFER;
-    vis_set_dmx_buffer(second ? dmx_second_buffer : dmx_input_buffer);
-    vis_set_preview_dmx_buffer(second ? dmx_input_buffer : nullptr);
+    comms_choose_buffers();
     return 1;
 }
 

@@ -1,8 +1,11 @@
 // The show of a console also says which universes Sceniva listens to.
 #include "engine/comms/comms.h"
+#include "sceniva/enginebuild/comms_handlers.h"
 #include "sceniva/scene/engine/lifecycle.h"
 
 int comms_load_show()
 {
-    return vis_load_show_single() == SHOW_LOADED;
+    const int result = vis_load_show_single();
+    comms_choose_buffers(); // which the inputs have reset
+    return result == SHOW_LOADED;
 }

@@ -11,11 +11,13 @@
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/setup.h"
+#include "engine/showfile/show_file.h"
 #include "engine/comms/vislink/link_socket.h"
 #include "engine/palettes/palettes.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/dmxnet/universes.h"
 #include "sceniva/scene/link/console_link.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/remote_items.h"
 #include "tests/support/patch.h"
 #include "tests/support/show_dump.h"
@@ -130,6 +132,28 @@ TEST_F(FollowConsole, ALinkCutInABulkIsMadeAgain)
     EXPECT_TRUE(inStep());
 }
 
+TEST_F(FollowConsole, ARestartedConsoleBringsItsOtherShow)
+{
+    ASSERT_TRUE(console.follow());
+    EXPECT_TRUE(engine_refresh_flags & REFRESH_SHOW);
+    for (const char *show : {"show/demo.shw", "show/screen.shw"}) {
+        engine_refresh_flags = 0;
+        console.quit();
+        TestConsole other(hosts, show);
+        // The link is there before the console has told of its show.
+        uint8_t *const unheard = std::exchange(dmx_input_buffer, nullptr);
+        int ticks = 300;
+        TestConsole::runUntil([&ticks] { return !ticks--; });
+        EXPECT_TRUE(comms_has_non_master_link() && comms_state_flags & COMMS_STATE_RESYNC);
+        dmx_input_buffer = unheard;
+        ASSERT_TRUE(other.follow());
+        EXPECT_TRUE(other.settle());
+        EXPECT_TRUE(show_dump() == other.run("dump"));
+        EXPECT_TRUE(engine_refresh_flags & REFRESH_ITEMS);
+        EXPECT_EQ(bool(engine_refresh_flags & REFRESH_SHOW), std::string(show) == "show/screen.shw");
+    }
+}
+
 TEST_F(FollowConsole, FiveHundredEditsFromBothEndsLeaveTheSameShow)
 {
     ASSERT_TRUE(console.follow());
@@ -184,6 +208,13 @@ TEST_F(FollowConsole, LevelsComeOverTheLinkForVisualisers)
     console.run("level " + std::to_string(channel) + " 77");
     EXPECT_TRUE(TestConsole::runUntil(
         [&] { return vislink_receive(dmx_input_buffer), second[size_t(channel - 1)] == 77; }));
+
+    // The views stay with them when the link is made again.
+    console.run("view 0 0 2");
+    ASSERT_TRUE(TestConsole::runUntil([&] { return vis_dmx_buffer() == second.data(); }));
+    console.run("drop");
+    ASSERT_TRUE(TestConsole::runUntil([] { return !show_data_sync_ip; }) && console.follow());
+    EXPECT_TRUE(vis_dmx_buffer() == second.data() && vis_preview_dmx_buffer() == dmx_input_buffer);
 }
 
 TEST_F(FollowConsole, UndoAndRedoOnTheConsoleArriveHere)

@@ -5,6 +5,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/groups.h"
@@ -13,10 +14,12 @@
 #include "engine/programmer/prog_memory.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/users.h"
+#include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/enginebuild/comms_handlers.h"
 #include "tests/support/link_peer.h"
+#include "tests/support/messages.h"
 #include "tests/support/sample_show.h"
 
 namespace
@@ -67,6 +70,8 @@ TEST_F(SyncedKinds, EachComesAndGoesAsTheMasterSays)
         {SYNC_KIND_AUTOMATION, 2, "D,2,;"},
         {SYNC_KIND_CURVE, 2, "U,2,\"Curve\",;"},
         {SYNC_KIND_FX, 2, "X,2,\"FX\",;"},
+        {SYNC_KIND_WAVE, 1, "W,1,\"Mine\",1,1,2,0,1,2,0,100,100,0,0,0,0,10,20,0,0,;"},
+        {SYNC_KIND_MARKER_SET, 2, "k,1,1,2,\"Song\",ff00ff,0,0,1,2,10,0,4,100,ff,\"Verse\",0,;"},
     };
     group_table[1]->icon = 0x21000001; // one without gets an icon when it is read
     for (const auto &[number, id, record] : objects) {
@@ -82,6 +87,22 @@ TEST_F(SyncedKinds, EachComesAndGoesAsTheMasterSays)
         EXPECT_TRUE(console.take().empty()) << "nothing goes back";
         EXPECT_EQ(bytesOf(stateOf(kind, id)), bytesOf(before));
     }
+}
+
+TEST_F(SyncedKinds, APageTakesTheMastersPlaybacksAndStays)
+{
+    const SyncKindInfo &pages = *sync_kind_info(SYNC_KIND_PAGE);
+    pb_assign_stack(2, 5, 1);
+    const CommsDraft before = stateOf(pages, 2);
+    console.tell(sync_data_message(2, 7, "B,2,\"Mine\",1,0,0,0,0,0,7,;"));
+    EXPECT_STREQ(page_table[2].name, "Mine");
+    EXPECT_EQ(page_table[2].playbacks[5].stack, 0);
+    console.tell(
+        CommsDraft(COMMS_SYNC_REMOVE, 40).u16(10, SYNC_TO_SLAVES).u16(12, SYNC_KIND_PAGE).u32(24, 2));
+    EXPECT_STREQ(page_table[2].name, "Mine");
+    console.tell(before);
+    EXPECT_EQ(page_table[2].playbacks[5].stack, 1);
+    EXPECT_EQ(bytesOf(stateOf(pages, 2)), bytesOf(before));
 }
 
 TEST_F(SyncedKinds, ASlaveSendsTheCountThatItEditedAndAMasterTheNewOne)
@@ -124,6 +145,18 @@ TEST_F(SyncedKinds, ChannelsAreGivenToWhoAsks)
     const CommsMessage owned = console.take().at(0);
     EXPECT_TRUE(owned.u16(10) == 1 && owned.u32(12) == 3 && owned.u32(16) == channel_output[3]);
 
+    // Such an answer counts where nothing here drives the channel, until the next one.
+    const auto level = [](int channel) { return chan_value(channel) >> 8 & 0xff; };
+    for (const uint32_t channel : {4, 5}) {
+        console.tell(CommsDraft(COMMS_CHANNEL_VALUES)
+                         .u16(10, 2)
+                         .u32(12, channel)
+                         .u32(16, 99 << 8)
+                         .u32(20, ~0u)
+                         .u32(24, 0));
+        EXPECT_TRUE(level(3) == 200 && level(int(channel)) == 99 && level(int(9 - channel)) == 0);
+    }
+
     console.tell(CommsDraft(COMMS_CHANNEL_LIST).u16(10, 2).u32(12, ~0u).u32(16, 5));
     EXPECT_TRUE(head_table[5].sync_flags & SYNC_VALUE);
     EXPECT_EQ(slave.take().size(), 1u);
@@ -137,6 +170,25 @@ TEST_F(SyncedKinds, AMasterPassesOnWhatConcernsOtherUsers)
             console.tell(CommsDraft(type, 20).u32(12, current_user + 1u));
         EXPECT_EQ(slave.take().size(), state == MS_STATE_MASTER ? 2u : 0u);
     }
+}
+
+TEST_F(SyncedKinds, AConsoleTriesTheLinkAndTakesItsChannelsBack)
+{
+    CommsDraft test(COMMS_TEST);
+    for (uint32_t word = 0; word < 5000; ++word)
+        test.u32(12 + 4 * int(word), word);
+    host_info_message = host_error_message;
+    console.tell(test);
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Comms received test size 20012 bytes"});
+    console.tell(test.u32(12 + 4 * 4321, 7));
+    EXPECT_EQ(take_messages().back(), "Comms RX test error long32 4321 = 7");
+
+    multi_console_mode = multi_console_table[9] = 3;
+    for (const uint32_t value : {1, 0}) {
+        console.tell(CommsDraft(COMMS_TAKEN_BACK).u16(10, 2).u32(12, value));
+        EXPECT_TRUE(multi_console_mode == value * 3 && multi_console_table[9] == value * 3);
+    }
+    EXPECT_EQ(take_messages(), std::vector<std::string>{"Channels taken back by master console"});
 }
 
 TEST_F(SyncedKinds, TheDebugFlagWritesRecordsToTheCommsLog)
