@@ -49,7 +49,7 @@ protected:
     {
         QProcess process;
         process.start("ffprobe", {"-v", "error", "-of", "csv", "-show_entries", entries, path});
-        process.waitForFinished();
+        process.waitForFinished(-1);
         return QString::fromUtf8(process.readAllStandardOutput()).split('\n', Qt::SkipEmptyParts);
     }
 

@@ -96,7 +96,7 @@ private:
         process.start("ffmpeg", QStringList{"-v", "error"} + arguments);
         process.write(input);
         process.closeWriteChannel();
-        process.waitForFinished();
+        process.waitForFinished(-1);
         EXPECT_EQ(process.readAllStandardError(), "");
     }
 

@@ -36,10 +36,12 @@ void AudioStream::threadStarted()
 
 void AudioStream::timerEvent(QTimerEvent *event)
 {
-    if (event->timerId() == watch.timerId())
+    if (event->timerId() == watch.timerId()) {
         bridgeLatePicture();
-    else
+        reportEnd();
+    } else {
         TRACE_AUDIO(layer.id, "Timer");
+    }
 }
 
 // ---- Playing --------------------------------------------------------------------------------------------
@@ -192,9 +194,17 @@ void AudioStream::handleStateChange(QAudio::State now)
         TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
         if (!device.isIdle()) // the news comes queued
             return;
-        if (lastVideoFrame.stops())
-            emit stopped();
-        if (lastVideoFrame.stops() || !enabled)
+        reportEnd();
+        if (!enabled)
             emit audioLevel(-1, -1);
     }
+}
+
+void AudioStream::reportEnd()
+{
+    if (endReported || !lastVideoFrame.stops() || !device.hasPlayedOut())
+        return;
+    endReported = true;
+    emit stopped();
+    emit audioLevel(-1, -1);
 }

@@ -66,6 +66,7 @@ private:
     void halt();
     bool deviceWorks();
     void handleStateChange(QAudio::State now);
+    void reportEnd();
 
     // audio_stream_queue.cpp: what gets into the queue, and what of it belongs to the picture.
     bool queueSound(const Frame &frame);
@@ -127,6 +128,7 @@ private:
     bool loopPending = false; // the last picture begins a new round
     bool waitingLoop = false; // the sound has reached the end of a round before the picture
     float lateness = 0;       // of the sound in microseconds, smoothed
+    bool endReported = false; // nothing was written since
     QBasicTimer lifeSign;
     QBasicTimer watch; // over a device that runs low
 

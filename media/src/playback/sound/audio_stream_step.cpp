@@ -38,10 +38,7 @@ void AudioStream::synchToVideo(const Frame &video)
     const bool is_new = video.start != lastVideoFrame.start;
     if (is_new)
         sincePicture.start();
-    if (video.stops() && !lastVideoFrame.stops() && device.isIdle()) { // it can't run dry once more
-        emit stopped();
-        emit audioLevel(-1, -1);
-    }
+    endReported = endReported && lastVideoFrame.stops();
     lastVideoFrame = video;
     TRACE_AUDIO(layer.id, "%s AudioStream::synchToVideo() ~%lld %f, media seq ~%lld",
                 stream_state_name(state), (long long)video.sequence, inSeconds(video.start),

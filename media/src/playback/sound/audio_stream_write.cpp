@@ -65,6 +65,7 @@ int AudioStream::writePeriod()
         passLoop();
     const StereoLevel level = peakLevel(periodBuffer.data(), (count + 1) / 2);
     emit audioLevel(level.left, level.right);
+    endReported = false;
     state = PLAYING;
     return written;
 }

@@ -16,6 +16,8 @@ void SimpleAudioStream::fillBuffer()
             // It fades the end out, and lets a device begin that has got less than a period.
             if (!std::exchange(endWritten, true))
                 output->writeSilence(periodSize / StereoMix::BYTES);
+            else if (output->hasPlayedOut())
+                stopPlayback();
             return;
         }
         while (!endIsQueued() && queuedBytes < periodSize && rounds < MOST_ROUNDS)

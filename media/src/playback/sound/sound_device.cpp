@@ -13,6 +13,7 @@
 #include <vector>
 
 static constexpr int LONGEST_SILENCE = 2000; // ms without taking anything, before a device counts as lost
+static constexpr int LATEST_NEWS = 500;      // ms after its buffer has run dry
 static constexpr int JOINS_PER_SECOND = 200; // a join takes 5 ms
 static constexpr int AUDIBLE_STEP = 100;
 
@@ -145,6 +146,7 @@ bool SoundDevice::start(Pts_us bufferLength)
     }
     device_works();
     sinceTaken.start();
+    sinceWritten.start();
     beginFromSilence();
     return true;
 }
@@ -193,6 +195,13 @@ bool SoundDevice::isIdle() const
     return device && output->state() == QAudio::IdleState;
 }
 
+// A device that ran dry begins again only with a whole period, and falls silent without a word if it gets
+// less.
+bool SoundDevice::hasPlayedOut() const
+{
+    return isIdle() || (device && sinceWritten.hasExpired(capacity * 1000LL / rate() + LATEST_NEWS));
+}
+
 int SoundDevice::free()
 {
     if (!device)
@@ -229,8 +238,10 @@ int SoundDevice::write(int16_t *samples, int count)
     const auto bytes =
         device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
     const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
-    if (taken > 0)
+    if (taken > 0) {
         rememberEnd(samples, taken);
+        sinceWritten.start();
+    }
     return taken;
 }
 

@@ -21,7 +21,8 @@ public:
     void close(); // what it holds isn't heard any more
 
     bool isOpen() const { return device != nullptr; }
-    bool isIdle() const; // it has nothing more to play
+    bool isIdle() const;       // it has nothing more to play
+    bool hasPlayedOut() const; // also when it never says so
     int rate() const { return output ? output->format().sampleRate() : 0; }
     QAudioOutput *source() const { return output.get(); } // of its state changes
 
@@ -59,6 +60,7 @@ private:
     int capacity = 0;
     int period = 0;
     QElapsedTimer sinceTaken; // that it took sound, or had room
+    QElapsedTimer sinceWritten;
 
     bool joining = false;
     int stepsLeft = 0;            // of a join

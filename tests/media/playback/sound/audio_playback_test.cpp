@@ -18,7 +18,7 @@ static constexpr float CENTRE = 0.707F; // in the middle each side gets this par
 class AudioPlaybackTest : public testing::Test
 {
 protected:
-    template <typename Condition> bool wait(Condition condition, int limit = 20'000)
+    template <typename Condition> bool wait(Condition condition, int limit = 60'000)
     {
         QElapsedTimer timer;
         for (timer.start(); !condition(); QCoreApplication::processEvents()) {

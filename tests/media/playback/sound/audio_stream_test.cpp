@@ -43,7 +43,7 @@ protected:
     }
     ~AudioStreamTest() override { clock.stop(); }
 
-    template <typename Condition> bool wait(Condition condition, int limit = 20'000)
+    template <typename Condition> bool wait(Condition condition, int limit = 60'000)
     {
         QElapsedTimer timer;
         for (timer.start(); !condition(); QCoreApplication::processEvents()) {

@@ -79,3 +79,16 @@ TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
     ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); }, 60'000));
     EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
 }
+
+// A server that has nothing left to play waits for a whole period before it begins again.
+TEST(SoundDevice, EndsAlsoWhenItGotTooLittleToBegin)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    ASSERT_EQ(device.writeSilence(100), 100);
+    EXPECT_FALSE(device.hasPlayedOut());
+    EXPECT_TRUE(waitFor([&] { return device.hasPlayedOut(); }));
+    device.close();
+}

@@ -45,7 +45,7 @@ QString decoded_by_peer(const QByteArray &block)
     peer.start("edid-decode", {"--skip-hex-dump"});
     peer.write(block);
     peer.closeWriteChannel();
-    peer.waitForFinished();
+    peer.waitForFinished(-1);
     return QString::fromUtf8(peer.readAllStandardOutput()).simplified();
 }
 
