@@ -1,0 +1,87 @@
+"""The demo show: Sceniva follows the console, and a person lights, drags and prints."""
+import math
+import re
+
+from show.programs import WORK, Failure, output_of, wait_for
+from show.sceniva import WINDOW_SIZE, show_view
+from show.screen import (activate, click, is_blue, is_grey, pixels, places_of, window_called, windows_called,
+                         xdotool)
+
+# Places in Sceniva's window
+STAGE = (200, 250, 800, 620)
+DESIGN_MODE_BUTTON = (87, 56)
+PLOT_MARGIN = (860, 120, 960, 680)  # beside the stage: the red axis crosses it
+PLOT_FRONT = (320, 600, 960, 682)  # the desk stands here alone
+SIDEBAR_WIDTH = 300
+DESK = "Front of house"
+PDF_BUTTON = (245, 507)  # in the dialog "Reports"
+
+
+def light_the_stage(console, window):
+    def is_dark():
+        picture = pixels(window, STAGE)
+        return len(places_of(picture, is_grey)) > 5000 and not places_of(picture, is_blue)
+
+    wait_for("the stage is drawn, unlit", is_dark)
+    console.ask("look Blue fan")
+    wait_for("the stage is lit in blue", lambda: len(places_of(pixels(window, STAGE), is_blue)) > 5000)
+    console.ask("clear")
+    wait_for("the stage is dark again", is_dark)
+
+
+def row_of_axis(window):
+    reds = places_of(pixels(window, PLOT_MARGIN), lambda red, green, blue: red > green + 80)
+    return reds and reds[0][1]
+
+
+def desk_in_plot(window):
+    """Its middle, once the sidebar has pushed the plot aside."""
+    outline = places_of(pixels(window, PLOT_FRONT), is_grey)
+    if not outline:
+        return None
+    x, y = ((min(values) + max(values)) // 2 for values in zip(*outline))
+    return (x, y) if abs(x - (SIDEBAR_WIDTH + WINDOW_SIZE[0]) / 2) < 40 else None
+
+
+def desk_on_console(console):
+    """Its x and z in metres."""
+    place = re.search(rf"{DESK} +at +(\S+) +\S+ +(\S+)", console.ask("stage"))
+    return float(place[1]), float(place[2])
+
+
+def drag_in_the_plot(console, window):
+    show_view("Plot View")
+    wait_for("the plot is drawn", lambda: row_of_axis(window))
+    click(window, *DESIGN_MODE_BUTTON)
+    x, y = wait_for("the plot is in design mode", lambda: desk_in_plot(window))
+    from_x, from_z = desk_on_console(console)
+    metre = (y - row_of_axis(window)) / from_z
+    right, up = 3, 2
+    xdotool("mousemove", "--window", window, x, y, "mousedown", 1)
+    for part in (0.25, 0.5, 0.75, 1):
+        way = part * metre
+        xdotool("mousemove", "--window", window, round(x + right * way), round(y - up * way))
+    xdotool("mouseup", 1)
+    wait_for("the console has the desk where it was dropped",
+             lambda: math.dist(desk_on_console(console), (from_x + right, from_z - up)) < 0.15)
+
+
+def write_paperwork(console):
+    pdf = WORK / "paperwork.pdf"
+    xdotool("key", "ctrl+p")
+    dialog = window_called("^Reports$")
+    activate(dialog)
+    click(dialog, *PDF_BUTTON)
+    activate(window_called("^Create PDF"))
+    xdotool("key", "ctrl+a", "type", pdf)
+    xdotool("key", "Return")
+    wait_for("the paperwork is written", lambda: pdf.exists() and not windows_called("^Reports$"))
+    text = output_of("pdftotext", "-layout", pdf, "-").decode()
+    heads = re.findall(r"^ *(\d+) .*? (\d+)-(\d+)\b", console.ask("list"), re.MULTILINE)
+    missing = [number for number, universe, channel in heads
+               if not re.search(rf"^\s*{number} .*\b0*{universe}-0*{channel}\b", text, re.MULTILINE)]
+    if missing or not heads:
+        raise Failure(f"of the console's {len(heads)} heads, the paperwork lacks these: {' '.join(missing)}")
+    listed = re.search(rf"{DESK} +\((\S+), (\S+)\)", text)
+    if not listed or math.dist([float(listed[1]), float(listed[2])], desk_on_console(console)) > 0.1:
+        raise Failure("the paperwork doesn't have the desk at its new place")
