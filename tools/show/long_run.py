@@ -31,7 +31,6 @@ def play_for(minutes):
             play(console, window)
             console.ask("drop")
             wait_for_sync(console)
-        watch.end_act()
         console.stop()
     sceniva.stop()
     vendrel.stop()

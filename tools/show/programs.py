@@ -60,7 +60,7 @@ class Program:
         self.home.chmod(0o700)  # Qt wants that of a runtime directory
         self.output = self.home / "output.txt"
         environment = {key: value for key, value in os.environ.items() if not key.startswith("XDG_")}
-        environment.update(HOME=str(self.home), XDG_RUNTIME_DIR=str(self.home))
+        environment.update(HOME=str(self.home), XDG_RUNTIME_DIR=str(self.home), MESA_DEBUG="1")
         with open(self.output, "w") as output:
             streams = {"stdin": subprocess.DEVNULL, "stdout": output, "stderr": output, **streams}
             self.process = subprocess.Popen(command, cwd=self.home, env=environment, **streams)

@@ -1,4 +1,6 @@
 """What the programs hold while a long show goes on, and whether it grows."""
+import contextlib
+import itertools
 import re
 import threading
 import time
@@ -29,27 +31,29 @@ class Watch:
         threading.Thread(target=self.sample, daemon=True).start()
 
     def begin_act(self, show):
+        self.show = show
         for program in running:
             self.acts[program.name, show].append([])
-        self.show = show
-
-    def end_act(self):
-        self.show = None
 
     def sample(self):
         with open(WORK / "figures.csv", "w", buffering=1) as table:
             print("second,show,program", *MOST_GROWTH, sep=",", file=table)
-            for second in range(0, 1 << 30, SECONDS_BETWEEN):
+            for second in itertools.count(SECONDS_BETWEEN, SECONDS_BETWEEN):
                 time.sleep(SECONDS_BETWEEN)
-                for program in running if self.show else ():
-                    held = held_by(program.process.pid)
-                    self.acts[program.name, self.show][-1].append(held)
-                    print(second, self.show, program.name, *held, sep=",", file=table)
+                for program in list(running):
+                    acts = self.acts.get((program.name, self.show))
+                    if not acts:
+                        continue
+                    with contextlib.suppress(OSError):  # it may be ending
+                        held = held_by(program.process.pid)
+                        acts[-1].append(held)
+                        print(second, self.show, program.name, *held, sep=",", file=table)
 
     def judge(self):
         """Tells what each program held in the second act of a show and in its last one."""
         grown = []
         for (program, show), acts in self.acts.items():
+            acts = [act for act in acts if act]
             if len(acts) < 3:
                 continue
             first, last = ([median(column) for column in zip(*act)] for act in (acts[1], acts[-1]))
