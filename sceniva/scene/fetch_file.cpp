@@ -8,6 +8,10 @@
 #include "engine/showfile/show_file.h"
 
 #include <algorithm>
+#include <atomic>
+
+// vis_fetch_file runs on the thread of the model loader, and show_data_sync_ip belongs to the engine's.
+static std::atomic<uint32_t> fetch_source;
 
 // ".." in a name must not lead out of the folders that another console may write to.
 static bool may_be_fetched(const QString &path)
@@ -23,19 +27,25 @@ static bool may_be_fetched(const QString &path)
 
 static bool can_fetch(const QString &path)
 {
-    return show_data_sync_ip && !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
+    return !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
+}
+
+void vis_fetch_from_followed_console()
+{
+    fetch_source = show_data_sync_ip;
 }
 
 bool vis_fetch_file(const QString &path)
 {
-    if (can_fetch(path))
-        kftp_get_file(path, show_data_sync_ip, path);
+    const uint32_t console = fetch_source;
+    if (console && can_fetch(path))
+        kftp_get_file(path, console, path);
     return path_exists_or_resource(path);
 }
 
 bool vis_request_file(const QString &path)
 {
-    if (can_fetch(path))
+    if (show_data_sync_ip && can_fetch(path))
         kftp_request_file(path, show_data_sync_ip, path, [](KftpResult result) {
             if (result == KFTP_NEW)
                 engine_refresh_flags |= REFRESH_ITEMS;

@@ -8,3 +8,5 @@ bool vis_fetch_file(const QString &path);
 
 // The same at once: when the console has another file than the one that is here, the room is built again.
 bool vis_request_file(const QString &path);
+
+void vis_fetch_from_followed_console(); // each tick, on the engine's thread

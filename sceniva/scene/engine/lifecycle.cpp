@@ -32,6 +32,7 @@
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/worker_threads.h"
+#include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/media_worker.h"
@@ -126,6 +127,7 @@ int vis_tick()
     vis_poll_inputs();
     vis_poll_rooms();
     comms_service();
+    vis_fetch_from_followed_console();
     comms_sync_request_poll();
     media_task_tick();
     citp_poll_peers();

@@ -1,4 +1,5 @@
 #include "engine/comms/sync.h"
+#include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 #include "sceniva/scene/models/model_loader.h"
 #include "tests/support/data_directory.h"
@@ -85,6 +86,7 @@ TEST_F(ModelLoaderTest, TellsOfModelsThatAreMissing)
 TEST_F(ModelLoaderTest, FetchesOnlyIntoTheFoldersOfModels)
 {
     show_data_sync_ip = 0x0100007F; // nobody answers there
+    vis_fetch_from_followed_console();
     for (const char *outside : {"../../far/away.vmo", "/far/away.vmo", "../other/away.vmo"})
         EXPECT_FALSE(load(outside));
     EXPECT_FALSE(data.has("far"));
