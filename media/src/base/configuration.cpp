@@ -8,6 +8,7 @@
 #include "media/src/base/engine_setup.h"
 
 #include <QRect>
+#include <atomic>
 
 namespace
 {
@@ -20,16 +21,21 @@ constexpr int SCREEN_SHIFT = 2;
 constexpr int LARGEST_DESKTOP = 16384; // pixels each way
 constexpr QRect FIRST_WINDOW(20, 30, 600, 440);
 
-uint32_t &options = identity_words[IDENTITY_OPTIONS];
+// The GUI thread changes the settings while the threads of the DMX input and of the media server read them.
+std::atomic_ref<uint32_t> setting(IdentityWord word)
+{
+    return std::atomic_ref(identity_words[word]);
+}
 
 void set_bits(uint32_t mask, uint32_t value)
 {
+    const std::atomic_ref options = setting(IDENTITY_OPTIONS);
     options = (options & ~mask) | (value & mask);
 }
 
 bool change(IdentityWord word, uint32_t value)
 {
-    return std::exchange(identity_words[word], value) != value;
+    return setting(word).exchange(value) != value;
 }
 
 // Consoles name a protocol by the flag that it has among their outputs.
@@ -132,17 +138,17 @@ void Configuration::setDMXConfig(int protocolCode, int universe, int channel, bo
 
 unsigned Configuration::dmxUniverse() const
 {
-    return identity_words[IDENTITY_DMX_UNIVERSE] / UNIVERSE_SLOTS;
+    return setting(IDENTITY_DMX_UNIVERSE) / UNIVERSE_SLOTS;
 }
 
 unsigned Configuration::dmxChannel() const
 {
-    return identity_words[IDENTITY_DMX_OFFSET];
+    return setting(IDENTITY_DMX_OFFSET);
 }
 
 unsigned Configuration::dmxProtocol() const
 {
-    return identity_words[IDENTITY_DMX_PROTOCOL];
+    return setting(IDENTITY_DMX_PROTOCOL);
 }
 
 // ---- Options ---------------------------------------------------------------------------------------------
@@ -162,7 +168,7 @@ void Configuration::setAudioDevice(unsigned device)
 
 unsigned Configuration::audioDevice() const
 {
-    return (options & VO_AUDIO_DEVICE) >> AUDIO_DEVICE_SHIFT;
+    return (setting(IDENTITY_OPTIONS) & VO_AUDIO_DEVICE) >> AUDIO_DEVICE_SHIFT;
 }
 
 void Configuration::setScreenSetting(unsigned screen)
@@ -177,16 +183,16 @@ void Configuration::setScreenSetting(unsigned screen)
 
 void Configuration::setOption(unsigned mask, bool on)
 {
-    const uint32_t before = options;
+    const uint32_t before = setting(IDENTITY_OPTIONS);
     set_bits(mask, on ? mask : 0);
     save();
-    if ((options ^ before) & VO_QUICK_MODE)
+    if ((setting(IDENTITY_OPTIONS) ^ before) & VO_QUICK_MODE)
         emit networkSettingsChanged();
 }
 
 bool Configuration::hasOption(unsigned mask) const
 {
-    return options & mask;
+    return setting(IDENTITY_OPTIONS) & mask;
 }
 
 // ---- The output window -----------------------------------------------------------------------------------
