@@ -189,6 +189,8 @@ void Logger::remove()
     if (!log)
         return;
     // Another thread can still be inside a log call, so the object stays: a program has one log in its life.
+    static std::atomic<Logger *> ended; // a leak checker finds it here
+    ended = log;
     QMutexLocker lock(&log->mutex);
     const uint64_t left_out = log->limit.left_out_untold();
     lock.unlock();
