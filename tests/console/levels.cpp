@@ -104,7 +104,7 @@ void console_send_levels()
     vislink_send_console_universes(levels.data());
     artnet_open_socket();
     artnet_send_all(levels.data(), dmx_input_buffer, 0);
-    if (universes_use(UF_SACN_OUT) && sacn_open_socket())
+    if (universes_use(UF_SACN_OUT) && (sacn_socket || sacn_open_socket()))
         sacn_send_all(levels.data(), dmx_input_buffer, 0);
     if (universes_use(UF_PATHPORT_OUT) && pathport_open_socket())
         pathport_send_all(levels.data(), dmx_input_buffer);
