@@ -9,7 +9,7 @@ from show.screen import activate, click, window_called, xdotool
 from show.steadiness import Watch
 from show.video import play_a_clip, receive_the_pixel_map, set_levels, show_a_text, start_vendrel
 
-ACTS = 12
+ACT_MINUTES = 5
 LOOKS = ["Doors", "Crossing", "Ballad", "Drum solo", "Two colours", "Finale"]
 OTHER_MEDIA = [2, 3, 4, 5, 6]
 SPARE_LIGHTS = range(901, 907)
@@ -20,21 +20,22 @@ def play_for(minutes):
     watch = Watch()
     vendrel = start_vendrel()
     sceniva = window = None
-    for show, play in [("demo", light_and_edit), ("screen", play_media)] * (ACTS // 2):
+    acts = max(2, round(minutes / ACT_MINUTES))
+    for show, play in itertools.islice(itertools.cycle([("demo", light_and_edit), ("screen", play_media)]), acts):
         console = Console(show)
         if not sceniva:
             sceniva, window = start_sceniva(console, "sceniva")
         wait_for_sync(console)
         watch.begin_act(show)
-        end = time.monotonic() + minutes * 60 / ACTS
+        end = time.monotonic() + minutes * 60 / acts
         while time.monotonic() < end:
             play(console, window)
             console.ask("drop")
             wait_for_sync(console)
         console.stop()
+    watch.judge()
     sceniva.stop()
     vendrel.stop()
-    watch.judge()
 
 
 def light_and_edit(console, window):
@@ -71,6 +72,7 @@ def rig_and_strike(console):
 
 def play_media(console, window):
     play_a_clip(console, window)
+    receive_the_pixel_map()
     show_a_text(console, window)
     set_levels(console, {51: 0})
     for file in OTHER_MEDIA:

@@ -17,8 +17,11 @@ LOG_LINE = re.compile(r"[\d.]+ (?P<level>\w) .{8} (?P<text>.*)")
 EXPECTED_ERRORS = re.compile(
     # Sceniva, at every start
     r"Visualiser View (created|init)|Using RGBA texture format|Renderer target sync not set"
-    # Vendrel, when a busy machine makes it drop frames
-    r"|(\[.\] )?(Frame too late|(Missed|Video synch missed|Already stalled, missed) \d+ frames)")
+    # Vendrel, when a busy machine makes it drop frames or open media late
+    r"|(\[.\] )?(Frame too late|(Missed|Video synch missed|Already stalled, missed) \d+ frames)"
+    r"|\[.\] Can't open '.*': already opening '"
+    # Vendrel, without a sound card
+    r"|\[.\] (No device for rate|Audio format not supported by backend)")
 EXPECTED_OUTPUT = re.compile(
     r"ardova\.colour\.gamutworker: Generated gamut|Using \d+ threads$"
     # Vendrel, without a sound card
