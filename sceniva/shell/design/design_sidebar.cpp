@@ -86,7 +86,10 @@ void DesignSidebar::scrollWhereLow(QWidget *tools)
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidgetResizable(true);
     area->setWidget(tools);
-    area->setMinimumWidth(tools->minimumSizeHint().width() + area->verticalScrollBar()->sizeHint().width());
+    const QScrollBar *bar = area->verticalScrollBar();
+    connect(bar, &QScrollBar::rangeChanged, area, [=](int, int last) {
+        area->setMinimumWidth(tools->minimumSizeHint().width() + (last ? bar->sizeHint().width() : 0));
+    });
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(0, 0, 0, 0);
     whole->addWidget(area);
