@@ -110,15 +110,31 @@ protected:
         QObject::connect(thumbnail, &Thumbnail::thumb, [this](const QImage &image) { shown = image; });
     }
 
-    bool shows(QByteArray levels, const QColor &colour, QPoint at = {20, 15})
+    // Sends the levels until a picture fulfils the condition.
+    template <class Condition> bool sendUntil(const QByteArray &levels, Condition condition)
     {
         const QByteArray packet =
             QByteArray("Art-Net\0\0\x50\0\x0e\0\0\0\0\2\0", 18) + levels.leftJustified(512, 0);
         shown = {};
         return waitFor([&] {
             TwoHosts::send(desk, "10.77.0.1", 6454, packet.constData(), packet.size());
-            return !shown.isNull() && shown.pixelColor(at) == colour;
+            return !shown.isNull() && condition();
         });
+    }
+
+    bool shows(const QByteArray &levels, const QColor &colour, QPoint at = {20, 15})
+    {
+        return sendUntil(levels, [&] { return shown.pixelColor(at) == colour; });
+    }
+
+    bool keepsShowing(const QByteArray &levels, const QColor &colour)
+    {
+        constexpr int pictures = 8;
+        for (int i = 0; i < pictures; ++i) {
+            if (!sendUntil(levels, [] { return true; }) || shown.pixelColor(20, 15) != colour)
+                return false;
+        }
+        return true;
     }
 
     static QByteArray full_mode_levels(File file)
@@ -225,6 +241,7 @@ TEST_F(PlayerOnDmxTest, EveryKindOfTransitionFollowsEveryOther)
         const QColor colour = red ? Qt::red : Qt::green;
         const QByteArray levels = quick_levels(red ? RED : GREEN, type, time);
         EXPECT_TRUE(shows(levels, colour, {1, 15}) && shows(levels, colour, {38, 15})) << type << ' ' << time;
+        EXPECT_TRUE(keepsShowing(levels, colour)) << type << ' ' << time;
         red = !red;
     }
 }
