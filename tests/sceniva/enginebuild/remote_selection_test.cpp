@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include "engine/comms/comms.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
 #include "tests/support/console.h"
+#include "tests/support/link_peer.h"
 
 TEST(RemoteSelection, IsThisProgramsOwnWhileNoConsoleIsLinked)
 {
@@ -20,4 +24,35 @@ TEST(RemoteSelection, IsThisProgramsOwnWhileNoConsoleIsLinked)
     EXPECT_THAT(selected(), testing::ElementsAre(4, 3));
     sel_only_head_from_remote(3);
     EXPECT_THAT(selected(), testing::ElementsAre(2));
+}
+
+TEST(RemoteSelection, TellsALinkedConsoleWhatEachHeadIsTo)
+{
+    const Console desk(4, {{ATTRIB_INTENSITY}, {ATTRIB_PAN}});
+    LinkPeer console(0, "10.77.0.2");
+    const auto sent = [&console] {
+        std::vector<std::pair<int, int>> orders;
+        for (const CommsMessage &message : console.take())
+            orders.emplace_back(message.u32(12), message.u32(16));
+        return orders;
+    };
+    using testing::ElementsAre, testing::Pair;
+    const uint32_t heads[] = {5, 1};
+    option_select_multiple_groups = 1; // in one go, that is until the programmer changes
+    prog_changed_since_selection = 1;
+    sel_heads_from_remote(heads, 2, 0);
+    EXPECT_THAT(sent(), ElementsAre(Pair(5, HEAD_SELECT), Pair(1, HEAD_SELECT)));
+    sel_heads_from_remote(heads, 2, 0);
+    EXPECT_THAT(sent(), ElementsAre(Pair(5, HEAD_SELECT_ADD), Pair(1, HEAD_SELECT_ADD)));
+    option_select_multiple_groups = 0;
+    sel_reselect_heads_from_remote(heads, 2);
+    EXPECT_THAT(sent(), ElementsAre(Pair(5, HEAD_SELECT_REMOVE), Pair(1, HEAD_SELECT_REMOVE),
+                                    Pair(5, HEAD_SELECT_ADD), Pair(1, HEAD_SELECT_ADD)));
+    sel_head_from_remote(3, 0);
+    sel_toggle_head_from_remote(3);
+    sel_only_head_from_remote(3);
+    sel_deselect_all();
+    EXPECT_THAT(sent(), ElementsAre(Pair(3, HEAD_SELECT), Pair(3, HEAD_SELECT_TOGGLE),
+                                    Pair(3, HEAD_SELECT_ONLY), Pair(0, HEAD_SELECT_CLEAR)));
+    EXPECT_EQ(selected_heads, nullptr); // only the console's answer selects them
 }
