@@ -1,11 +1,13 @@
 // Tells the thread sanitizer what Qt's locks and queued signals order. Qt isn't built with it, so that it
 // takes all that they guard for a race. The preset "threads" links this into every program.
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QEvent>
 #include <QMutex>
 #include <QObject>
 #include <QReadWriteLock>
 #include <QThread>
+#include <QThreadStorage>
 #include <cstring>
 #include <dlfcn.h>
 
@@ -53,6 +55,13 @@ const QObject *senderOf(const QEvent *event)
     memcpy(&sender, reinterpret_cast<const char *>(event) + SENDER, sizeof sender);
     return sender;
 }
+
+// Qt deletes it after the slots that are called when the thread has finished, and only then lets those go on
+// who wait for the thread.
+struct ThreadEnd {
+    const QThread *thread = QThread::currentThread();
+    ~ThreadEnd() { release(thread); }
+};
 
 } // namespace
 
@@ -159,5 +168,28 @@ bool QObject::event(QEvent *event)
     if (event->type() == QEvent::MetaCall) {
         release(this);
     }
+    static auto *const ends = new QThreadStorage<ThreadEnd>;
+    ends->localData();
     return handled;
+}
+
+bool QThread::wait(QDeadlineTimer deadline)
+{
+    static const auto real =
+        next((bool (*)(QThread *, QDeadlineTimer)) nullptr, "_ZN7QThread4waitE14QDeadlineTimer");
+    const bool ended = real(this, deadline);
+    if (ended) {
+        acquire(this);
+    }
+    return ended;
+}
+
+bool QThread::wait(unsigned long milliseconds)
+{
+    static const auto real = next((bool (*)(QThread *, unsigned long)) nullptr, "_ZN7QThread4waitEm");
+    const bool ended = real(this, milliseconds);
+    if (ended) {
+        acquire(this);
+    }
+    return ended;
 }
