@@ -1,4 +1,4 @@
-"""The long run: Sceniva and Vendrel stay, the console changes between the two shows, and people never rest."""
+"""The long run: Sceniva and Vendrel stay, the console changes between the two shows, and nobody rests."""
 import itertools
 import time
 
@@ -21,7 +21,8 @@ def play_for(minutes):
     vendrel = start_vendrel()
     sceniva = window = None
     acts = max(2, round(minutes / ACT_MINUTES))
-    for show, play in itertools.islice(itertools.cycle([("demo", light_and_edit), ("screen", play_media)]), acts):
+    shows = itertools.cycle([("demo", light_and_edit), ("screen", play_media)])
+    for show, play in itertools.islice(shows, acts):
         console = Console(show)
         if not sceniva:
             sceniva, window = start_sceniva(console, "sceniva")

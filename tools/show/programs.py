@@ -21,11 +21,13 @@ EXPECTED_ERRORS = re.compile(
     r"|(\[.\] )?(Frame too late|(Missed|Video synch missed|Already stalled, missed) \d+ frames)"
     r"|\[.\] Can't open '.*': already opening '"
     # Vendrel, without a sound card
-    r"|\[.\] (No device for rate|Audio format not supported by backend)")
+    r"|\[.\] (No device for rate|Audio format not supported by backend)|Audio device \d+ doesn't open")
 EXPECTED_OUTPUT = re.compile(
     r"ardova\.colour\.gamutworker: Generated gamut|Using \d+ threads$"
     # Vendrel, without a sound card
-    r"|ALSA lib |PulseAudioService: pa_context_connect\(\) failed$")
+    r"|ALSA lib |PulseAudioService: pa_context_connect\(\) failed$"
+    # Qt, when it asks about a dialog that the window manager has just closed
+    r"|qt\.qpa\.xcb: QXcbConnection: XCB error: 3 \(BadWindow\)")
 
 
 class Failure(Exception):
