@@ -43,15 +43,19 @@ TEST_F(PlotTest, ShowsEachItemWhereItIsFromEachSide)
 
 TEST_F(PlotTest, PutsCellsWhereTheirLightComesFrom)
 {
+    auto &panel = static_cast<FixtureRenderObject &>(*scene.findItem(head(301).id));
+    for (size_t i = 0; i < panel.lenses.size(); ++i)
+        panel.lenses[i].cellPositions[0].setZ(0.02f * float(i));
+    scene.recreateObject(panel.id);
     for (const QVector3D &angles : {QVector3D(0, 0, 0), {0, 30, 0}, {180, 0, 0}, {0, 70, 180}}) {
         item_set_transform(&head(301), 0, 0, 4, angles.x(), angles.y(), angles.z());
         tick(REFRESH_MOVED);
-        const auto &bar = static_cast<FixtureRenderObject &>(*scene.findItem(head(301).id));
         ASSERT_EQ(symbol(head(301)).cells.size(), 8u);
         for (const PlotElementSymbol *cell : symbol(head(301)).cells) {
-            const QVector3D own = bar.firstElementOffset + bar.lenses[cell->elementId - 1].cellPositions[0];
-            const QVector3D lens = bar.origin + bar.rotation.map(own);
-            EXPECT_THAT(cell->scenePos(), IsAt(lens.x(), lens.z())) << angles.y();
+            const FixtureElement &lens = panel.lenses[cell->elementId - 1];
+            const QVector3D own = panel.firstElementOffset + lens.cellPositions[0];
+            const QVector3D place = panel.origin + panel.rotation.map(own);
+            EXPECT_THAT(cell->scenePos(), IsAt(place.x(), place.z())) << angles.y();
         }
     }
 }
