@@ -5,6 +5,8 @@
 #include <QThread>
 #include <cinttypes>
 #include <cstring>
+#include <set>
+#include <string>
 
 #include "engine/foundation/files/files.h"
 
@@ -40,6 +42,32 @@ void put_thread(char *column)
     const int length = qMin(int(name.size()), thread_width);
     memset(column, ' ', thread_width);
     memcpy(column, name.constData(), size_t(length));
+}
+
+// Texts that are logged as they are share the format "%s". For the log's limit those are alike that begin
+// alike, and this gives the same pointer for them, as a format would.
+const char *kind_of_text(std::string_view text)
+{
+    constexpr size_t beginning = 24;
+    constexpr size_t most_kinds = 50; // texts can come from the network
+    static QMutex kinds_mutex;
+    static auto &kinds = *new std::set<std::string>; // threads log until the very end
+    const QMutexLocker lock(&kinds_mutex);
+    std::string kind(text.substr(0, std::min(text.find_first_of("0123456789"), beginning)));
+    if (kinds.size() >= most_kinds && !kinds.contains(kind))
+        kind.clear();
+    return kinds.insert(kind).first->c_str();
+}
+
+const char *kind_of_line(const char *format, va_list arguments)
+{
+    if (strcmp(format, "%s") != 0)
+        return format;
+    va_list copy;
+    va_copy(copy, arguments);
+    const char *text = va_arg(copy, const char *);
+    va_end(copy);
+    return kind_of_text(text ? text : "");
 }
 
 QByteArray time_now()
@@ -145,7 +173,7 @@ void Logger::vprintf(const LogLevel &level, const char *format, va_list argument
 
 void Logger::vprintfWithFlag(const LogLevel &level, char tag, const char *format, va_list arguments)
 {
-    if (Logger *log = instance(); log && log->admits(level, format))
+    if (Logger *log = instance(); log && log->admits(level, kind_of_line(format, arguments)))
         log->write(level, tag, format, arguments);
 }
 

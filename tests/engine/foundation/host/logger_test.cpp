@@ -144,3 +144,18 @@ TEST(LogLimit, AFloodLeavesRoomForOtherLinesAndIsCounted)
     EXPECT_EQ(limit.ask(format, LogLimit::MS_A_LINE).left_out, 7u);
     EXPECT_FALSE(limit.ask(format, LogLimit::MS_A_LINE).write);
 }
+
+TEST(LogLimit, TextsThatAreLoggedAsTheyAreDontHideOneAnother)
+{
+    const LogCapture log;
+    for (int i = 0; i < 5000; ++i)
+        log_printf(LEVEL_DEBUG, "%s", ("The peer sent " + std::to_string(i)).c_str());
+    log_printf(LEVEL_ERROR, "%s", "The disk is full");
+    EXPECT_LT(log.lines().filter("The peer").size(), 2 * LogLimit::AT_ONCE);
+    EXPECT_TRUE(log.lines().contains("The disk is full"));
+
+    // A peer can choose its texts, and mustn't get an allowance for each.
+    for (int i = 0; i < 5000; ++i)
+        log_printf(LEVEL_DEBUG, "%s", std::string(1 + size_t(i / 50), char('A' + i % 50)).c_str());
+    EXPECT_LT(log.lines().size(), 4 * LogLimit::AT_ONCE);
+}
