@@ -10,5 +10,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
             pers_check(personality);
             pers_write_file("output", personality, true);
         }
+        pers_unload_all();
     });
 }

@@ -11,7 +11,7 @@
 #include "engine/showfile/show_reset.h"
 #include "tests/support/source_tree.h"
 
-// Gives the bytes to `reader` as a file, in an empty show.
+// Gives the bytes to `reader` as a file.
 template <typename Reader> int read_bytes(const uint8_t *data, size_t size, Reader reader)
 {
     static const QTemporaryDir folder;
@@ -21,8 +21,8 @@ template <typename Reader> int read_bytes(const uint8_t *data, size_t size, Read
         engine_set_universes(4);
         prog_memory_init();
         headidx_generate(0);
+        show_new(0);
     }
-    show_new(0);
     const QString working_folder = QDir::currentPath();
     QDir::setCurrent(folder.path());
     QFile file("input");
@@ -40,5 +40,6 @@ template <typename Import> int import_bytes(const uint8_t *data, size_t size, Im
     read_bytes(data, size, import);
     if (!checkPatch())
         abort();
+    show_new(0);
     return 0;
 }

@@ -1,4 +1,5 @@
 // Messages of the followed console, from their type on. Behind the type of sync data stand only its records.
+// The room is built of what they leave behind.
 
 #include <QGuiApplication>
 #include <QTemporaryDir>
@@ -13,6 +14,8 @@
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
 #include "engine/showfile/setup.h"
+#include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/room/room.h"
 #include "tests/support/link_peer.h"
 #include "tests/support/source_tree.h"
 
@@ -36,7 +39,8 @@ static void start_small_engine()
     engine_set_universes(16);
     prog_memory_init();
     show_set_defaults();
-    dmx_input_buffer = dmx_second_buffer = new uint8_t[size_t(channel_count)];
+    dmx_input_buffer = dmx_second_buffer = new uint8_t[size_t(channel_count)]();
+    vis_set_dmx_buffer(dmx_input_buffer);
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
@@ -46,6 +50,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     if (!count)
         start_small_engine();
     static LinkPeer &console = *new LinkPeer(0, "10.77.0.2"); // it outlasts the tables of the engine
+    static const auto room = vis_room(0);
     if (count++ % inputs_a_show == 0) {
         show_new(0);
         if (!show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0))
@@ -60,5 +65,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     console.tell(data[0] == COMMS_SYNC_DATA ? sync_data_message(id, uint32_t(count), fields)
                                             : CommsDraft(data[0]).raw(COMMS_HEADER_SIZE, fields));
     console.take();
+    vis_poll_rooms();
+    QCoreApplication::processEvents();
     return 0;
 }

@@ -123,6 +123,14 @@ void receive_dmx(const uint8_t *pdu, int length, uint8_t *buffer, uint32_t sourc
     universe_note_foreign(universe, UF_PATHPORT_OUT, UF_PATHPORT_IN, source_id);
 }
 
+// One packet can ask hundreds of times. The answer goes to everybody, so one a tick is enough.
+void answer_info_request()
+{
+    ++pathport_counts.info_requests;
+    if (!info_tick || info_tick != engine_tick)
+        pathport_send_info();
+}
+
 void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer)
 {
     if (length < FIRST_PDU || get_be16(packet) != PROTOCOL)
@@ -139,8 +147,7 @@ void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t 
         const int size = PDU_HEADER + get_be16(pdu + 2);
         const int type = get_be16(pdu);
         if (type == PDU_INFO_REQUEST) {
-            ++pathport_counts.info_requests;
-            pathport_send_info();
+            answer_info_request();
         } else if (type == PDU_DMX) {
             receive_dmx(pdu, std::min(size, length - at), buffer, source, source_id);
         }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/dmxnet/port_sockets.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/two_hosts.h"
@@ -70,6 +72,24 @@ TEST(PathportReceive, TakesOnlyWhatCame)
         pathport_parse(bytes.data(), row.length, input.buffer(), 9);
         EXPECT_EQ(std::count(input.levels.begin(), input.levels.end(), 2), row.filled) << row.what;
     }
+}
+
+TEST(PathportReceive, APacketFullOfQuestionsGetsOneAnswer)
+{
+    TwoHosts hosts;
+    Input input(1, UF_PATHPORT_IN);
+    ASSERT_EQ(pathport_open_socket(), 1);
+    const int peer = hosts.socketThere("239.255.237.2", PATHPORT_PORT);
+    ASSERT_TRUE(port_socket_join(peer, address("239.255.237.2"), address("10.77.0.2")));
+
+    std::vector<uint8_t> questions = packet({});
+    for (int i = 0; i < 300; ++i)
+        questions.insert(questions.end(), {3, 1, 0, 0});
+    engine_tick = 1;
+    pathport_parse(questions.data(), int(questions.size()), input.buffer(), 9);
+    uint8_t answer[100];
+    EXPECT_EQ(TwoHosts::receive(peer, answer, sizeof answer), 36);
+    EXPECT_EQ(TwoHosts::receive(peer, answer, sizeof answer), -1);
 }
 
 TEST(PathportSend, AUniverseThatThePacketCanNotNameStaysHere)
