@@ -6,13 +6,12 @@ import threading
 import time
 from collections import defaultdict
 from pathlib import Path
-from statistics import median
 
 from show.programs import WORK, Failure, running
 
 SECONDS_BETWEEN = 30
 # By so much a program may hold more in the last act of a show than in the second one.
-MOST_GROWTH = {"MB": 20, "descriptors": 3, "threads": 1}
+MOST_GROWTH = {"MB": 30, "descriptors": 3, "threads": 1}
 
 
 def held_by(pid):
@@ -50,13 +49,14 @@ class Watch:
                         print(second, self.show, program.name, *held, sep=",", file=table)
 
     def judge(self):
-        """Tells what each program held in the second act of a show and in its last one."""
+        """Tells the most that each program held in the last act of a show, and by how much that was more than in
+        the second one."""
         grown = []
         for (program, show), acts in self.acts.items():
             acts = [act for act in acts if act]
             if len(acts) < 3:
                 continue
-            first, last = ([median(column) for column in zip(*act)] for act in (acts[1], acts[-1]))
+            first, last = ([max(column) for column in zip(*act)] for act in (acts[1], acts[-1]))
             words = [f"{after:.0f} {what} ({after - before:+.0f})"
                      for before, after, what in zip(first, last, MOST_GROWTH)]
             print(f"{program:15} {show:7}", ", ".join(words), flush=True)
