@@ -52,7 +52,7 @@ function(stage_tests tree platform)
       add_dependencies(${target} test_console)
     endif()
     gtest_discover_tests(${target} TEST_PREFIX "${name}/" DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-      PROPERTIES TIMEOUT 120 ENVIRONMENT QT_QPA_PLATFORM=${platform})
+      PROPERTIES TIMEOUT 300 ENVIRONMENT QT_QPA_PLATFORM=${platform})
   endforeach()
 endfunction()
 

@@ -1,3 +1,4 @@
+#include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
@@ -41,5 +42,6 @@ int main(int argc, char **argv)
         delete window; // views need the engine's threads
         vis_shutdown();
     });
+    leave_at_once_without_display();
     return app.exec();
 }

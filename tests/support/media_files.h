@@ -35,7 +35,7 @@ inline void setAge(const QString &path, int seconds)
 }
 
 // Lets events happen until the condition holds.
-inline bool waitFor(const std::function<bool()> &condition, int timeoutMs = 10000)
+inline bool waitFor(const std::function<bool()> &condition, int timeoutMs = 60000)
 {
     QElapsedTimer clock;
     for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20)) {

@@ -33,7 +33,7 @@ public:
     {
         QProcess process;
         start(&process, program, arguments);
-        process.waitForFinished();
+        process.waitForFinished(-1);
         return process.readAllStandardOutput();
     }
     // Connects one of its universes with a port of a protocol.

@@ -1,6 +1,7 @@
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/dark_palette.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/base/dravik/dravik.h"
@@ -73,6 +74,7 @@ static int play()
         return EXIT_FAILURE;
     }
     player->showWindow();
+    leave_at_once_without_display();
     const int status = QApplication::exec();
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "app.exec() returned %d", status);
@@ -87,6 +89,7 @@ static int capture_screen()
     const auto save_feeds = qScopeGuard(exitCaptureMode);
     ScreenCapture::Window window;
     window.show();
+    leave_at_once_without_display();
     const int status = QApplication::exec();
     limit_shutdown(status);
     return status;

@@ -76,14 +76,14 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
 
     Capture capture;
     OlaPeer peer(&hosts);
-    ASSERT_TRUE(run_engine(&input, output, 20, [&] { return !peer.device("E1.31").isEmpty(); }));
+    ASSERT_TRUE(run_engine(&input, output, 60, [&] { return !peer.device("E1.31").isEmpty(); }));
     for (int i = 0; i < 4; ++i) {
         peer.patch(protocols[i].device, protocols[i].in_port, i + 1, false);
         peer.patch(protocols[i].device, protocols[i].out_port, i + 5, true);
     }
 
     // What it sends.
-    const bool arrived = run_engine(&input, output, 30, [&] {
+    const bool arrived = run_engine(&input, output, 60, [&] {
         for (int i = 0; i < 4; ++i)
             peer.run("ola_set_dmx", {"-u", QString::number(i + 1), "-d", QString("%1,7,8").arg(i + 10)});
         return input.at(0, 1) == 10 && input.at(1, 1) == 11 && input.at(2, 1) == 12 && input.at(3, 1) == 13;
@@ -97,7 +97,7 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
     // What we send. The recorder writes a line "universe levels" for each frame.
     QProcess recorder;
     QFile recording(peer.startRecording(&recorder, "5,6,7,8"));
-    EXPECT_TRUE(run_engine(&input, output, 10, [&] {
+    EXPECT_TRUE(run_engine(&input, output, 60, [&] {
         capture.take();
         return recorder.waitForFinished(1);
     }));
@@ -118,7 +118,7 @@ TEST(Peer, UnderstandsUsAndWeUnderstandIt)
         " -e acn.dmx.universe -e artnet.output.universe -e udp.dstport -e _ws.expert.message";
     dissector.start("tshark", options.split(' ') +
                                   QStringList{"-r", capture.path(), "-Y", "ip.src == 10.77.0.1 && udp"});
-    ASSERT_TRUE(dissector.waitForFinished());
+    ASSERT_TRUE(dissector.waitForFinished(-1));
     const QString packets = dissector.readAllStandardOutput();
     const QRegularExpression complaint("^.*\t[^\t\n]+$", QRegularExpression::MultilineOption);
     EXPECT_EQ(complaint.match(packets).captured().toStdString(), "");

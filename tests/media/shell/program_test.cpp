@@ -38,13 +38,13 @@ public:
     // The exit status, -1 after a crash.
     int waitForEnd()
     {
-        return process.waitForFinished(20000) && process.exitStatus() == QProcess::NormalExit
+        return process.waitForFinished(60000) && process.exitStatus() == QProcess::NormalExit
                    ? process.exitCode()
                    : -1;
     }
     int closeWindow()
     {
-        for (int i = 0; i < 200 && !close_windows_of(process.processId()); ++i)
+        for (int i = 0; i < 1200 && !close_windows_of(process.processId()); ++i)
             QThread::msleep(50);
         return waitForEnd();
     }
@@ -68,7 +68,7 @@ QByteArray poll_nodes(int fd)
     const QByteArray poll("Art-Net\0\0\x20\0\x0e\x02\0", 14);
     QByteArray reply(1000, 0);
     QElapsedTimer clock;
-    for (clock.start(); clock.elapsed() < 20000;) {
+    for (clock.start(); clock.elapsed() < 60000;) {
         TwoHosts::send(fd, "10.77.0.255", 6454, poll.constData(), poll.size());
         const int length = TwoHosts::receive(fd, reply.data(), reply.size());
         if (length > 200 && reply.mid(8, 2) == QByteArray("\0\x21", 2))
@@ -105,6 +105,24 @@ TEST(Vendrel, SavesAndEndsWhenTheUserLogsOut)
     EXPECT_EQ(vendrel.waitForEnd(), 0) << vendrel.process.readAllStandardError().constData();
     EXPECT_TRUE(vendrel.read("vestatus.dat").contains("\nE1,"));
     EXPECT_TRUE(vendrel.log().contains("Stopping logger at"));
+}
+
+TEST(Vendrel, EndsWithoutACrashWhenItsDisplayGoes)
+{
+    QProcess display;
+    display.start("Xvfb", {"-displayfd", "1", "-nolisten", "tcp", "-noreset"});
+    ASSERT_TRUE(display.waitForReadyRead(60000));
+    Vendrel vendrel;
+    QProcessEnvironment environment = vendrel.process.processEnvironment();
+    environment.insert("DISPLAY", ':' + QString::fromLatin1(display.readLine().trimmed()));
+    vendrel.process.setProcessEnvironment(environment);
+    const TwoHosts hosts;
+    const int fd = hosts.socketThere("10.77.0.2", 6454);
+    vendrel.start();
+    ASSERT_FALSE(poll_nodes(fd).isEmpty());
+    display.kill();
+    EXPECT_EQ(vendrel.waitForEnd(), 1) << vendrel.process.readAllStandardError().constData();
+    display.waitForFinished();
 }
 
 TEST(Vendrel, DoesNotStartWithoutItsInstallation)

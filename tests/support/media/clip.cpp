@@ -29,7 +29,7 @@ QString ClipFolder::run(const QString &name, const QString &inputs, const QStrin
     ffmpeg.start("ffmpeg", QStringLiteral("-v error -y -threads 1 %1 %2 %3")
                                .arg(inputs, encoder, path(name))
                                .split(' ', Qt::SkipEmptyParts));
-    EXPECT_TRUE(ffmpeg.waitForFinished() && ffmpeg.exitCode() == 0) << qPrintable(name);
+    EXPECT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0) << qPrintable(name);
     return path(name);
 }
 

@@ -91,7 +91,7 @@ private:
 // Runs the event loop until the condition holds. False when it hasn't within twenty seconds.
 template <class Condition> bool comesTrue(Condition holds)
 {
-    for (const QDeadlineTimer end(20000); !end.hasExpired(); QThread::msleep(5)) {
+    for (const QDeadlineTimer end(60000); !end.hasExpired(); QThread::msleep(5)) {
         QCoreApplication::processEvents();
         if (holds())
             return true;

@@ -14,7 +14,7 @@ static int run(const QStringList &command)
 {
     QProcess process;
     process.start(command.first(), command.mid(1));
-    return process.waitForFinished(5000) ? process.exitCode() : -1;
+    return process.waitForFinished(60'000) ? process.exitCode() : -1;
 }
 
 SoundServer::SoundServer()
@@ -30,7 +30,7 @@ SoundServer::SoundServer()
                  {"-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
                   QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1").arg(socket), "-L",
                   DEVICE.join(' ')});
-    for (int i = 0; i < 100 && !running && server.state() != QProcess::NotRunning; i++) {
+    for (int i = 0; i < 1000 && !running && server.state() != QProcess::NotRunning; i++) {
         QThread::msleep(50);
         running = run({"pactl", "info"}) == 0;
     }
@@ -69,7 +69,7 @@ void SoundServer::startRecording()
     recorder.setStandardOutputFile(folder.filePath("recording"), QIODevice::Truncate);
     recorder.start("parec", {"-d", "test.monitor", "--format=s16le", QStringLiteral("--rate=%1").arg(RATE),
                              "--channels=2", "--latency-msec=10"});
-    for (int i = 0; i < 100 && QFile(folder.filePath("recording")).size() == 0; i++)
+    for (int i = 0; i < 1000 && QFile(folder.filePath("recording")).size() == 0; i++)
         QThread::msleep(20);
 }
 

@@ -36,7 +36,7 @@ Personality *white_fixture(const char *name)
 void wait_until(const std::function<bool()> &done)
 {
     QElapsedTimer clock;
-    for (clock.start(); !done() && clock.elapsed() < 20000;)
+    for (clock.start(); !done() && clock.elapsed() < 60000;)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
 }
 

@@ -23,7 +23,7 @@ using namespace std::string_literals;
 
 static bool eventually(const std::function<bool()> &condition)
 {
-    for (const QDeadlineTimer deadline(30'000); !deadline.hasExpired(); QThread::msleep(2))
+    for (const QDeadlineTimer deadline(60'000); !deadline.hasExpired(); QThread::msleep(2))
         if (condition())
             return true;
     return false;

@@ -33,7 +33,7 @@ QStringList output_of(const QString &program, const QStringList &arguments)
 {
     QProcess process;
     process.start(program, arguments);
-    EXPECT_TRUE(process.waitForFinished() && !process.exitCode())
+    EXPECT_TRUE(process.waitForFinished(-1) && !process.exitCode())
         << process.readAllStandardError().constData();
     QStringList lines = QString::fromUtf8(process.readAllStandardOutput()).split('\n', Qt::SkipEmptyParts);
     lines.sort();

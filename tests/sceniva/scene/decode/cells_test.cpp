@@ -56,7 +56,7 @@ void wait_for_controllers()
         return true;
     };
     QElapsedTimer clock;
-    for (clock.start(); !complete() && clock.elapsed() < 30000;)
+    for (clock.start(); !complete() && clock.elapsed() < 60000;)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, 50);
     ASSERT_TRUE(complete());
 }

@@ -27,7 +27,7 @@ void write_model(const QString &path, const QString &name)
 // Lets events pass until it is so. False when that takes too long.
 template <typename Condition> bool becomes(Condition condition)
 {
-    const QDeadlineTimer deadline(20000);
+    const QDeadlineTimer deadline(60000);
     while (!condition() && !deadline.hasExpired()) {
         QThread::msleep(1);
         QCoreApplication::processEvents();

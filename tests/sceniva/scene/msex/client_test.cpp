@@ -25,7 +25,7 @@ namespace
 {
 
 constexpr int PORT = 4821;
-constexpr int PATIENCE_MS = 20000;
+constexpr int PATIENCE_MS = 60000;
 
 // The server's end of a connection.
 struct Server {

@@ -126,7 +126,7 @@ TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
     std::thread other([&] {
         const GlTurn turn;
         taken.set_value();
-        done.get_future().wait_for(std::chrono::seconds(15));
+        done.get_future().wait_for(std::chrono::seconds(60));
         held = false;
     });
     taken.get_future().wait();

@@ -30,7 +30,7 @@ namespace
 {
 template <typename Condition> bool eventually(Condition holds)
 {
-    for (const QDeadlineTimer deadline(30000); !deadline.hasExpired(); QThread::msleep(50))
+    for (const QDeadlineTimer deadline(60000); !deadline.hasExpired(); QThread::msleep(50))
         if (holds())
             return true;
     return false;

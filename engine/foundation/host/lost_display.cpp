@@ -1,0 +1,15 @@
+#include "engine/foundation/host/lost_display.h"
+
+#include <QCoreApplication>
+#include <cstdlib>
+
+static void leave_at_once(int status, void *)
+{
+    if (QCoreApplication::instance())
+        std::_Exit(status);
+}
+
+void leave_at_once_without_display()
+{
+    on_exit(leave_at_once, nullptr);
+}

@@ -1,0 +1,7 @@
+// When the display server goes, Qt and the X library call exit() in the midst of everything. That destroys
+// what other threads still use.
+#pragma once
+
+// From here on exit() ends the program at once, without that, for as long as the application object exists.
+// Call it last before the event loop.
+void leave_at_once_without_display();
