@@ -386,6 +386,7 @@ int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, c
 int pal_apply_record(Palette *palette)
 {
     std::ranges::stable_sort(pal_entries(palette), pal_cmp_entry);
+    pal_entries_moved(palette);
     return pal_apply_to_selection(0, attrib_mask_position, 1, palette, 0);
 }
 

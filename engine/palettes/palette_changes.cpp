@@ -25,12 +25,6 @@ struct PaletteChange {
 };
 
 // A reference to a palette that is gone becomes a plain value.
-void follow(ChannelEntry &entry, const PaletteChange &change)
-{
-    if (!pal_value_for_channel(&entry.value, int(entry.channel), change.reference))
-        entry.palette = 0;
-}
-
 bool follow_all(ChannelEntry *entries, uint32_t count, const PaletteChange &change)
 {
     // Both lists are in the order of their channels, so the palette's next entry is mostly the one wanted.
@@ -43,11 +37,11 @@ bool follow_all(ChannelEntry *entries, uint32_t count, const PaletteChange &chan
             continue;
         changed = true;
         if (next >= held.size() || held[next].channel != entry.channel)
-            next = size_t(std::lower_bound(held.begin(), held.end(), entry, pal_cmp_entry) - held.begin());
-        if (next < held.size() && held[next].channel == entry.channel)
+            next = pal_find_head_entry(int(entry.channel), palette);
+        if (next < held.size())
             entry.value = held[next++].value;
-        else
-            follow(entry, change);
+        else if (!palette)
+            entry.palette = 0;
     }
     return changed;
 }
@@ -159,6 +153,8 @@ bool update_referrer(Palette &palette, const PaletteChange &change)
         else
             entry.value = changed->entries[position].value;
     }
+    if (refers)
+        pal_update_attr_mask(&palette); // it may have lost its last reference
     return refers;
 }
 
@@ -172,8 +168,10 @@ void pal_update_cues(int id, int remote, int remote_sync)
 void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync)
 {
     const PaletteChange change = change_of(id, remote, remote_sync);
-    if (palette && palette->id != change.reference && update_referrer(*palette, change))
-        pal_update_cues(palette->id, remote, remote_sync);
+    if (!palette || palette->id == change.reference || !update_referrer(*palette, change))
+        return;
+    pal_update_cues(palette->id, remote, remote_sync);
+    pal_refresh_programmer_refs(palette->id);
 }
 
 void pal_propagate_change(int id, int remote, int remote_sync)
@@ -183,6 +181,7 @@ void pal_propagate_change(int id, int remote, int remote_sync)
     pal_update_cues(id, remote, remote_sync);
     for (Palette *palette : pal_all())
         pal_update_referrer(palette, id, remote, remote_sync);
+    pal_refresh_programmer_refs(id);
 }
 
 void pal_announce_change(int id)
@@ -201,9 +200,10 @@ void pal_refresh_programmer_refs(int id)
     for (HeadRecord *record = prog_channels; record; record = record->next_prog) {
         if (record->prog_palette != change.reference)
             continue;
+        const uint8_t before = record->prog_level;
         if (!pal_value_for_channel(&record->prog_level, int(record->index), id))
             record->prog_palette = 0;
-        changed = true;
+        changed |= !record->prog_palette || record->prog_level != before;
     }
     if (changed || fx_refer(*prog_scene, change))
         prog_scene->flags |= change.flags;

@@ -44,7 +44,6 @@ static void delete_palette(int id)
     free_palette(std::exchange(*slot, nullptr));
     pal_cue_refs(id).clear();
     pal_announce_change(id);
-    pal_refresh_programmer_refs(id);
 }
 
 int pal_move(int from, int to)
@@ -68,6 +67,7 @@ int pal_remove_attrs(int id, const AttribMask &attributes)
         return !channel || bit_test(uint16_t(channel->attribute), attributes);
     });
     palette->count = uint32_t(kept_end - entries.begin());
+    pal_entries_moved(palette);
     if (!palette->count) {
         delete_palette(id);
         return 1;
@@ -128,6 +128,7 @@ int pal_replace_content(Palette **slot, const Palette *source)
     for (ChannelEntry &entry : pal_entries(copy))
         if (entry.palette == copy->id)
             entry.palette = 0;
+    pal_update_attr_mask(copy);
     free_palette(std::exchange(*slot, copy));
     pal_announce_change(copy->id);
     host_refresh_window(palette_window);
@@ -193,7 +194,7 @@ int pal_remove_first_entry_of(int channel, Palette **slot)
     Palette &palette = **slot;
     std::copy(entry + 1, palette.entries + palette.count, entry);
     --palette.count;
-    palette.state |= PALETTE_ENTRIES_MOVED;
+    pal_entries_moved(&palette);
     return 1;
 }
 
@@ -204,10 +205,7 @@ int pal_copy_head_entry(int source_channel, int target_channel, Palette **slot)
     const ChannelEntry *source = pal_own_entry(*slot, uint32_t(source_channel));
     if (!source || source_channel == target_channel)
         return 1;
-    if (!pal_set_entry(target_channel, source->value, source->palette, slot, 0))
-        return 0;
-    (*slot)->state |= PALETTE_ENTRIES_MOVED;
-    return 1;
+    return pal_set_entry(target_channel, source->value, source->palette, slot, 0);
 }
 
 int pal_move_channels(int first, int target_first, int count, Palette **slot)
@@ -227,7 +225,7 @@ int pal_move_channels(int first, int target_first, int count, Palette **slot)
         moved.channel += uint32_t(target_first - first);
     std::ranges::stable_sort(entries, pal_cmp_entry);
     pal_keep_last_entries(*slot);
-    (*slot)->state |= PALETTE_ENTRIES_MOVED;
+    pal_entries_moved(*slot);
     return 1;
 }
 

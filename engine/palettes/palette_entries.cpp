@@ -27,6 +27,7 @@ int pal_copy_values(Palette *target, const Palette *source)
     target->extra = extra;
     target->state = own.state;
     target->capacity = own.capacity;
+    target->cached_position = own.cached_position;
     target->entries = own.entries;
     return 1;
 }
@@ -51,6 +52,7 @@ static void insert_entry(Palette *palette, const ChannelEntry &entry)
     ChannelEntry *place = std::lower_bound(palette->entries, end, entry, pal_cmp_entry);
     std::move_backward(place, end, end + 1);
     *place = entry;
+    pal_entries_moved(palette);
 }
 
 int pal_set_entry(int channel, int value, int reference, Palette **slot, int propagate)
@@ -73,7 +75,6 @@ int pal_set_entry(int channel, int value, int reference, Palette **slot, int pro
         Palette *larger = pal_clone_with_room(*slot, (*slot)->count / 100 + 1);
         if (!larger)
             return 0;
-        larger->state |= PALETTE_ENTRIES_MOVED;
         free_palette(*slot);
         *slot = larger;
     }
@@ -93,7 +94,8 @@ int pal_store_entries(Palette **slot, std::span<const ChannelEntry> entries)
     if (!std::ranges::is_sorted(entries, pal_cmp_entry))
         std::ranges::stable_sort(pal_entries(palette), pal_cmp_entry);
     pal_keep_last_entries(palette);
-    palette->state = (*slot)->state | PALETTE_ENTRIES_MOVED;
+    palette->state = (*slot)->state;
+    pal_entries_moved(palette);
     free_palette(std::exchange(*slot, palette));
     return 1;
 }
@@ -133,7 +135,7 @@ int pal_remove_head(int channel, Palette *palette)
         return 0;
     std::copy(gone.second, entries.end(), gone.first);
     palette->count -= uint32_t(gone.second - gone.first);
-    palette->state |= PALETTE_ENTRIES_MOVED;
+    pal_entries_moved(palette);
     return 1;
 }
 
@@ -161,7 +163,9 @@ int pal_keep_last_entries(Palette *palette)
             --kept; // the last one counts
         palette->entries[kept++] = entry;
     }
-    const bool unique = kept == palette->count;
+    if (kept == palette->count)
+        return 1;
     palette->count = kept;
-    return unique;
+    pal_entries_moved(palette);
+    return 0;
 }

@@ -87,7 +87,7 @@ int pal_fill_same_type(int id, const AttribMask &attributes, int all_heads)
     if (!slot || !*slot)
         return 0;
     copy_within_types(slot, SameTypeTable(**slot, 0), attributes,
-                      [slot](const HeadRecord &channel) { return !pal_own_entry(*slot, channel.index); });
+                      [slot](const HeadRecord &channel) { return !pal_ordered_entry(*slot, channel.index); });
     if (all_heads || option_expand_palettes == EXPAND_ALL ||
         (option_expand_palettes == EXPAND_ALL_COLOUR_BEAM && is_colour_or_beam(id))) {
         pal_build_extra(*slot);
@@ -121,7 +121,7 @@ int pal_expand_by_extra(Palette **slot)
     std::vector<ChannelEntry> added;
     for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
         if (channel->element < 2 && pal_has_generic_value(*slot, channel->attribute) &&
-            !is_wheel_beside_mix(*channel) && !pal_own_entry(*slot, channel->index))
+            !is_wheel_beside_mix(*channel) && !pal_ordered_entry(*slot, channel->index))
             added.push_back({channel->index, level_byte(*channel, pal_generic_level(*slot, *channel)), 0, 0});
     return pal_merge_entries(slot, added);
 }
@@ -147,7 +147,7 @@ int pal_expand_by_colour(Palette **slot)
         const ControllersEntry &controllers = head_controllers_for(head->personality);
         const int element = std::min(controllers_first_element(controllers), 1);
         if (std::ranges::none_of(controllers_element_entry(controllers, element), [&](uint16_t offset) {
-                return pal_own_entry(palette, head->index + offset);
+                return pal_ordered_entry(palette, head->index + offset);
             }))
             controllers_element_write_colour(controllers, element, colour, add, int(head->index), cache,
                                              brightest_mix);

@@ -12,7 +12,7 @@ static void take_generic_value(PaletteExtra &extra, const Palette &palette, cons
                                int value)
 {
     const ChannelEntry *fine =
-        channel.chan_type & CHAN_16BIT ? pal_own_entry(&palette, channel.fine_channel) : nullptr;
+        channel.chan_type & CHAN_16BIT ? pal_ordered_entry(&palette, channel.fine_channel) : nullptr;
     const int level = value << 8 | (fine ? fine->value : 0);
     const int attribute = channel.attribute;
     const uint32_t type = head_range_position(int(channel.index), value, &extra.range_position[attribute]);
@@ -47,7 +47,7 @@ void pal_build_extra_all()
 int pal_derive_xy(Palette *palette)
 {
     const auto read = [palette](int channel) {
-        const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
+        const ChannelEntry *entry = pal_ordered_entry(palette, uint32_t(channel));
         return ChannelLevel(entry ? entry->value : 0, entry != nullptr);
     };
     uint32_t head = 0;

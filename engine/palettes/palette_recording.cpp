@@ -184,7 +184,7 @@ bool record_channels(Palette **slot, const RecordedChannels &channels,
     for (const HeadRecord *channel : channels) {
         const uint8_t value =
             holds_points && is_pan_or_tilt(*channel) ? points.value_for(*channel) : channel->prog_level;
-        if (record_mode != RECORD_UPDATE || pal_own_entry(*slot, channel->index))
+        if (record_mode != RECORD_UPDATE || pal_ordered_entry(*slot, channel->index))
             entries.push_back({channel->index, value, 0,
                                uint16_t(channel->prog_palette == id ? 0 : channel->prog_palette)});
     }
@@ -308,8 +308,6 @@ int pal_record_entry(int id, const AttribMask &attributes, int all)
         let_groups_refer(**slot, mask, all);
 
     pal_announce_change(id);
-    if ((*slot)->flags & PALETTE_XYZ) // its entries are points, not what the programmer held
-        pal_refresh_programmer_refs(id);
     prog_changed();
     write_record_message(id, existed);
     return 1;

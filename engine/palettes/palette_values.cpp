@@ -30,12 +30,26 @@ uint32_t first_occurrence(const HeadRecord &record)
     return offset != PERSON_NO_CHANNEL && chan_valid(channel) ? uint32_t(channel) : 0;
 }
 
-uint32_t channel_in_element_1(const HeadRecord &record)
+uint32_t head_element_attr_channel(const HeadRecord &record, int element)
 {
     for (const HeadRecord &candidate : head_records(int(record.index) - record.head_offset))
-        if (candidate.element == 1 && is_same_kind(candidate, record))
+        if (candidate.element == element && is_same_kind(candidate, record))
             return candidate.index;
     return record.index;
+}
+
+// The entry that serves a channel, by either way of looking one up.
+template <typename Lookup>
+const ChannelEntry *serving_entry(const Palette *palette, int channel, Lookup entry_of)
+{
+    const ChannelEntry *entry = entry_of(palette, uint32_t(channel));
+    const HeadRecord *record = head_patched_record(channel);
+    if (!entry && record && record->element) {
+        entry = entry_of(palette, first_occurrence(*record));
+        if (!entry)
+            entry = entry_of(palette, head_element_attr_channel(*record, 1));
+    }
+    return entry;
 }
 
 int default_value(uint32_t channel)
@@ -132,16 +146,17 @@ ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel)
 {
     if (!palette || !channel)
         return nullptr;
-    // Channels are mostly asked for in their order.
-    thread_local uint32_t last_hit;
     const auto entries = pal_entries(palette);
-    if (last_hit + 1 < entries.size() && entries[last_hit + 1].channel == channel &&
-        entries[last_hit].channel < channel)
-        return &entries[++last_hit];
+    // Channels are mostly asked for in their order.
+    for (const size_t position : {size_t(palette->cached_position), palette->cached_position + size_t(1)})
+        if (position < entries.size() && entries[position].channel == channel) {
+            palette->cached_position = uint32_t(position);
+            return &entries[position];
+        }
     const auto found = std::ranges::lower_bound(entries, channel, {}, &ChannelEntry::channel);
     if (found == entries.end() || found->channel != channel)
         return nullptr;
-    last_hit = uint32_t(found - entries.begin());
+    palette->cached_position = uint32_t(found - entries.begin());
     return &*found;
 }
 
@@ -159,21 +174,12 @@ int pal_generic_level(const Palette *palette, const HeadRecord &channel)
 
 const ChannelEntry *pal_serving_entry(const Palette *palette, int channel)
 {
-    const uint32_t position = pal_find_head_entry(channel, palette);
-    return position == PALETTE_NO_ENTRY ? nullptr : &palette->entries[position];
+    return serving_entry(palette, channel, pal_ordered_entry);
 }
 
 uint32_t pal_find_head_entry(int channel, const Palette *palette)
 {
-    if (!palette || !chan_valid(channel))
-        return PALETTE_NO_ENTRY;
-    const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
-    const HeadRecord *record = head_patched_record(channel);
-    if (!entry && record && record->element) {
-        entry = pal_own_entry(palette, first_occurrence(*record));
-        if (!entry)
-            entry = pal_own_entry(palette, channel_in_element_1(*record));
-    }
+    const ChannelEntry *entry = pal_serving_entry(palette, channel);
     return entry ? uint32_t(entry - palette->entries) : PALETTE_NO_ENTRY;
 }
 
@@ -235,20 +241,20 @@ int pal_value_for_channel(uint8_t *value, int channel, int id)
     const Palette *palette = pal_by_id(id);
     if (!palette)
         return 0;
-    const uint32_t position = pal_find_head_entry(channel, palette);
-    if (position < palette->count)
-        *value = palette->entries[position].value;
+    if (const ChannelEntry *entry = pal_serving_entry(palette, channel))
+        *value = entry->value;
     return 1;
 }
 
 int pal_has_head(int id, int channel)
 {
     const Palette *palette = pal_by_id(id);
-    const uint32_t position = pal_find_head_entry(channel, palette);
-    if (position == PALETTE_NO_ENTRY)
+    // Copied heads ask for a palette of each type in turn, which the head order would be set anew for.
+    const ChannelEntry *entry = serving_entry(palette, channel, pal_own_entry);
+    if (!entry)
         return 0;
     head_table[channel].prog_palette = palette->id;
-    head_table[channel].prog_level = palette->entries[position].value;
+    head_table[channel].prog_level = entry->value;
     return 1;
 }
 

@@ -44,8 +44,8 @@ struct WideEntry {
     WideEntry(const Palette &palette, const HeadRecord *channel)
     {
         if (channel) {
-            coarse = pal_own_entry(&palette, channel->index);
-            fine = pal_own_entry(&palette, channel->fine_channel);
+            coarse = pal_ordered_entry(&palette, channel->index);
+            fine = pal_ordered_entry(&palette, channel->fine_channel);
         }
     }
 
@@ -90,7 +90,6 @@ bool is_xyz(const Palette *palette)
 int announce_xyz(const Palette &palette)
 {
     pal_announce_change(palette.id);
-    pal_refresh_programmer_refs(palette.id);
     return 1;
 }
 

@@ -66,7 +66,8 @@ struct Palette {
     uint32_t sync_state;
     float coordinates[6]; // CIE x and y, or an origin and a second point in metres
     char name[16];
-    ChannelEntry *entries; // ascending channel order
+    mutable uint32_t cached_position; // of the entry that was found last
+    ChannelEntry *entries;            // ascending channel order
     PaletteExtra *extra;
 };
 
@@ -143,11 +144,26 @@ int pal_widen_record_filter(int id); // recording covers whatever the palette ho
 
 // ---- Values ----
 
+// The head order: HeadRecord::work_time has the places of one palette's entries, so that a walk of the
+// heads finds them without a search. A look-up in another palette sets it anew.
+constexpr uint16_t PALETTE_NO_ORDER = 0xFFFF;
+extern uint16_t pal_order_current; // the palette's id
+int pal_set_head_order(int id);
+int pal_set_head_order_rec(const Palette *palette);
+ChannelEntry *pal_ordered_entry(const Palette *palette, uint32_t channel);
+
+// For whatever gives entries of a palette another place.
+inline void pal_entries_moved(Palette *palette)
+{
+    palette->state |= PALETTE_ENTRIES_MOVED;
+    pal_order_current = PALETTE_NO_ORDER;
+}
+
 constexpr uint32_t PALETTE_NO_ENTRY = 0x7FFFFFFF;
 // The entry that serves a channel: its own, else that of the head's first element.
 uint32_t pal_find_head_entry(int channel, const Palette *palette);
 const ChannelEntry *pal_serving_entry(const Palette *palette, int channel); // the same; null = none
-ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel);
+ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel); // by a search, for single look-ups
 
 // A level of 16 bits from the values that belong to no head, -1 = none.
 int pal_generic_level(const Palette *palette, const HeadRecord &channel);

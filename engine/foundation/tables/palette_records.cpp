@@ -21,6 +21,8 @@ void free_palette(Palette *palette)
 {
     if (!palette)
         return;
+    if (palette->id == pal_order_current)
+        pal_order_current = PALETTE_NO_ORDER;
     free_palette_extra(palette->extra);
     free(palette);
 }

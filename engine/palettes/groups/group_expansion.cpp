@@ -35,6 +35,12 @@ int turned_offset(const HeadRecord &channel, int offset, bool also_colours)
     return is_mirrored(personality, channel.attribute) ? -offset : offset;
 }
 
+// A deleted palette gives nothing. Its value of 0 would darken the heads.
+bool is_gone(int16_t palette)
+{
+    return palette && !pal_by_id(uint16_t(palette));
+}
+
 int first_value(const GroupEntry &entry, const HeadRecord &channel)
 {
     const int index = int(channel.index);
@@ -65,7 +71,7 @@ int fanned_value(const GroupEntry &entry, const HeadRecord &channel, int64_t fir
     if (const int steps = entry.fan_grouping + 1; steps > 1)
         place = entry.flags & GENTRY_FAN_STEPS
                     ? FanPlace{spread_position(place.position, place.count, steps), steps}
-                    : FanPlace{place.position / steps, place.count / steps};
+                    : FanPlace{place.position / steps, (place.count + steps - 1) / steps};
     if (entry.fan_repeat)
         return int(first + place.position % (entry.fan_repeat + 1) * (last - first) / entry.fan_repeat);
     return int(place.count < 2 ? first : first + place.position * (last - first) / (place.count - 1));
@@ -194,11 +200,11 @@ private:
         if (!attribute_valid(channel.attribute))
             return;
         const GroupEntry &entry = element.entries[channel.attribute];
-        if (!(entry.flags & GENTRY_SET) ||
+        if (!(entry.flags & GENTRY_SET) || is_gone(entry.palette) ||
             ((entry.flags & GENTRY_NO_VALUE) && (channel.chan_type & CHAN_IGNORE)))
             return;
         int level = first_value(entry, channel);
-        if (entry.flags & GENTRY_FAN)
+        if ((entry.flags & GENTRY_FAN) && !is_gone(entry.palette2))
             level = fanned_value(entry, channel, level, place);
         const bool plain_reference = entry.palette && !entry.value && !(entry.flags & GENTRY_FAN);
 

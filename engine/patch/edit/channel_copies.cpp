@@ -91,10 +91,8 @@ int copy_everywhere(int from, int to, int rename, const uint8_t *cue_map, const 
     for (auto &table : palette_tables) {
         for (Palette *&palette : table) {
             const ChannelEntry *entry = palette ? pal_own_entry(palette, uint32_t(from)) : nullptr;
-            if (entry && pal_set_entry(to, convert_stored(entry->value), entry->palette, &palette, 0)) {
-                palette->state |= PALETTE_ENTRIES_MOVED;
+            if (entry && pal_set_entry(to, convert_stored(entry->value), entry->palette, &palette, 0))
                 copied = 1;
-            }
         }
     }
     for (Scene *cue : cue_table)

@@ -49,9 +49,9 @@ void copy_record(const HeadRecord &from, HeadRecord &to)
     to.next_prog = nullptr;
     to.next_selected = nullptr;
     to.order_pos = 0;
-    to.work_time = 0;
     to.work_link = 0;
     to.vdim_channel = slot.vdim_channel;
+    to.work_time = slot.work_time;
     to.owner_number = slot.owner_number;
     to.level_scale = slot.level_scale;
     to.level_scale_b = slot.level_scale_b;

@@ -91,7 +91,7 @@ int palette_shift_channels(int first, int new_first, int count, Palette *palette
 {
     if (!palette || !EntryList{palette->entries, palette->count}.shift(first, new_first, count))
         return 0;
-    palette->state |= PALETTE_ENTRIES_MOVED;
+    pal_entries_moved(palette);
     return 1;
 }
 

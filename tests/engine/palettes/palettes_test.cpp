@@ -2,11 +2,14 @@
 
 #include <cstring>
 #include <gmock/gmock.h>
+#include <random>
 
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/palettes/palette_editing.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/macros.h"
 #include "engine/showfile/options.h"
@@ -116,6 +119,68 @@ TEST(Palettes, EntriesStayInOrder)
     EXPECT_THAT(channels_of(amber), ElementsAre(5, 30, 40));
     EXPECT_EQ((*slot)->entries[0].value, 99) << "the last one counts";
     EXPECT_EQ(pal_remove_duplicate_heads(amber), 1);
+}
+
+// Whatever moves entries, the look-up through the head order finds them at their new places.
+TEST(Palettes, TheHeadOrderFollowsEveryEdit)
+{
+    EmptyPatch patch;
+    constexpr int channels = 60;
+    Personality *dimmer = make_personality("Acme", "Dimmer", {{ATTRIB_INTENSITY}});
+    for (int channel = 1; channel <= channels; ++channel)
+        patch_place_head(channel, dimmer, channel);
+    rebuildDmxMap();
+    constexpr int ids[] = {PALETTE_INTENSITY, PALETTE_INTENSITY | 1};
+    for (int id : ids)
+        add_palette(id, {{10, 1, 0, 0}, {20, 2, 0, 0}});
+    std::mt19937 random(1);
+    const auto up_to = [&](int count) { return int(random() % uint32_t(count)); };
+    for (int step = 0; step < 3000; ++step) {
+        const int id = ids[up_to(2)];
+        const int channel = 1 + up_to(channels);
+        const int other = 1 + up_to(channels);
+        Palette **slot = pal_slot_by_id(id);
+        const ChannelEntry added[] = {{uint32_t(channel), 5, 0, 0}};
+        switch (up_to(9)) {
+        case 0:
+            pal_set_entry(channel, 7, 0, slot, 0);
+            break;
+        case 1:
+            pal_merge_entries(slot, added);
+            break;
+        case 2:
+            pal_remove_head(channel, *slot);
+            break;
+        case 3:
+            pal_remove_first_entry_of(channel, slot);
+            break;
+        case 4:
+            pal_copy_head_entry(channel, other, slot);
+            break;
+        case 5:
+            pal_move_channels_all(channel, other, 1);
+            break;
+        case 6:
+            pal_replace_content(slot, pal_by_id(ids[id == ids[0]]));
+            break;
+        case 7:
+            patch_move_head(channel, other, MOVE_ASIDE);
+            rebuildDmxMap();
+            break;
+        case 8:
+            free_palette(std::exchange(*slot, nullptr));
+            add_palette(id, {{uint32_t(channel), 3, 0, 0}});
+            break;
+        }
+        for (int wanted = 1; wanted <= channels; ++wanted) {
+            const Palette *palette = pal_by_id(id);
+            const auto entries = pal_entries(palette);
+            const auto place = std::ranges::find(entries, uint32_t(wanted), &ChannelEntry::channel);
+            ASSERT_EQ(pal_find_head_entry(wanted, palette),
+                      place == entries.end() ? PALETTE_NO_ENTRY : uint32_t(place - entries.begin()))
+                << step;
+        }
+    }
 }
 
 // What a palette recorded on one head means for others.

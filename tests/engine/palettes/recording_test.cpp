@@ -308,6 +308,32 @@ TEST_F(PaletteWork, MovingAPaletteChangesNothingThatIsPlayed)
     ASSERT_TRUE(pal_remove_attrs(C1 + 9, attrib_mask_colour));
     EXPECT_FALSE(pal_by_id(C1 + 9));
     EXPECT_THAT(played(cue_table[1])[0], ElementsAre(testing::_, 4, 0, 0, 0));
+    EXPECT_EQ(levels(cue_table[1]).size(), 3u) << "the group's value went; 0 would darken its heads";
+}
+
+TEST_F(PaletteWork, TheProgrammerFollowsThePalettesThatItRefersTo)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 2);
+    const auto recorded = [&] {
+        cue_record(1, 1);
+        return std::vector{played(cue_table[1], head_attribute_channel(pars[0], ATTRIB_CYAN)),
+                           played(cue_table[1], head_attribute_channel(pars[1], ATTRIB_CYAN))};
+    };
+    for (int par : pars)
+        record_rgb(C1, par, 1, 2, 3);
+    select({pars[0]});
+    apply(C1);
+    ASSERT_TRUE(pal_record_entry(C1 + 1, attrib_mask_colour, 0)); // refers to C1
+    select({pars[1]});
+    apply(C1);
+    for (int par : pars)
+        pal_set_entry(head_attribute_channel(par, ATTRIB_CYAN), 50, 0, pal_slot_by_id(C1), 1);
+    EXPECT_THAT(recorded(), ElementsAre(50, 50));
+
+    EXPECT_TRUE(pal_by_id(C1 + 1)->flags & PALETTE_LINKED);
+    ASSERT_TRUE(sync_apply_remove(SYNC_REPLAY, SYNC_KIND_PALETTE, C1, 0));
+    EXPECT_FALSE(pal_by_id(C1 + 1)->flags & PALETTE_LINKED);
+    EXPECT_EQ(head_table[head_attribute_channel(pars[1], ATTRIB_CYAN)].prog_palette, 0);
 }
 
 TEST_F(PaletteWork, OtherConsolesLearnThatAPaletteWentWithItsLastEntry)
