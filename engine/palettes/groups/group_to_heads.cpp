@@ -1,6 +1,7 @@
 // Taking the selected heads out of the value of a group.
 
 #include <algorithm>
+#include <memory>
 #include <span>
 
 #include "engine/foundation/tables/show_tables.h"
@@ -12,21 +13,26 @@
 namespace
 {
 
-bool comes_before(const Scene &scene, const GroupScene *one, const GroupScene *other)
+int place_of(const Scene &scene, const GroupScene *element)
 {
-    const GroupScene *element = scene.groups;
-    while (element && element != one && element != other)
-        element = element->next;
-    return element == one;
+    int place = 0;
+    for (const GroupScene *other = scene.groups; other && other != element; other = other->next)
+        ++place;
+    return place;
 }
 
-// A value that stands later in the scene has won over the source's all along, and stays.
+// Values that stand later in the scene have won over the source's all along, and go on doing so.
 void hand_over(Scene &scene, const GroupScene &source, int group, int attribute)
 {
     GroupScene *target = gcue_find(&scene, group);
-    const bool overwrite = !target || comes_before(scene, target, &source);
-    if (!target && !(target = gcue_add(&scene, group)))
-        return;
+    const int place = place_of(scene, &source);
+    const bool overwrite = !target || place_of(scene, target) < place;
+    if (!target) {
+        target = gcue_add(&scene, group);
+        if (!target)
+            return;
+        gcue_move(&scene, scene.group_count - 1, place + 1);
+    }
     for (const GroupEntry &entry : source.entries) {
         const auto own = int(&entry - source.entries);
         if ((attribute == GROUP_ALL_ATTRIBUTES || attribute == own) && (entry.flags & GENTRY_SET) &&
@@ -36,10 +42,19 @@ void hand_over(Scene &scene, const GroupScene &source, int group, int attribute)
     target->flags |= GELEMENT_CHANGED;
 }
 
+const ChannelEntry *entry_in(const Scene &values, const HeadRecord &channel)
+{
+    return channel_entry_find(values.channels, values.channel_count, channel.index);
+}
+
 void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int attribute)
 {
-    Scene *values = gcue_expand_groups(prog_scene, &element);
-    if (!values)
+    using Values = std::unique_ptr<Scene, void (*)(Scene *)>;
+    Scene later = *prog_scene;
+    later.groups = element.next;
+    const Values values(gcue_expand_groups(prog_scene, &element), free_scene);
+    const Values later_values(gcue_expand_groups(&later, nullptr), free_scene);
+    if (!values || !later_values)
         return;
     ProgrammerEdit edit;
     for (const auto &[head, state] : cover.heads) {
@@ -47,9 +62,8 @@ void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int 
             continue;
         for (const HeadRecord *channel = head_first_record(int(head)); channel;
              channel = head_next_record()) {
-            const ChannelEntry *entry =
-                channel_entry_find(values->channels, values->channel_count, channel->index);
-            if (!entry || (channel->state & STATE_IN_PROGRAMMER) ||
+            const ChannelEntry *entry = entry_in(*values, *channel);
+            if (!entry || entry_in(*later_values, *channel) || (channel->state & STATE_IN_PROGRAMMER) ||
                 (attribute != GROUP_ALL_ATTRIBUTES && channel->attribute != attribute))
                 continue;
             const ChannelTime time =
@@ -58,7 +72,6 @@ void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int 
                            time.delay || time.fade ? time.flags : 0);
         }
     }
-    free_scene(values);
     prog_changed();
 }
 

@@ -181,6 +181,23 @@ TEST_F(GroupValues, SelectedHeadsLeaveAGroupsValue)
     EXPECT_EQ(prog_channel_count, 3u);
 }
 
+TEST_F(GroupValues, ALaterGroupsValueStaysWhenHeadsLeaveAnEarlierOne)
+{
+    const Heads heads = patch("Dimmer", 6);
+    record_group(1, heads);
+    record_group(2, {3, 4, 5, 6});
+    record_group(3, {4, 5});
+    for (const int leaving : {2, 1}) { // group 2 holds the rest, or nothing does
+        prog_clear();
+        gcue_prog_set_simple(1, ATTRIB_INTENSITY, 200 << 8, 0, nullptr, 0);
+        gcue_prog_set_simple(3, ATTRIB_INTENSITY, 50 << 8, 0, nullptr, 0);
+        select(Heads(heads.begin(), heads.begin() + leaving));
+        ASSERT_TRUE(gcue_prog_to_heads_all(prog_scene->groups));
+        EXPECT_THAT(shown(heads, ATTRIB_INTENSITY),
+                    ElementsAre(-1, leaving == 2 ? -1 : 200, 200, 50, 50, 200));
+    }
+}
+
 TEST_F(GroupValues, WheelsAndLinksStartFromWhatTheHeadsShow)
 {
     const Heads pars = patch("LED Par_RGB 5ch", 3);
