@@ -34,9 +34,7 @@ Scene *copy_scene(const Scene &scene)
     std::copy_n(scene.channels, scene.channel_count, copy->channels);
     std::copy_n(scene.times, std::min(scene.time_count, scene.channel_count), copy->times);
     fxi_copy_list(&scene, copy);
-    for (const GroupScene *group = scene.groups; group; group = group->next)
-        if (GroupScene *element = gcue_copy(group))
-            gcue_append(copy, element);
+    gcue_copy_list(&scene, copy);
     return copy;
 }
 

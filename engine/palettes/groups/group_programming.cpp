@@ -101,6 +101,12 @@ GroupScene *gcue_copy(const GroupScene *element)
     return copy;
 }
 
+void gcue_copy_list(const Scene *source, Scene *target)
+{
+    for (const GroupScene *element = source->groups; element; element = element->next)
+        gcue_append(target, gcue_copy(element));
+}
+
 int gcue_remove(Scene *scene, GroupScene *element)
 {
     GroupScene **link = link_to_element(scene, element);

@@ -22,9 +22,10 @@ GroupScene *gcue_add(Scene *scene, int group); // at the end
 GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute);
 int gcue_append(Scene *scene, GroupScene *element);
 GroupScene *gcue_copy(const GroupScene *element);
-int gcue_remove(Scene *scene, GroupScene *element); // and frees it
-int gcue_move(Scene *scene, int from, int to);      // later elements win over earlier ones
-void gcue_drop_missing_groups(Scene *scene);        // and those without heads
+void gcue_copy_list(const Scene *source, Scene *target); // behind those that the target has
+int gcue_remove(Scene *scene, GroupScene *element);      // and frees it
+int gcue_move(Scene *scene, int from, int to);           // later elements win over earlier ones
+void gcue_drop_missing_groups(Scene *scene);             // and those without heads
 int gcue_copy_group(Scene *scene, int source, int target);
 int gcue_set_entry(Scene *scene, int group, int attribute, const GroupScene *source);
 void gcue_clear(Scene *scene);

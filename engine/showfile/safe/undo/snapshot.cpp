@@ -44,7 +44,7 @@ void copy_scene(Scene &from, Scene &to)
     fxi_free_list(&to);
     fxi_copy_list(&from, &to);
     gcue_clear(&to);
-    gcue_merge(&from, &to, 0, 0, 0);
+    gcue_copy_list(&from, &to); // all of them, whatever is recorded
 }
 
 // Gives the channels that are still patched. Selecting them and giving them their FX comes later.

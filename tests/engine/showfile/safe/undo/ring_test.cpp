@@ -47,6 +47,7 @@ protected:
 TEST_F(UndoRing, BringsBackSelectionValuesFxAndGroupValues)
 {
     program_a_look();
+    record_filter.active = 1; // says what is recorded, not what was there
     prog_clear();
     highlight_state = 0;
     for (int round = 0; round < 2; ++round) {
