@@ -103,7 +103,7 @@ void set_options(CueStack &stack, const StackDefaults &defaults)
 }
 
 // A stack of one step that was left at its defaults takes those of longer ones when it grows.
-void outgrow_single_step(CueStack &stack)
+void outgrow_single_step(CueStack &stack, StackStep &step)
 {
     const StackDefaults &single = single_step_defaults;
     const StackDefaults &multi = multi_step_defaults;
@@ -111,7 +111,7 @@ void outgrow_single_step(CueStack &stack)
         {&stack.options, {single.options, multi.options}},
         {&stack.extra_options, {single.extra_options, multi.extra_options}},
         {&stack.more_options, {single.more_options, multi.more_options}},
-        {&stack.steps[0].settings, {single.step, multi.step}},
+        {&step.settings, {single.step, multi.step}},
     };
     for (const auto &[word, defaults] : words)
         if (*word == defaults.first)
@@ -130,7 +130,7 @@ int insert_step(CueStack *stack, int cue_id, int position, float number)
     if (!rearrange_steps(stack, count + 1, [position](int old) { return old < position ? old : old + 1; }))
         return 0;
     if (count == 1)
-        outgrow_single_step(*stack);
+        outgrow_single_step(*stack, stack->steps[position ? 0 : 1]);
 
     StackStep &step = stack->steps[position];
     step.cue = uint16_t(cue_id);

@@ -90,6 +90,10 @@ TEST(CueStacks, GrowOutOfTheDefaultsOfASingleStep)
     EXPECT_EQ(stack->more_options, 4u);
     EXPECT_EQ(stack->steps[0].settings, 0x1100u);
     EXPECT_EQ(stack->steps[1].settings, 0x1100u);
+
+    stack = make_stack(2, {2});
+    stack_insert_step(stack, 1, 0);
+    EXPECT_EQ(stack->steps[1].settings, 0x1100u) << "also when the new step comes first";
 }
 
 TEST(CueStacks, ChaseStepsFollowThePeriod)
