@@ -86,7 +86,8 @@ public:
             if (matrix)
                 add_elements(head, matrix);
             else
-                add_cell(head, 0, head.element->x, head.element->y, grid.width * head.element->width);
+                add_cell(head, 0, head.element->x - head.element->width / 2,
+                         head.element->y - head.element->height / 2, grid.width * head.element->width);
         }
     }
 

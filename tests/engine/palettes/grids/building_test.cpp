@@ -128,6 +128,7 @@ TEST_F(GridWork, ATurnedSnakeBattenSurvivesTheMapper)
                 << element;
         }
         EXPECT_EQ(grid->cells[0].value, 1u);
+        EXPECT_NEAR(grid->positions[0].x, 0, 1e-5) << "the par's corner, like that of a cell";
     }
 }
 
