@@ -13,6 +13,7 @@ SaveSelect *saved;
 std::vector<uint32_t> saved_left_out; // selected, but left out by the sub-selection
 std::vector<uint32_t> saved_element_channels;
 AttrTypeFilter saved_type_filter;
+uint32_t saved_last_group;
 
 uint16_t *const fan_settings[] = {&fan_active,     &fan_shape,  &fan_repeat,
                                   &fan_group_size, &fan_blocks, &fan_spread_mode};
@@ -45,6 +46,7 @@ void sel_save()
     saved->first_selected_group = first_selected_group;
     saved_element_channels = sel_element_channels;
     saved_type_filter = sel_attr_type_filter;
+    saved_last_group = last_selected_group;
 }
 
 void sel_restore()
@@ -74,6 +76,7 @@ void sel_restore()
         if (group_table[id])
             group_table[id]->selection_order = saved->group_order[id];
     first_selected_group = saved->first_selected_group;
+    last_selected_group = saved_last_group;
 
     sub_selection = saved->sub_selection;
     if (sub_selection.active)

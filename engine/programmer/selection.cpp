@@ -137,8 +137,11 @@ void sel_remove_record(HeadRecord &record)
 void sel_select_records(const std::vector<HeadRecord *> &records)
 {
     SelectionEdit edit;
-    for (HeadRecord *record = selected_heads; record; record = record->next_selected)
+    std::vector<HeadRecord *> before;
+    for (HeadRecord *record = selected_heads; record; record = record->next_selected) {
         record->state &= ~STATE_SELECTED;
+        before.push_back(record);
+    }
     relink_selected();
     for (HeadRecord *record : records) {
         if (record->state & STATE_SELECTED)
@@ -149,6 +152,9 @@ void sel_select_records(const std::vector<HeadRecord *> &records)
         if (!(record->state & STATE_VDIM_RECORD))
             head_type_filter = record->personality->id;
     }
+    for (HeadRecord *record : before)
+        if (!(record->state & STATE_SELECTED))
+            record->state &= ~STATE_SUBSELECT_OUT;
 }
 
 int sel_toggle_head(int channel)

@@ -138,6 +138,20 @@ TEST(Selection, SubSelectionLeavesHeadsOutOfWhatIsProgrammed)
 
     sel_subselect_set_mode(2);
     EXPECT_THAT(heads_taking_part(), ElementsAre(1, 5, 2, 3));
+
+    // A sub-selection made in between says nothing about heads that aren't selected any more.
+    sel_clear_all();
+    sel_add_head(console.channel(1));
+    last_selected_group = 7;
+    sel_save();
+    sel_add_head(console.channel(2));
+    sub_selection.step = 2;
+    sub_selection.part = 1;
+    sel_subselect_step();
+    group_clear_selection();
+    sel_restore();
+    EXPECT_FALSE(head_table[console.channel(2)].state & STATE_SUBSELECT_OUT);
+    EXPECT_EQ(last_selected_group, 7u);
 }
 
 TEST(Selection, GroupProgrammingNeedsExactlyTheGroups)
