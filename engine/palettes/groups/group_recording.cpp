@@ -178,9 +178,10 @@ int group_record_named(const char *name)
     if (!id)
         return 0;
     cmd_set_text(name);
-    const int recorded = group_record(id);
-    if (!recorded)
+    if (!group_record(id)) {
+        cmd_clear(); // else the name would serve the next command
         return 0;
+    }
     cmd_clear_message();
     group_sort_heads(id);
     return id;
