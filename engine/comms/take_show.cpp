@@ -3,6 +3,7 @@
 
 #include "engine/comms/comms.h"
 
+#include <QFileInfo>
 #include <cstdio>
 #include <utility>
 
@@ -10,6 +11,8 @@
 #include "engine/comms/links.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -83,6 +86,16 @@ void load_show(const QString &file, const ConsoleShow &show)
     host_log_debug("Show of the console loaded");
 }
 
+// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows.
+QString place_for_copy(const char *show_file)
+{
+    const QString file = QString::fromUtf8(show_file).replace('\\', '/');
+    const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
+    const QString path = datadir_file_path("show/synced/" + name + ".shw");
+    const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
+    return usable ? path : datadir_file_path("show/synced/show.shw");
+}
+
 void request_show(int link)
 {
     const ConsoleInfo *console = comms_console_info(grab.console);
@@ -91,7 +104,7 @@ void request_show(int link)
         !console->show_file[0] || comms_links[link].hellos_unanswered)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
-    const QString copy = datadir_file_path("show/syncshow.shw"); // never over a show of the same name
+    const QString copy = place_for_copy(console->show_file);
     const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file)};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
         if (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged))

@@ -131,7 +131,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
 
     console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    EXPECT_EQ(QString(show_file_name), patch.data.path("show/syncshow.shw"));
+    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/demo.shw"));
     EXPECT_NE(patched_channels, nullptr);
 }
 
