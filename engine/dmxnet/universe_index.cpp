@@ -1,5 +1,6 @@
 #include "engine/dmxnet/universe_index.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "engine/dmxnet/input_stats.h"
@@ -101,4 +102,18 @@ void universe_note_foreign(int address, uint32_t out_flag, uint32_t in_flag, uin
         return;
     universe_foreign_tick[universe] = engine_tick;
     host_universe_input_seen(universe, source);
+}
+
+void universe_take_block(const DmxBlock &block, uint32_t out_flag, uint32_t in_flag, uint8_t *buffer)
+{
+    for (int u = universe_first_in(block.address); u >= 0; u = universe_next_in(u)) {
+        if (!(universe_flags[u] & in_flag) || !(universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)))
+            continue;
+        dmx_input_stats(u, block.source_ip, block.levels.empty() ? 0 : block.levels[0], out_flag,
+                        block.address);
+        std::ranges::copy(block.levels, buffer + u * UNIVERSE_SLOTS + block.first_slot);
+        break;
+    }
+    ++dmx_packets_received;
+    universe_note_foreign(block.address, out_flag, in_flag, block.sender);
 }

@@ -7,6 +7,7 @@
 // Universes come in ascending order, only those in use, whatever their flags.
 
 #include <cstdint>
+#include <span>
 
 // The universe words are plain globals that anyone may write, so their changes are found here.
 void universe_index_refresh();
@@ -17,5 +18,16 @@ int universe_next_in(int universe);
 int universe_first_out(int address);
 int universe_next_out(int universe);
 
-// Notes on the first universe that this console sends on `address` that somebody else does so too.
+// Marks a universe that this console sends on `address`: another sender uses the address too.
 void universe_note_foreign(int address, uint32_t out_flag, uint32_t in_flag, uint32_t source);
+
+// A run of levels for some channels of a universe.
+struct DmxBlock {
+    int address;
+    int first_slot; // from 0
+    std::span<const uint8_t> levels;
+    uint32_t source_ip;
+    uint32_t sender; // as the protocol names it
+};
+// Puts it into the first universe that listens to its address by this protocol.
+void universe_take_block(const DmxBlock &block, uint32_t out_flag, uint32_t in_flag, uint8_t *buffer);

@@ -12,5 +12,6 @@ constexpr uint8_t GOOD_SACN = 0x01;
 
 const PortSockets &artnet_sockets();
 void artnet_reset_sequences();
-// This console sent port address `address` to `ip`: counts a change of source when somebody else does so too.
+// Call it for each universe that this console sends. When another sender uses the address too, that counts as
+// a change of source.
 void artnet_note_output(int address, uint32_t ip);

@@ -29,31 +29,43 @@ constexpr uint8_t IPPROG_SET = 0x84;
 constexpr uint32_t PROG_IP = 0x1;
 
 struct ArtAddress {
-    uint8_t packet[108];
+    enum At {
+        NET_SWITCH = 12,
+        BIND_INDEX = 13,
+        SHORT_NAME = 14,
+        LONG_NAME = 32,
+        INPUT_SWITCHES = 96,
+        OUTPUT_SWITCHES = 100,
+        SUB_SWITCH = 104,
+        SACN_PRIORITY = 105,
+        COMMAND = 106,
+        SIZE = 108,
+    };
+    uint8_t packet[SIZE];
 
     // Changes nothing until a field is set.
     ArtAddress()
     {
         artnet_start_packet(packet, ARTNET_ADDRESS);
-        packet[12] = NO_CHANGE;
-        memset(packet + 96, NO_CHANGE, 2 * PORTS);
-        packet[104] = NO_CHANGE;
-        packet[105] = KEEP_PRIORITY;
+        packet[NET_SWITCH] = NO_CHANGE;
+        memset(packet + INPUT_SWITCHES, NO_CHANGE, 2 * PORTS);
+        packet[SUB_SWITCH] = NO_CHANGE;
+        packet[SACN_PRIORITY] = KEEP_PRIORITY;
     }
-    void bind_index(int index) { packet[13] = uint8_t(index); }
+    void bind_index(int index) { packet[BIND_INDEX] = uint8_t(index); }
     void names(const char *short_name, const char *long_name)
     {
-        strncpy(reinterpret_cast<char *>(packet) + 14, short_name ? short_name : "", 17);
-        strncpy(reinterpret_cast<char *>(packet) + 32, long_name ? long_name : "", 63);
+        strncpy(reinterpret_cast<char *>(packet) + SHORT_NAME, short_name ? short_name : "", 17);
+        strncpy(reinterpret_cast<char *>(packet) + LONG_NAME, long_name ? long_name : "", 63);
     }
     void switches(int address)
     {
-        packet[12] = uint8_t(address >> 8 | CHANGE);
-        packet[104] = uint8_t((address >> 4 & 0xF) | CHANGE);
+        packet[NET_SWITCH] = uint8_t(address >> 8 | CHANGE);
+        packet[SUB_SWITCH] = uint8_t((address >> 4 & 0xF) | CHANGE);
     }
-    void input(int port, int address) { packet[96 + port] = uint8_t((address & 0xF) | CHANGE); }
-    void output(int port, int address) { packet[100 + port] = uint8_t((address & 0xF) | CHANGE); }
-    void command(int command) { packet[106] = uint8_t(command); }
+    void input(int port, int address) { packet[INPUT_SWITCHES + port] = uint8_t((address & 0xF) | CHANGE); }
+    void output(int port, int address) { packet[OUTPUT_SWITCHES + port] = uint8_t((address & 0xF) | CHANGE); }
+    void command(int command) { packet[COMMAND] = uint8_t(command); }
     int send(uint32_t ip) const { return artnet_sendto(ip, packet, sizeof packet); }
 };
 

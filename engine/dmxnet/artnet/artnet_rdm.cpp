@@ -21,6 +21,19 @@ namespace
 {
 constexpr int TOD_HEADER = 28;
 constexpr int RDM_HEADER = 24;
+
+enum PacketAt {
+    AT_RDM_VERSION = 12,
+    AT_NODE_PORT = 13,
+    AT_NET = 21,
+    AT_COMMAND = 22,
+    AT_ADDRESS = 23,       // the low byte of the port address ...
+    AT_ADDRESS_COUNT = 23, // ... or how many such bytes follow
+    AT_TOD_TOTAL = 24,
+    AT_TOD_BLOCK = 26,
+    AT_TOD_COUNT = 27,
+};
+
 constexpr int UIDS_PER_BLOCK = 200;
 constexpr int REQUEST_ADDRESSES = 32;
 constexpr uint8_t RDM_VERSION = 1;
@@ -37,6 +50,17 @@ uint64_t tod_pending_tick;
 constexpr int TOD_UIDS_A_PASS = 2000;
 int tod_uids_of_pass;
 int tod_universe = -1; // that the ToDs of this pass were about; -1 = none came
+
+void put_port_address(uint8_t *packet, int address)
+{
+    packet[AT_NET] = uint8_t(address >> 8 & 0x7F);
+    packet[AT_ADDRESS] = uint8_t(address);
+}
+
+int port_address_of(const uint8_t *packet)
+{
+    return packet[AT_NET] << 8 | packet[AT_ADDRESS];
+}
 
 bool rdm_off()
 {
@@ -64,12 +88,11 @@ int send_tod_block(uint32_t ip, int port_address, const uint64_t *uids, int tota
     const int count = std::min(total - first, UIDS_PER_BLOCK);
     uint8_t packet[TOD_HEADER + UIDS_PER_BLOCK * RDM_UID_SIZE + 1];
     artnet_start_packet(packet, ARTNET_TOD_DATA);
-    packet[12] = RDM_VERSION;
-    packet[21] = uint8_t(port_address >> 8);
-    packet[23] = uint8_t(port_address);
-    put_be16(packet + 24, total);
-    packet[26] = uint8_t(block);
-    packet[27] = uint8_t(count);
+    packet[AT_RDM_VERSION] = RDM_VERSION;
+    put_port_address(packet, port_address);
+    put_be16(packet + AT_TOD_TOTAL, total);
+    packet[AT_TOD_BLOCK] = uint8_t(block);
+    packet[AT_TOD_COUNT] = uint8_t(count);
     for (int i = 0; i < count; ++i)
         rdm_uid_to_bytes(uids[first + i], packet + TOD_HEADER + i * RDM_UID_SIZE);
     return artnet_sendto(ip, packet, TOD_HEADER + count * RDM_UID_SIZE + 1);
@@ -120,9 +143,8 @@ int artnet_send_rdm(uint32_t ip, int port_address, const uint8_t *frame, int len
         return 0;
     uint8_t packet[RDM_HEADER + RDM_PACKET_MAX];
     artnet_start_packet(packet, ARTNET_RDM);
-    packet[12] = RDM_VERSION;
-    packet[21] = uint8_t(port_address >> 8 & 0x7F);
-    packet[23] = uint8_t(port_address);
+    packet[AT_RDM_VERSION] = RDM_VERSION;
+    put_port_address(packet, port_address);
     memcpy(packet + RDM_HEADER, frame + 1, size_t(length - 1));
     return artnet_sendto(ip, packet, RDM_HEADER + length - 1);
 }
@@ -137,8 +159,8 @@ int artnet_send_tod_request(int node, int universe)
         if (!wanted_port(node, port, universe))
             continue;
         const int address = artnet_node_port_address(node, port);
-        packet[21] = uint8_t(address >> 8 & 0x7F);
-        packet[RDM_HEADER + packet[23]++] = uint8_t(address);
+        packet[AT_NET] = uint8_t(address >> 8 & 0x7F);
+        packet[RDM_HEADER + packet[AT_ADDRESS_COUNT]++] = uint8_t(address);
     }
     return artnet_sendto(node_ip(node), packet, sizeof packet);
 }
@@ -147,12 +169,11 @@ int artnet_send_tod_control(uint32_t ip, int port_address)
 {
     if (rdm_off())
         return 0;
-    uint8_t packet[24];
+    uint8_t packet[RDM_HEADER];
     artnet_start_packet(packet, ARTNET_TOD_CONTROL);
-    packet[12] = RDM_VERSION;
-    packet[21] = uint8_t(port_address >> 8 & 0x7F);
-    packet[22] = COMMAND_FLUSH;
-    packet[23] = uint8_t(port_address);
+    packet[AT_RDM_VERSION] = RDM_VERSION;
+    put_port_address(packet, port_address);
+    packet[AT_COMMAND] = COMMAND_FLUSH;
     return artnet_sendto(ip, packet, sizeof packet);
 }
 
@@ -198,30 +219,30 @@ void artnet_receive_tod_request(const uint8_t *packet, int length, uint32_t sour
 {
     if (length <= RDM_HEADER || !rdmresp_has_devices())
         return;
-    const int count = std::min<int>(packet[23], length - RDM_HEADER);
+    const int count = std::min<int>(packet[AT_ADDRESS_COUNT], length - RDM_HEADER);
     for (int i = 0; i < count; ++i)
-        answer_tod(source, packet[21] << 8 | packet[RDM_HEADER + i]);
+        answer_tod(source, packet[AT_NET] << 8 | packet[RDM_HEADER + i]);
 }
 
 void artnet_receive_tod_control(const uint8_t *packet, int length, uint32_t source)
 {
-    if (length >= 24 && rdmresp_has_devices())
-        answer_tod(source, packet[21] << 8 | packet[23]);
+    if (length >= RDM_HEADER && rdmresp_has_devices())
+        answer_tod(source, port_address_of(packet));
 }
 
 void artnet_receive_tod_data(const uint8_t *packet, int length, uint32_t source)
 {
     if (length < TOD_HEADER || option_artnet_type & ARTNET_NO_RDM)
         return;
-    if (packet[22] == FULL_TOD)
+    if (packet[AT_COMMAND] == FULL_TOD)
         note_tod_arrived(source);
 
-    const int address = packet[21] << 8 | packet[23];
+    const int address = port_address_of(packet);
     const int universe = universe_of_port(address);
     const uint32_t route =
         RDM_ROUTE_ARTNET | RDM_RESPONDING | (universe < 0 ? 0u : uint32_t(RDM_UNIVERSE_KNOWN));
-    const int node_port = packet[13];
-    const int count = std::min<int>(packet[27], (length - TOD_HEADER) / RDM_UID_SIZE);
+    const int node_port = packet[AT_NODE_PORT];
+    const int count = std::min<int>(packet[AT_TOD_COUNT], (length - TOD_HEADER) / RDM_UID_SIZE);
     if (tod_uids_of_pass + count > TOD_UIDS_A_PASS) {
         host_log_debug("RDM Art-Net too many devices at once, dropped %i of art %d", count, address);
         return;
@@ -258,7 +279,7 @@ void artnet_receive_rdm(const uint8_t *packet, int length, uint32_t source)
     frame[0] = RDM_START_CODE;
     memcpy(frame + 1, packet + RDM_HEADER, size_t(frame_length - 1));
 
-    const int address = packet[21] << 8 | packet[23];
+    const int address = port_address_of(packet);
     universe_index_refresh();
     for (int u = universe_first_out(address); u >= 0; u = universe_next_out(u)) {
         if (!(universe_flags[u] & UF_ENABLED))

@@ -45,7 +45,7 @@ int cue_on_playback(int playback, bool create)
 int cue_in_grid(int number, int index, bool create)
 {
     if (!exec_grid_table[number])
-        host_device_notice(number, TNET_SNAPSHOTS, 1); // a grid of ten by one, please
+        host_device_notice(number, TNET_SNAPSHOTS, 1); // asks the host to make one of ten by one
     const ExecGrid *grid = exec_grid_table[number];
     if (!grid || index >= grid->columns * grid->rows)
         return 0;

@@ -110,17 +110,8 @@ void receive_dmx(const uint8_t *pdu, int length, uint8_t *buffer, uint32_t sourc
     const int universe = field >> 9;
     const int first = field % 512;
     const int count = std::min({int(get_be16(pdu + 6)), UNIVERSE_SLOTS - first, length - PDU_LEVELS});
-    const uint8_t *levels = pdu + PDU_LEVELS;
-
-    for (int u = universe_first_in(universe); u >= 0; u = universe_next_in(u)) {
-        if (!(universe_flags[u] & UF_PATHPORT_IN) || !(universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)))
-            continue;
-        dmx_input_stats(u, source, count ? levels[0] : 0, UF_PATHPORT_OUT, universe);
-        memcpy(buffer + u * UNIVERSE_SLOTS + first, levels, size_t(count));
-        break;
-    }
-    ++dmx_packets_received;
-    universe_note_foreign(universe, UF_PATHPORT_OUT, UF_PATHPORT_IN, source_id);
+    universe_take_block({universe, first, {pdu + PDU_LEVELS, size_t(count)}, source, source_id},
+                        UF_PATHPORT_OUT, UF_PATHPORT_IN, buffer);
 }
 
 // One packet can ask hundreds of times. The answer goes to everybody, so one a tick is enough.

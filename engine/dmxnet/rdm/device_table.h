@@ -26,7 +26,7 @@ enum RdmDeviceFlags : uint32_t {
     RDM_IDENTIFYING = 0x20,
     RDM_RESPONDING = 0x40,
     RDM_FACTORY_DEFAULTS = 0x80,
-    RDM_CONFLICT = 0x100, // its channels aren't its alone
+    RDM_CONFLICT = 0x100, // other devices or heads use some of its channels
     RDM_REPATCH_FAILED = 0x200,
     RDM_READDRESS_PENDING = 0x400, // its head follows once it confirms its new address or mode
 };

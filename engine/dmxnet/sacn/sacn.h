@@ -41,7 +41,8 @@ struct SacnUniverseStats {
 };
 extern SacnUniverseStats sacn_stats[MAX_UNIVERSES];
 void sacn_stats_reset();
-// This console sent sACN universe `universe`: counts a change of source when somebody else does so too.
+// Call it for each universe that this console sends. When another sender uses it too, that counts as a change
+// of source.
 void sacn_note_output(int universe);
 
 bool sacn_open_socket();

@@ -62,15 +62,8 @@ void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t 
     else
         count = shownet_expand(packet + LEVELS, input, levels, room);
 
-    for (int u = universe_first_in(universe); u >= 0; u = universe_next_in(u)) {
-        if (!(universe_flags[u] & UF_SHOWNET_IN) || !(universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)))
-            continue;
-        dmx_input_stats(u, source, count ? levels[0] : 0, UF_SHOWNET_OUT, universe);
-        memcpy(buffer + u * UNIVERSE_SLOTS + first, levels, size_t(count));
-        break;
-    }
-    ++dmx_packets_received;
-    universe_note_foreign(universe, UF_SHOWNET_OUT, UF_SHOWNET_IN, sender);
+    universe_take_block({universe, first, {levels, size_t(count)}, source, sender}, UF_SHOWNET_OUT,
+                        UF_SHOWNET_IN, buffer);
 }
 
 // Gives the length of the levels in the packet.
