@@ -1,6 +1,7 @@
-// For tools that try out a single fixture: finding it, and the levels of its channels.
+// For tools that try out a single fixture: their command line, finding it, and the levels of its channels.
 #pragma once
 
+#include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
@@ -9,9 +10,12 @@
 #include <vector>
 
 #include "engine/colour/controllers/head_controllers.h"
+#include "engine/colour/gamut_worker.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
+#include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
 
@@ -58,4 +62,40 @@ inline bool set_level(const QString &text, std::vector<uint8_t> &levels)
         return false;
     levels[size_t(channel) - 1] = uint8_t(level);
     return true;
+}
+
+inline int refuse(const char *reason, const QString &text)
+{
+    fprintf(stderr, "%s: %s\n", qPrintable(text), reason);
+    return 2;
+}
+
+// Takes the command line, opens the library and calls `show` with the name of the fixture. Mistakes in its
+// description go to stderr. Gives the exit status.
+template <typename Show> int try_out_fixture(QCommandLineParser &options, Show show)
+{
+    options.addHelpOption();
+    options.addPositionalArgument("fixture", "a file, or its name in the library", "FIXTURE");
+    options.addOptions({{{"d", "data"}, "the data directory, instead of this folder", "FOLDER"},
+                        {"set", "a channel by hand", "CHANNEL=LEVEL"}});
+    options.process(*QCoreApplication::instance());
+    if (options.positionalArguments().size() != 1)
+        options.showHelp(2);
+
+    QString fixture = options.positionalArguments()[0];
+    if (QFileInfo(fixture).isFile())
+        fixture = QFileInfo(fixture).absoluteFilePath();
+    if (!QDir::setCurrent(options.isSet("data") ? options.value("data") : "."))
+        return refuse("no such folder", options.value("data"));
+
+    auto *log = new Logger;
+    log->file.open(stderr, QIODevice::WriteOnly);
+    log->setLevelEnabled(LEVEL_DEBUG, true);
+    Logger::install(log);
+
+    headidx_generate_default();
+    head_controllers_create();
+    const int status = show(fixture);
+    gamut_thread_stop_wait(2000);
+    return status;
 }

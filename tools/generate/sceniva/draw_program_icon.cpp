@@ -10,6 +10,8 @@
 #include <cstdio>
 #include <vector>
 
+#include "tools/generate/sceniva/icon_grid.h"
+
 namespace
 {
 
@@ -30,14 +32,9 @@ void beam(QPainter &p, QPointF lamp, QPointF floor, QColor colour)
     p.fillPath(pool, QColor(colour.red(), colour.green(), colour.blue(), 210));
 }
 
-// On a grid of 32 by 32: two lamps on a truss, whose beams cross over a stage.
-QImage drawn(int size)
+// Two lamps on a truss, whose beams cross over a stage.
+void drawStage(QPainter &p)
 {
-    QImage image(size, size, QImage::Format_ARGB32);
-    image.fill(Qt::transparent);
-    QPainter p(&image);
-    p.setRenderHint(QPainter::Antialiasing);
-    p.scale(size / 32.0, size / 32.0);
     p.setPen(Qt::NoPen);
     p.setBrush(QColor(0x16, 0x1b, 0x24));
     p.drawRoundedRect(QRectF(0.5, 0.5, 31, 31), 6, 6);
@@ -50,7 +47,6 @@ QImage drawn(int size)
     for (const double x : {8.0, 24.0}) {
         p.drawRoundedRect(QRectF(x - 2.2, 4.5, 4.4, 4), 1, 1);
     }
-    return image;
 }
 
 QByteArray png(const QImage &image)
@@ -66,7 +62,7 @@ bool saveIcon(const QString &path)
 {
     std::vector<QByteArray> pictures;
     for (const int size : SIZES) {
-        pictures.push_back(png(drawn(size)));
+        pictures.push_back(png(drawIcon(size, drawStage)));
     }
     QFile file(path);
     if (!file.open(QIODevice::WriteOnly)) {
@@ -95,7 +91,7 @@ bool saveSheet(const QString &path)
     QPainter p(&sheet);
     int x = 8;
     for (const int size : SIZES) {
-        p.drawImage(x, 8, drawn(size));
+        p.drawImage(x, 8, drawIcon(size, drawStage));
         x += size + 12;
     }
     p.end();

@@ -12,6 +12,8 @@
 #include <QTextStream>
 #include <cstdio>
 
+#include "tools/generate/sceniva/icon_grid.h"
+
 namespace
 {
 
@@ -205,14 +207,10 @@ const struct {
 
 QImage drawn(void (*draw)(QPainter &), int size)
 {
-    QImage image(size, size, QImage::Format_ARGB32);
-    image.fill(Qt::transparent);
-    QPainter p(&image);
-    p.setRenderHint(QPainter::Antialiasing);
-    p.scale(size / 32.0, size / 32.0);
-    p.setPen(QPen(LINE, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    draw(p);
-    return image;
+    return drawIcon(size, [draw](QPainter &p) {
+        p.setPen(QPen(LINE, 2, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        draw(p);
+    });
 }
 
 bool saveSheet(const QString &path)

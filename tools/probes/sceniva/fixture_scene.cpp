@@ -3,15 +3,14 @@
 //   fixture_scene -d data/user "Generic_LED Bar_8 cells 26ch"            at its default levels
 //   fixture_scene -d data/user Generic_Scanner_11ch --set 1=0 --set 3=255     channels by hand
 
-#include <QCommandLineParser>
+#include <cmath>
 
-#include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/personality/index/index.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/fixture/fixture_templates.h"
+#include "sceniva/scene/fixture/moving_head_render_object.h"
+#include "sceniva/scene/fixture/multi_tilt_render_object.h"
 #include "tools/common/fixture_levels.h"
-#include "tools/probes/sceniva/fixture_state.h"
 
 namespace
 {
@@ -20,6 +19,55 @@ const char *const LENS_KINDS[] = {"no", "spot", "beam", "wash", "LED", "emitter"
 const char *const BODIES[] = {"none",        "matrix",     "tilt bar",    "spot",    "wash",    "beam",
                               "LED",         "rings",      "string",      "scanner", "profile", "PAR64 long",
                               "PAR64 short", "PAR56 long", "PAR56 short", "blinder"};
+
+void print_element(const FixtureElement &element)
+{
+    const auto hex = [](float part) { return unsigned(std::lround(qBound(0.0f, part, 1.0f) * 255)); };
+    printf("%3.0f %% #%02x%02x%02x, %.1f degrees", double(element.intensity()) * 100, hex(element.red),
+           hex(element.green), hex(element.blue), double(element.beamAngle));
+    if (!element.shutterPhase)
+        printf(", dark");
+    for (int slot : {1, 2})
+        if (const ElementImage image = element.selectIds(slot); image.id)
+            printf(", image %x at %.0f", image.id, double(image.angle));
+    if (element.prismSlot)
+        printf(", prism %x at %.0f", unsigned(element.prismSlot), double(element.prismAngle));
+    if (element.effectSlot)
+        printf(", effect %x at %.0f", unsigned(element.effectSlot), double(element.effectAngle));
+    if (element.iris < 1)
+        printf(", iris %.2f", double(element.iris));
+    if (element.frost > 0)
+        printf(", frost %.2f", double(element.frost));
+    for (int blade = 0; blade < 4; ++blade)
+        if (element.framing[blade].current < 1)
+            printf(", blade %d in %.2f at %.0f", blade + 1, double(1 - element.framing[blade].current) / 2,
+                   double(element.framing[4 + blade].current));
+    printf("\n");
+}
+
+void print_state(FixtureRenderObject &fixture)
+{
+    if (const auto *head = dynamic_cast<MovingHeadRenderObject *>(&fixture))
+        printf("pan %.1f, tilt %.1f degrees\n", double(head->pan.current), double(head->tilt.current));
+    if (const auto *bar = dynamic_cast<MultiTiltRenderObject *>(&fixture))
+        printf("pan %.1f degrees\n", double(bar->pan.current));
+    for (size_t i = 0; i < fixture.lenses.size(); ++i) {
+        const FixtureElement &lens = fixture.lenses[i];
+        printf("lens %2zu at", i + 1);
+        for (const QVector3D &place : lens.cellPositions) {
+            const QVector3D inHead = fixture.firstElementOffset + place;
+            printf(" (%.3f, %.3f, %.3f)", double(inHead.x()), double(inHead.y()), double(inHead.z()));
+        }
+        if (const auto *bar = dynamic_cast<MultiTiltRenderObject *>(&fixture))
+            printf(" tilted %.1f", double(bar->tilts[i].tilt.current));
+        printf(": ");
+        print_element(lens);
+    }
+    for (size_t i = 0; i < fixture.beams.size(); ++i) {
+        printf("beam %2zu: ", i + 1);
+        print_element(fixture.beams[i]);
+    }
+}
 
 void print_size(const char *name, const QVector3D &size)
 {
@@ -60,12 +108,6 @@ void print_channels(const std::vector<DecoderSet> &sets)
     }
 }
 
-int refuse(const char *reason, const QString &text)
-{
-    fprintf(stderr, "%s: %s\n", qPrintable(text), reason);
-    return 2;
-}
-
 int show_fixture(const QString &name, const QStringList &settings)
 {
     const Personality *person = load_fixture(name);
@@ -94,7 +136,7 @@ int show_fixture(const QString &name, const QStringList &settings)
     print_channels(sets);
     showFixtureDmx(*fixture, sets, levels, true);
     fixture->advance(60000); // heads that tilt on their own take their time
-    print_state(stdout, *fixture);
+    print_state(*fixture);
     return 0;
 }
 
@@ -103,31 +145,8 @@ int show_fixture(const QString &name, const QStringList &settings)
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
-    QCommandLineParser options;
-    options.addHelpOption();
-    options.addPositionalArgument("fixture", "a file, or its name in the library", "FIXTURE");
-    options.addOptions({{{"d", "data"}, "the data directory, instead of this folder", "FOLDER"},
-                        {"set", "a channel by hand", "CHANNEL=LEVEL"}});
-    options.process(application);
-    if (options.positionalArguments().size() != 1)
-        options.showHelp(2);
-
-    QString fixture = options.positionalArguments()[0];
-    if (QFileInfo(fixture).isFile())
-        fixture = QFileInfo(fixture).absoluteFilePath();
-    if (!QDir::setCurrent(options.isSet("data") ? options.value("data") : "."))
-        return refuse("no such folder", options.value("data"));
     engine_set_universes(400);
-    headidx_generate_default();
-
-    // Mistakes in the fixture's description.
-    auto *log = new Logger;
-    log->file.open(stderr, QIODevice::WriteOnly);
-    log->setLevelEnabled(LEVEL_DEBUG, true);
-    Logger::install(log);
-
-    head_controllers_create();
-    const int status = show_fixture(fixture, options.values("set"));
-    gamut_thread_stop_wait(2000);
-    return status;
+    QCommandLineParser options;
+    return try_out_fixture(options,
+                           [&](const QString &name) { return show_fixture(name, options.values("set")); });
 }

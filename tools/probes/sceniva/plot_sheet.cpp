@@ -17,9 +17,9 @@
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
-#include "sceniva/scene/objects/room_objects.h"
 #include "sceniva/scene/room/room.h"
 #include "tests/support/sceniva/installation.h"
+#include "tests/support/sceniva/loaded_models.h"
 
 namespace
 {
@@ -75,14 +75,6 @@ void addObjects()
         item->x = item->y = item->z = APART * float(item->id);
 }
 
-bool modelsLoaded(const Vis::Room &room)
-{
-    return std::ranges::all_of(room.items, [](const auto &entry) {
-        const auto *object = dynamic_cast<const ModelObject *>(entry.second.get());
-        return !object || object->model;
-    });
-}
-
 void drawTile(QPainter &painter, Plot::Scene &scene, const RenderObject &item, const QRect &tile)
 {
     const QRectF bounds = scene.symbolOf(item.id)->sceneBoundingRect();
@@ -120,8 +112,7 @@ int main(int argc, char **argv)
     scene.setTheme(Plot::THEME_SCREEN);
     scene.setDisplayMode(Plot::DISPLAY_ORDER); // which labels nothing
     vis_poll_rooms();
-    while (!modelsLoaded(*scene.room()))
-        app.processEvents(QEventLoop::WaitForMoreEvents);
+    waitForModels(*scene.room());
 
     const int rowHeight = CAPTION + 3 * TILE, rows = int(scene.room()->items.size() - 1) / TILES_IN_ROW + 1;
     QImage sheet(TILES_IN_ROW * TILE, rows * rowHeight, QImage::Format_RGB32);

@@ -5,12 +5,9 @@
 //   fixture_colour spot.hed --blades 0.3:10,0,0,0.2 --rotation 15
 //   fixture_colour spot.hed --set 3=255 --set 5=128       channels by hand
 
-#include <QCommandLineParser>
-
 #include "engine/colour/gels.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/personality/index/index.h"
 #include "tools/common/fixture_levels.h"
 
 namespace
@@ -136,12 +133,6 @@ void print_blades(const FramingBlades &blades)
     printf(" turned %.1f degrees\n", double(blades.rotation));
 }
 
-int refuse(const char *reason, const QString &text)
-{
-    fprintf(stderr, "%s: %s\n", qPrintable(text), reason);
-    return 2;
-}
-
 int show_fixture(const QCommandLineParser &options, const QString &name)
 {
     const Personality *person = load_fixture(name);
@@ -187,35 +178,12 @@ int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
     QCommandLineParser options;
-    options.addHelpOption();
-    options.addPositionalArgument("fixture", "a file, or its name in the library", "FIXTURE");
     options.addOptions({
-        {{"d", "data"}, "the data directory, instead of this folder", "FOLDER"},
         {{"c", "colour"}, "L201, 3200K, #ff8000 or 0.31,0.33", "COLOUR"},
         {"level", "of the colour, in percent", "LEVEL", "100"},
         {"mix", "the balance between emitters that can stand in for one another, 0 to 1", "BALANCE", "0.5"},
         {"blades", "top, right, bottom and left: 0.3:10,0,0,0.2", "BLADES"},
         {"rotation", "of the whole shutter", "DEGREES"},
-        {"set", "a channel by hand", "CHANNEL=LEVEL"},
     });
-    options.process(application);
-    if (options.positionalArguments().size() != 1)
-        options.showHelp(2);
-
-    // Mistakes in the fixture's description.
-    auto *log = new Logger;
-    log->file.open(stderr, QIODevice::WriteOnly);
-    log->setLevelEnabled(LEVEL_DEBUG, true);
-    Logger::install(log);
-
-    QString fixture = options.positionalArguments()[0];
-    if (QFileInfo(fixture).isFile())
-        fixture = QFileInfo(fixture).absoluteFilePath();
-    if (!QDir::setCurrent(options.isSet("data") ? options.value("data") : "."))
-        return refuse("no such folder", options.value("data"));
-    headidx_generate_default();
-    head_controllers_create();
-    const int status = show_fixture(options, fixture);
-    gamut_thread_stop_wait(2000);
-    return status;
+    return try_out_fixture(options, [&](const QString &name) { return show_fixture(options, name); });
 }

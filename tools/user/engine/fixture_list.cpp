@@ -5,22 +5,11 @@
 //   fixture_list --show "Generic_Dimmer"            by its name in the library, or a ".hed" file
 //   fixture_list --show spot.hed --set name="Spot 2" --set pan=630 --set 3.default=128 --save spot2.hed
 
-#include <QCommandLineParser>
-#include <QDir>
-#include <QFileInfo>
-#include <QCoreApplication>
-#include <cstdio>
-
-#include "engine/foundation/files/files.h"
-#include "engine/foundation/files/paths.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/check.h"
-#include "engine/personality/index/index.h"
 #include "engine/personality/library/attributes.h"
-#include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "tools/common/fixture_levels.h"
 
 namespace
 {
@@ -184,11 +173,7 @@ bool change(Personality &person, const QString &text)
 
 int show_fixture(const QString &name, const QStringList &changes, const QString &target)
 {
-    char path[PATH_FIELD_SIZE];
-    qstr_to_cbuf(name, path, sizeof path);
-    if (!QFileInfo(name).isFile())
-        pers_locate_hed_file(fs_safe_name(name).toUtf8().constData(), path, sizeof path);
-    Personality *person = pers_load_file(path);
+    Personality *person = load_fixture(name);
     if (!person) {
         fprintf(stderr, "%s: %s\n", qPrintable(name), rf_first_error[0] ? rf_first_error : "no such fixture");
         return 1;
