@@ -8,30 +8,41 @@
 #include <QOpenGLFunctions_3_3_Core>
 #include <QStringList>
 
+inline QSurfaceFormat debugFormat()
+{
+    QSurfaceFormat format;
+    format.setVersion(3, 3);
+    format.setProfile(QSurfaceFormat::CoreProfile);
+    format.setOption(QSurfaceFormat::DebugContext);
+    return format;
+}
+
+// Notes the errors and warnings of the current context.
+inline void noteMessages(QOpenGLDebugLogger &logger, QStringList &messages)
+{
+    logger.initialize();
+    QObject::connect(&logger, &QOpenGLDebugLogger::messageLogged,
+                     [&messages](const QOpenGLDebugMessage &message) {
+                         if (message.severity() != QOpenGLDebugMessage::NotificationSeverity) {
+                             messages.append(message.message());
+                         }
+                     });
+    logger.startLogging(QOpenGLDebugLogger::SynchronousLogging);
+}
+
 class GlContext
 {
 public:
     GlContext()
     {
-        QSurfaceFormat format;
-        format.setVersion(3, 3);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        format.setOption(QSurfaceFormat::DebugContext);
-        context.setFormat(format);
+        context.setFormat(debugFormat());
         context.create();
         surface.setFormat(context.format());
         surface.create();
         context.makeCurrent(&surface);
         gl = context.versionFunctions<QOpenGLFunctions_3_3_Core>();
         gl->initializeOpenGLFunctions();
-        logger.initialize();
-        QObject::connect(&logger, &QOpenGLDebugLogger::messageLogged,
-                         [this](const QOpenGLDebugMessage &message) {
-                             if (message.severity() != QOpenGLDebugMessage::NotificationSeverity) {
-                                 messages.append(message.message());
-                             }
-                         });
-        logger.startLogging(QOpenGLDebugLogger::SynchronousLogging);
+        noteMessages(logger, messages);
     }
 
     QOpenGLFunctions_3_3_Core *operator->() const { return gl; }

@@ -7,6 +7,7 @@
 #include <QElapsedTimer>
 #include <QFile>
 #include <QImage>
+#include <QThread>
 #include <functional>
 #include <utime.h>
 
@@ -41,6 +42,7 @@ inline bool waitFor(const std::function<bool()> &condition, int timeoutMs = 6000
     for (clock.start(); !condition(); QCoreApplication::processEvents(QEventLoop::AllEvents, 20)) {
         if (clock.hasExpired(timeoutMs))
             return false;
+        QThread::msleep(1);
     }
     return true;
 }

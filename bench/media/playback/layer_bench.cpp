@@ -15,6 +15,7 @@
 #include "media/src/playback/clock/timing_engine.h"
 #include "media/src/render/video_window.h"
 #include "media/src/base/configuration.h"
+#include "tests/support/media/clocked_layer.h"
 
 #include <QProcess>
 #include <QTemporaryDir>
@@ -53,13 +54,7 @@ static void play_clip(benchmark::State &state)
         TimingEngine clock;
         MediaLayer layer(LayerContext(0, "layer"));
         Engine *engine = clock.engine();
-        engine->addLayer(LayerContext(0, "layer"));
-        QObject::connect(&layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
-        QObject::connect(engine, &Engine::prepareFrame, &layer, &MediaLayer::prepareFrame,
-                         Qt::DirectConnection);
-        QObject::connect(engine, &Engine::skipFrame, &layer, &MediaLayer::skipFrame, Qt::DirectConnection);
-        QObject::connect(engine, &Engine::currentFrame, &layer, &MediaLayer::currentFrame,
-                         Qt::DirectConnection);
+        connectToClock(layer, engine, LayerContext(0, "layer"));
         QObject::connect(engine, &Engine::render, &layer,
                          [&](SequenceNumber sequence) { layer.render({}, sequence); });
         QObject::connect(engine, &Engine::swapBuffer, &layer,

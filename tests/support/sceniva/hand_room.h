@@ -11,6 +11,7 @@
 #include "sceniva/render/prepare/camera.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/scene/fixture/moving_head_render_object.h"
+#include "tests/support/sceniva/stage_meshes.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <QQuaternion>
@@ -104,27 +105,9 @@ public:
         addObject(buildBoxMesh(renderer.meshStore, size, place), texture);
     }
 
-    // Four long tubes with braces between them.
     void addTruss(const QVector3D &middle, float length)
     {
-        constexpr float SIDE = 0.29f / 2;
-        const QVector2D corners[] = {{SIDE, SIDE}, {SIDE, -SIDE}, {-SIDE, -SIDE}, {-SIDE, SIDE}};
-        MeshRange truss;
-        for (int side = 0; side < 4; side++) {
-            const QVector2D a = corners[side], b = corners[(side + 1) % 4];
-            const auto at = [&](float x, const QVector2D &corner) {
-                return middle + QVector3D(x, corner.x(), corner.y());
-            };
-            renderer.meshStore.appendRange(truss, tube(at(-length / 2, a), at(length / 2, a), 0.025f));
-            const int braces = int(length / 0.25f);
-            for (int i = 0; i < braces; i++) {
-                const float from = length * (float(i) / float(braces) - 0.5f);
-                const float to = from + length / float(braces);
-                renderer.meshStore.appendRange(truss,
-                                               tube(at(from, i % 2 ? a : b), at(to, i % 2 ? b : a), 0.01f));
-            }
-        }
-        addObject(truss, 24);
+        addObject(buildTrussByHand(renderer.meshStore, middle, length), 24);
     }
 
     // A spot with a white, open beam.
@@ -213,10 +196,7 @@ public:
     // Where a point of the room lies in the picture.
     QPoint pixelOf(const QVector3D &point) const
     {
-        const QVector3D place = renderer.renderData.vpMatrix.map(point);
-        const QSize size = renderer.renderData.viewSize;
-        return {int((place.x() + 1) / 2 * float(size.width())),
-                int((1 - place.y()) / 2 * float(size.height()))};
+        return pixelOfPoint(point, renderer.renderData.vpMatrix, renderer.renderData.viewSize);
     }
 
     void prepare()
@@ -248,16 +228,6 @@ private:
         batch->range = mesh;
         batches.resize(id + 1);
         batches[id] = std::move(batch);
-    }
-
-    MeshRange tube(const QVector3D &from, const QVector3D &to, float radius)
-    {
-        const QQuaternion turn = QQuaternion::rotationTo({0, 0, 1}, to - from);
-        QMatrix4x4 place, normals;
-        place.translate(from);
-        place.rotate(turn);
-        normals.rotate(turn);
-        return buildFrustumMesh(renderer.meshStore, 8, place, normals, radius, radius, (to - from).length());
     }
 
     Gl *gl;

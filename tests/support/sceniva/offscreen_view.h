@@ -5,14 +5,12 @@
 #include "sceniva/render/workers/render_worker.h"
 #include "sceniva/render/workers/select_worker.h"
 #include "sceniva/scene/room/room.h"
+#include "tests/support/gl_context.h"
 
 #include <QImage>
 #include <QMutexLocker>
-#include <QOpenGLDebugLogger>
 #include <QOpenGLFunctions>
-#include <QOpenGLFunctions_3_3_Core>
 #include <QRecursiveMutex>
-#include <QStringList>
 #include <QThread>
 #include <functional>
 #include <memory>
@@ -116,29 +114,18 @@ private:
         // Without a GPU the processor would compress every texture, for half a minute.
         qputenv("MESA_EXTENSION_OVERRIDE",
                 "-GL_ARB_texture_compression_bptc -GL_EXT_texture_compression_s3tc");
-        QSurfaceFormat format;
-        format.setVersion(3, 3);
-        format.setProfile(QSurfaceFormat::CoreProfile);
-        format.setOption(QSurfaceFormat::DebugContext);
-        reader.setFormat(format);
+        reader.setFormat(debugFormat());
         reader.create();
         surface.setFormat(reader.format());
         surface.create();
         for (auto *context : {&worker.context, &select.context}) {
             *context = std::make_unique<QOpenGLContext>();
-            (*context)->setFormat(format);
+            (*context)->setFormat(debugFormat());
             (*context)->setShareContext(&reader);
             (*context)->create();
         }
         worker.context->makeCurrent(&surface);
-        logger.initialize();
-        QObject::connect(&logger, &QOpenGLDebugLogger::messageLogged,
-                         [this](const QOpenGLDebugMessage &message) {
-                             if (message.severity() != QOpenGLDebugMessage::NotificationSeverity) {
-                                 messages.append(message.message());
-                             }
-                         });
-        logger.startLogging(QOpenGLDebugLogger::SynchronousLogging);
+        noteMessages(logger, messages);
         worker.context->doneCurrent();
     }
 

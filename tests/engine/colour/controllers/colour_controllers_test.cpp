@@ -12,6 +12,7 @@
 #include "tests/engine/colour/controllers/levels.h"
 #include "tests/support/fixture.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/solvers.h"
 
 using testing::ElementsAre;
 
@@ -19,19 +20,6 @@ namespace
 {
 
 constexpr int BASE = 10;
-
-SolverMap build_solvers(const Personality &personality)
-{
-    SolverMap solvers;
-    for (const auto &[element, colour] : pers_element_colour_setup(personality)) {
-        std::vector<XyYColour> emitters;
-        for (const EmitterChannel &e : element_emitter_channels(colour))
-            emitters.push_back({e.x, e.y, e.luminosity});
-        if (!emitters.empty())
-            solvers[element] = std::make_shared<const CIEGamutSolver>(emitters);
-    }
-    return solvers;
-}
 
 std::vector<ColourControllerPtr> build(const Personality &personality, unsigned count = 1)
 {

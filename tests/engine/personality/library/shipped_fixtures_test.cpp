@@ -24,6 +24,7 @@
 #include "engine/showfile/data_dir.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/shipped_library.h"
+#include "tests/support/solvers.h"
 #include "tests/support/source_tree.h"
 
 class ShippedFixtures : public ShippedLibrary
@@ -100,16 +101,8 @@ namespace
 
 std::vector<ColourControllerPtr> colour_controllers(const Personality &person)
 {
-    SolverMap solvers;
-    for (const auto &[element, colour] : pers_element_colour_setup(person)) {
-        std::vector<XyYColour> emitters;
-        for (const EmitterChannel &e : element_emitter_channels(colour))
-            emitters.push_back({e.x, e.y, e.luminosity});
-        if (!emitters.empty())
-            solvers[element] = std::make_shared<const CIEGamutSolver>(emitters);
-    }
     static RgbSpaceCache spaces;
-    return colour_controller_create(person, 1, solvers, spaces);
+    return colour_controller_create(person, 1, build_solvers(person), spaces);
 }
 
 std::vector<uint8_t> home_levels(const Personality &person)

@@ -5,9 +5,9 @@
 #include "tests/support/media/clip.h"
 #include "tests/support/media/sound_server.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <gtest/gtest.h>
 #include <memory>
 
@@ -18,17 +18,6 @@ static constexpr float CENTRE = 0.707F; // in the middle each side gets this par
 class AudioPlaybackTest : public testing::Test
 {
 protected:
-    template <typename Condition> bool wait(Condition condition, int limit = 60'000)
-    {
-        QElapsedTimer timer;
-        for (timer.start(); !condition(); QCoreApplication::processEvents()) {
-            if (timer.hasExpired(limit))
-                return false;
-            QThread::msleep(1);
-        }
-        return true;
-    }
-
     void create()
     {
         playback = std::make_unique<AudioPlayback>();
@@ -45,7 +34,7 @@ protected:
         server.startRecording();
         stops = 0;
         playback->play(file, start, end, 1);
-        EXPECT_TRUE(wait([this] { return stops > 0; }));
+        EXPECT_TRUE(waitFor([this] { return stops > 0; }));
         QThread::msleep(100); // what is on its way
         return server.stopRecording();
     }
@@ -93,7 +82,7 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     playback->play(file, 2, TO_THE_END, 1);
     int rounds = 0;
     float last = 0;
-    ASSERT_TRUE(wait([&] {
+    ASSERT_TRUE(waitFor([&] {
         rounds += seconds < last;
         last = seconds;
         return rounds == 2;
@@ -102,7 +91,7 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     EXPECT_EQ(playback->startFrame(), 50);
     EXPECT_EQ(playback->endFrame(), 76);
     playback->stop();
-    ASSERT_TRUE(wait([this] { return stops > 0; }));
+    ASSERT_TRUE(waitFor([this] { return stops > 0; }));
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
     EXPECT_GT(heard.size(), size_t(2 * SoundServer::RATE));
     EXPECT_LT(largestStep(heard), 300); // the tone's own are up to 170
@@ -118,7 +107,7 @@ TEST_F(AudioPlaybackTest, AStartPointThatIsMovedCountsFromTheNextRound)
     playback->setLoop(true);
     playback->play(clips.makeSound("tone.wav", "-ar 48000", 3), 0, TO_THE_END, 1);
     playback->setStartFrame(50);
-    ASSERT_TRUE(wait([&] { return !std::is_sorted(times.begin(), times.end()); }));
+    ASSERT_TRUE(waitFor([&] { return !std::is_sorted(times.begin(), times.end()); }));
     const auto second_round = std::is_sorted_until(times.begin(), times.end());
     EXPECT_EQ(std::adjacent_find(times.begin(), second_round, [](float a, float b) { return b - a > 0.2F; }),
               second_round);
@@ -132,14 +121,14 @@ TEST_F(AudioPlaybackTest, TheEndOfAPausedFileIsNotThatOfTheNext)
     create();
     const QString file = clips.makeSound("tone.wav", "-ar 48000", 1);
     playback->play(file, 0, TO_THE_END, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     playback->setSpeed(0);
     playback->stop();
     playback->play(file, 0, TO_THE_END, 1);
     seconds = 0;
-    ASSERT_TRUE(wait([this] { return seconds > 0.5F || stops > 0; }));
+    ASSERT_TRUE(waitFor([this] { return seconds > 0.5F || stops > 0; }));
     EXPECT_EQ(stops, 0);
-    EXPECT_TRUE(wait([this] { return stops == 1; }));
+    EXPECT_TRUE(waitFor([this] { return stops == 1; }));
 }
 
 TEST_F(AudioPlaybackTest, ALoopThatBeginsBehindTheEndRestsTheComputer)
@@ -150,9 +139,9 @@ TEST_F(AudioPlaybackTest, ALoopThatBeginsBehindTheEndRestsTheComputer)
     QObject::connect(playback.get(), &AudioPlayback::progress, [&] { blocks++; });
     playback->setLoop(true);
     playback->play(clips.makeSound("tone.wav", "-ar 48000", 1.0005), 100, TO_THE_END, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     blocks = 0;
-    wait([] { return false; }, 1000);
+    waitFor([] { return false; }, 1000);
     EXPECT_GT(blocks, 0);
     EXPECT_LT(blocks, 200);
 }
@@ -164,7 +153,7 @@ TEST_F(AudioPlaybackTest, FollowsVolumeGainAndPan)
     const QString file = clips.makeSound("tone.wav", "-af pan=stereo|c0=c0|c1=c0", 2);
     playback->setLoop(true);
     playback->play(file, 0, TO_THE_END, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     struct {
         float gain, pan, master;
         double left, right;
@@ -181,7 +170,7 @@ TEST_F(AudioPlaybackTest, FollowsVolumeGainAndPan)
         server.startRecording();
     }
     playback->setSpeed(0.5);
-    EXPECT_TRUE(wait([this] { return level == -1; }));
+    EXPECT_TRUE(waitFor([this] { return level == -1; }));
 }
 
 TEST_F(AudioPlaybackTest, EndsWhenTheDeviceIsUnplugged)
@@ -190,13 +179,13 @@ TEST_F(AudioPlaybackTest, EndsWhenTheDeviceIsUnplugged)
     create();
     playback->setLoop(true);
     playback->play(clips.makeSound("tone.wav", "-ar 48000", 2), 0, TO_THE_END, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     server.unplug();
-    EXPECT_TRUE(wait([this] { return stops > 0; }));
+    EXPECT_TRUE(waitFor([this] { return stops > 0; }));
     for (int i = 0; i < 3; i++) { // the next ones don't find it either
         stops = 0;
         playback->play(clips.path("tone.wav"), 0, TO_THE_END, 1);
-        EXPECT_TRUE(wait([this] { return stops > 0; }));
+        EXPECT_TRUE(waitFor([this] { return stops > 0; }));
     }
     EXPECT_EQ(log.lines().filter("was lost").size(), 1);
     EXPECT_EQ(log.lines().filter("isn't there any more").size(), 1);
@@ -212,7 +201,7 @@ TEST_F(AudioPlaybackTest, PlaysAFileThatIsAskedForRightAfterAChangeOfDevice)
         playback->setDevice(0);
         playback->play(file, 0, TO_THE_END, 1);
     }
-    EXPECT_TRUE(wait([this] { return seconds > 0.5F; }));
+    EXPECT_TRUE(waitFor([this] { return seconds > 0.5F; }));
     EXPECT_EQ(stops, 0);
 }
 
@@ -224,13 +213,13 @@ TEST_F(AudioPlaybackTest, EndsWithoutADevice)
     for (int i = 0; i < 3; i++) {
         stops = 0;
         playback->play(file, 0, TO_THE_END, 1);
-        EXPECT_TRUE(wait([this] { return stops > 0; }));
+        EXPECT_TRUE(waitFor([this] { return stops > 0; }));
     }
     EXPECT_EQ(log.lines().filter("Chosen audio device out of range.").size() +
                   log.lines().filter("Can't play audio - no output device").size(),
               1);
     playback->play(clips.path("missing.wav"), 0, TO_THE_END, 1);
-    EXPECT_TRUE(wait([this] { return log.lines().filter("Couldn't play").size() == 1; }));
+    EXPECT_TRUE(waitFor([this] { return log.lines().filter("Couldn't play").size() == 1; }));
 }
 
 TEST_F(AudioPlaybackTest, ListsTheSystemsDeviceFirst)

@@ -4,12 +4,13 @@
 #include "media/src/playback/clock/timing_engine.h"
 #include "media/src/render/framebuffer_pixmap.h"
 #include "tests/support/media/clip.h"
+#include "tests/support/media/clocked_layer.h"
 #include "tests/support/media/sound_server.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
 #include "tests/support/stall_watch.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QThread>
 #include <gtest/gtest.h>
 
@@ -22,13 +23,7 @@ protected:
     {
         // A window that draws and swaps at once.
         Engine *engine = clock.engine();
-        engine->addLayer(context);
-        QObject::connect(&layer, &MediaLayer::speedChange, engine, &Engine::speedChange);
-        QObject::connect(engine, &Engine::prepareFrame, &layer, &MediaLayer::prepareFrame,
-                         Qt::DirectConnection);
-        QObject::connect(engine, &Engine::skipFrame, &layer, &MediaLayer::skipFrame, Qt::DirectConnection);
-        QObject::connect(engine, &Engine::currentFrame, &layer, &MediaLayer::currentFrame,
-                         Qt::DirectConnection);
+        connectToClock(layer, engine, context);
         QObject::connect(engine, &Engine::render, &layer, [this](SequenceNumber frame) {
             layer.render({}, frame);
             drawn++;
@@ -43,21 +38,10 @@ protected:
     }
     ~AudioStreamTest() override { clock.stop(); }
 
-    template <typename Condition> bool wait(Condition condition, int limit = 60'000)
-    {
-        QElapsedTimer timer;
-        for (timer.start(); !condition(); QCoreApplication::processEvents()) {
-            if (timer.hasExpired(limit))
-                return false;
-            QThread::msleep(1);
-        }
-        return true;
-    }
-
     void draw(int pictures)
     {
         const int until = drawn + pictures;
-        EXPECT_TRUE(wait([&] { return drawn >= until; }));
+        EXPECT_TRUE(waitFor([&] { return drawn >= until; }));
     }
 
     SoundServer server; // first: the layer looks for devices
@@ -75,7 +59,7 @@ TEST_F(AudioStreamTest, LoopsAndJumpsWithoutAClick)
     NEED_SOUND(server);
     const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le");
     layer.setMedia(clip, 3, 25, PlayMode::LOOP, false, 1); // no whole number of waves
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     Logger::instance()->setLevelEnabled(LEVEL_AUDIO, true);
     const StallWatch watch;
     server.startRecording();
@@ -105,7 +89,7 @@ TEST_F(AudioStreamTest, ComesBackAfterJumpsAndAfterThePictureWasHeldUp)
         QThread::msleep(300); // the device runs dry
         draw(5);
         level = 0;
-        EXPECT_TRUE(wait([this] { return level > 0; })) << start;
+        EXPECT_TRUE(waitFor([this] { return level > 0; })) << start;
     }
 }
 
@@ -114,17 +98,17 @@ TEST_F(AudioStreamTest, IsSilentUnlessItPlaysForwardsAtNormalSpeed)
     NEED_SOUND(server);
     const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le");
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     for (const float speed : {2.0F, 0.0F, -1.0F}) {
         layer.setSpeed(speed);
-        EXPECT_TRUE(wait([this] { return level == -1; })) << speed;
+        EXPECT_TRUE(waitFor([this] { return level == -1; })) << speed;
         layer.setSpeed(1);
-        EXPECT_TRUE(wait([this] { return level > 0; })) << speed;
+        EXPECT_TRUE(waitFor([this] { return level > 0; })) << speed;
     }
     layer.setPlayMode(PlayMode::ONCE);
     bool stopped = false;
     QObject::connect(&layer, &MediaLayer::audioStopped, [&] { stopped = true; });
-    EXPECT_TRUE(wait([&] { return stopped && level == -1; }));
+    EXPECT_TRUE(waitFor([&] { return stopped && level == -1; }));
 }
 
 TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
@@ -132,23 +116,23 @@ TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
     NEED_SOUND(server);
     const QString clip = clips.makeWithSound("clip.mov", "-c:v mjpeg -c:a pcm_s16le", 20);
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
-    ASSERT_TRUE(wait([this] { return level > 0; }));
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
     server.unplug();
-    ASSERT_TRUE(wait([this] { return level == -1; }));
+    ASSERT_TRUE(waitFor([this] { return level == -1; }));
     draw(30);
     for (int i = 0; i < 3; i++) { // the next clips don't find it either
         layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
         draw(20);
     }
     const auto lines = [this](const char *text) { return log.lines().filter(text).size(); };
-    EXPECT_TRUE(wait([&] { return lines("isn't there any more") == 1; }));
+    EXPECT_TRUE(waitFor([&] { return lines("isn't there any more") == 1; }));
     EXPECT_EQ(lines("was lost"), 1);
     server.plugIn();
-    EXPECT_TRUE(wait([] {
+    EXPECT_TRUE(waitFor([] {
         return QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(audioOutputDevices()[0]);
     }));
     emit layer.setAudioDevice(0); // sound comes back while the clip plays
-    EXPECT_TRUE(wait([this] { return level > 0; }));
+    EXPECT_TRUE(waitFor([this] { return level > 0; }));
 }
 
 TEST_F(AudioStreamTest, FilesWithSoundAloneGoToTheChosenDevice)
@@ -156,7 +140,8 @@ TEST_F(AudioStreamTest, FilesWithSoundAloneGoToTheChosenDevice)
     NEED_SOUND(server);
     emit layer.setAudioDevice(1000);
     layer.setMedia(clips.makeSound("song.wav", "", 1), 0, -1, PlayMode::LOOP, false, 1);
-    EXPECT_TRUE(wait([this] { return log.lines().filter("Chosen audio device out of range.").size() == 1; }));
+    EXPECT_TRUE(
+        waitFor([this] { return log.lines().filter("Chosen audio device out of range.").size() == 1; }));
 }
 
 TEST_F(AudioStreamTest, FilesWithSoundAloneKeepToTheFramesOfTheirRange)
@@ -168,7 +153,7 @@ TEST_F(AudioStreamTest, FilesWithSoundAloneKeepToTheFramesOfTheirRange)
                      [&](LayerIndex, MediaMode now) { ended = now == MediaMode::NONE; });
     server.startRecording();
     layer.setMedia(song, 5, 20, PlayMode::ONCE, false, 1);
-    ASSERT_TRUE(wait([&] { return ended; }));
+    ASSERT_TRUE(waitFor([&] { return ended; }));
     const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
     EXPECT_NEAR(double(heard.size()) / SoundServer::RATE, 0.6, 0.06);
 }
@@ -186,7 +171,7 @@ TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
     layer.render({}, 1);
     const QImage first = thumbnail.toImage();
     EXPECT_EQ(first.size(), QSize(100, 100));
-    EXPECT_TRUE(wait([&] {
+    EXPECT_TRUE(waitFor([&] {
         layer.render({}, 1);
         return thumbnail.toImage() != first;
     }));

@@ -3,7 +3,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
-#include "sceniva/scene/objects/room_objects.h"
+#include "tests/support/sceniva/loaded_models.h"
 #include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
@@ -17,14 +17,6 @@ using namespace Vis;
 
 namespace
 {
-
-bool modelsAreThere(const Room &room)
-{
-    return std::ranges::all_of(room.items, [](const auto &entry) {
-        const auto *object = dynamic_cast<const ModelObject *>(entry.second.get());
-        return !object || object->model;
-    });
-}
 
 void expectMeshesInsideTheStore(const RoomRenderer &renderer)
 {
@@ -62,8 +54,7 @@ TEST(DemoFrame, IsLitAndDrawnWithoutAComplaint)
         ASSERT_TRUE(find_cue("Crossing"));
         std::ranges::copy(levels_of(*cue_table[find_cue("Crossing")]), dmx_input_buffer);
         vis_poll_rooms(); // heads of a new room are there at once
-        while (!modelsAreThere(*room))
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        waitForModels(*room);
 
         LogCapture log;
         OffscreenView view(room, {160, 90});

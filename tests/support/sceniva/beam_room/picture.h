@@ -107,12 +107,7 @@ public:
     }
 
     // Where a point of the room lies in the last picture.
-    QPoint pixelOf(const QVector3D &point) const
-    {
-        const QVector3D place = viewProjection.map(point);
-        return {int((place.x() + 1) / 2 * float(size.width())),
-                int((1 - place.y()) / 2 * float(size.height()))};
-    }
+    QPoint pixelOf(const QVector3D &point) const { return pixelOfPoint(point, viewProjection, size); }
 
     // The beam's cross-section alone.
     QImage drawCrossSection()

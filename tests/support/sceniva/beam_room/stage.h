@@ -5,6 +5,7 @@
 #include "sceniva/render/mesh/primitives.h"
 #include "sceniva/render/textures/texture_store.h"
 #include "sceniva/render/uniform_blocks.h"
+#include "tests/support/sceniva/stage_meshes.h"
 
 #include <cmath>
 #include <vector>
@@ -35,33 +36,16 @@ public:
         return add(buildBoxMesh(meshes, size, place), texture);
     }
 
-    // Four long tubes with braces between them.
     void addTruss(const QVector3D &middle, float length)
     {
-        constexpr float SIDE = 0.29f / 2;
-        const QVector2D corners[] = {{SIDE, SIDE}, {SIDE, -SIDE}, {-SIDE, -SIDE}, {-SIDE, SIDE}};
-        MeshRange truss;
-        for (int side = 0; side < 4; side++) {
-            const QVector2D a = corners[side], b = corners[(side + 1) % 4];
-            const auto at = [&](float x, const QVector2D &corner) {
-                return middle + QVector3D(x, corner.x(), corner.y());
-            };
-            meshes.appendRange(truss, tube(at(-length / 2, a), at(length / 2, a), 0.025f));
-            const int braces = int(length / 0.25f);
-            for (int i = 0; i < braces; i++) {
-                const float from = length * (float(i) / float(braces) - 0.5f);
-                const float to = from + length / float(braces);
-                meshes.appendRange(truss, tube(at(from, i % 2 ? a : b), at(to, i % 2 ? b : a), 0.01f, 6));
-            }
-        }
-        add(truss, GREY_60);
+        add(buildTrussByHand(meshes, middle, length), GREY_60);
     }
 
     // `place`: the lens at the origin, the light along -y.
     void addSpot(const QMatrix4x4 &place, float lensRadius)
     {
         MeshRange body;
-        meshes.appendRange(body, tube({0, 0, 0}, {0, 0.45f, 0}, lensRadius * 1.25f, 20));
+        meshes.appendRange(body, buildTube(meshes, {0, 0, 0}, {0, 0.45f, 0}, lensRadius * 1.25f, 20));
         QMatrix4x4 back;
         back.translate(0, 0.45f, 0);
         back.rotate(-90, 1, 0, 0);
@@ -96,15 +80,5 @@ private:
         MeshRange room = buildBoxMesh(meshes, {WIDTH, 0.1f, DEPTH}, floor);
         meshes.appendRange(room, buildBoxMesh(meshes, {WIDTH, HEIGHT, 0.1f}, wall));
         add(room, TEXTURE_WALL_BACK);
-    }
-
-    MeshRange tube(const QVector3D &from, const QVector3D &to, float radius, int sides = 8)
-    {
-        const QQuaternion turn = QQuaternion::rotationTo({0, 0, 1}, to - from);
-        QMatrix4x4 place, normals;
-        place.translate(from);
-        place.rotate(turn);
-        normals.rotate(turn);
-        return buildFrustumMesh(meshes, sides, place, normals, radius, radius, (to - from).length());
     }
 };
