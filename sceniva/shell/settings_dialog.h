@@ -53,7 +53,6 @@ private:
     QWidget *makeRenderingTab();
     QWidget *makePlotTab();
     QWidget *makeNetworkTab();
-    QGroupBox *makeBeamBox();
     QWidget *makeBrightnessFrame();
     QWidget *makeConsoleHeading();
     QTableView *makeConsoleView();

@@ -1,6 +1,7 @@
 // The output window's frames: drawn ahead when the clock asks for one, shown when it is due.
 #include "media/src/render/thumbnail.h"
 #include "media/src/base/layer_log.h"
+#include "media/src/base/window_log.h"
 #include "media/src/render/gl_check.h"
 #include "media/src/render/pixmap_sheet.h"
 #include "media/src/render/video_window.h"
@@ -198,28 +199,17 @@ bool VideoWindow::event(QEvent *event)
     return true;
 }
 
-static void log_event(const char *format, ...) __attribute__((format(printf, 1, 2)));
-static void log_event(const char *format, ...)
-{
-    if (!Logger::isEnabled(LEVEL_WINDOWS))
-        return;
-    va_list arguments;
-    va_start(arguments, format);
-    Logger::vprintf(LEVEL_WINDOWS, format, arguments);
-    va_end(arguments);
-}
-
 void VideoWindow::exposeEvent(QExposeEvent *)
 {
     if (exposeInProgress) {
-        log_event("VideoWindow::exposeEvent() ignoring - one pending");
+        log_windows("VideoWindow::exposeEvent() ignoring - one pending");
         return;
     }
-    log_event("VideoWindow::exposeEvent() %s", isExposed() ? "true" : "false");
+    log_windows("VideoWindow::exposeEvent() %s", isExposed() ? "true" : "false");
     exposeInProgress = true;
     if (isExposed()) {
         if (firstExposure)
-            log_event("First exposure");
+            log_windows("First exposure");
         firstExposure = false;
         requestUpdate();
     }
@@ -230,20 +220,20 @@ void VideoWindow::exposeEvent(QExposeEvent *)
 void VideoWindow::forceShow()
 {
     if (dontSignalExposeCount) {
-        log_event("VideoWindow::forceShow - count set - already pending");
+        log_windows("VideoWindow::forceShow - count set - already pending");
         return;
     }
-    log_event("VideoWindow::forceShow - dontSignalExposeCount = 1, hide()");
+    log_windows("VideoWindow::forceShow - dontSignalExposeCount = 1, hide()");
     dontSignalExposeCount = 1;
     hide();
-    log_event("VideoWindow::forceShow - show()");
+    log_windows("VideoWindow::forceShow - show()");
     show();
-    log_event("VideoWindow::forceShow - done");
+    log_windows("VideoWindow::forceShow - done");
 }
 
 void VideoWindow::showEvent(QShowEvent *event)
 {
-    log_event("VideoWindow::showEvent()");
+    log_windows("VideoWindow::showEvent()");
     updatePending = false;
     updateSize();
     requestUpdate();
@@ -252,14 +242,14 @@ void VideoWindow::showEvent(QShowEvent *event)
 
 void VideoWindow::resizeEvent(QResizeEvent *event)
 {
-    log_event("VideoWindow::resizeEvent() %dx%d", width(), height());
+    log_windows("VideoWindow::resizeEvent() %dx%d", width(), height());
     updateSize();
     QWindow::resizeEvent(event);
 }
 
 void VideoWindow::moveEvent(QMoveEvent *event)
 {
-    log_event("VideoWindow::moveEvent() frame: %d,%d geometry: %d,%d", framePosition().x(),
-              framePosition().y(), position().x(), position().y());
+    log_windows("VideoWindow::moveEvent() frame: %d,%d geometry: %d,%d", framePosition().x(),
+                framePosition().y(), position().x(), position().y());
     QWindow::moveEvent(event);
 }

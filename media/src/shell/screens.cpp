@@ -1,7 +1,7 @@
 #include "media/src/shell/screens.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/shell/window_log.h"
+#include "media/src/base/window_log.h"
 
 #include <QGuiApplication>
 #include <QScreen>

@@ -211,14 +211,15 @@ LensDrawing RoomRenderer::lensDrawing(const Frame &frame) const
 // The view tells when it is about to show the output. It then has half a second to do so.
 void RoomRenderer::waitForView(const Frame &frame)
 {
+    constexpr int longest_ms = 499, reported_ms = 399;
     frame.gl->glFlush();
     const GlPause pause;
     QElapsedTimer timer;
     timer.start();
-    while (presenting && timer.elapsed() <= 499) {
+    while (presenting && timer.elapsed() <= longest_ms) {
         QThread::msleep(1);
     }
-    if (timer.elapsed() > 399) {
+    if (timer.elapsed() > reported_ms) {
         host_log_file_error("waitForGUI() has waited for >400ms");
     }
 }

@@ -3,6 +3,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
 #include "sceniva/render/gl_turn.h"
+#include "sceniva/render/workers/worker_surface.h"
 
 #include <QIcon>
 #include <QOpenGLFramebufferObject>
@@ -43,22 +44,7 @@ RenderWorker::~RenderWorker()
 
 void RenderWorker::initialiseSurface()
 {
-    if (!surface) {
-        surface = std::make_unique<QOffscreenSurface>();
-    }
-    if (surface->isValid()) {
-        host_log_file_error("Render surface already initialised.");
-    }
-    if (context) {
-        surface->setFormat(context->format());
-    } else {
-        host_log_file_error("Could not set Render surface format without context.");
-    }
-    surface->create();
-    if (!surface->isValid()) {
-        host_log_file_error("Render surface is not valid.");
-    }
-    surface->moveToThread(thread());
+    createWorkerSurface(surface, context.get(), thread(), "Render");
 }
 
 void RenderWorker::deleteSurface()

@@ -2,6 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "sceniva/render/gl_turn.h"
+#include "sceniva/render/workers/worker_surface.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <QRect>
@@ -24,22 +25,7 @@ SelectWorker::~SelectWorker()
 
 void SelectWorker::initialiseSurface()
 {
-    if (!surface) {
-        surface = std::make_unique<QOffscreenSurface>();
-    }
-    if (surface->isValid()) {
-        host_log_file_error("Select surface already initialised.");
-    }
-    if (context) {
-        surface->setFormat(context->format());
-    } else {
-        host_log_file_error("Could not set Select surface format without context.");
-    }
-    surface->create();
-    if (!surface->isValid()) {
-        host_log_file_error("Select surface is not valid.");
-    }
-    surface->moveToThread(thread());
+    createWorkerSurface(surface, context.get(), thread(), "Select");
 }
 
 void SelectWorker::deleteSurface()

@@ -20,7 +20,8 @@ struct GoboSlot {
 // The pictures of the numbers 8 and 9 came later than those above.
 uint32_t numeral_icon(int number)
 {
-    return icon_id_of(0x15, uint32_t(number < 8 ? number : number < 10 ? number + 8 : number - 1));
+    constexpr uint32_t numerals = 0x15; // a kind of gobo
+    return icon_id_of(numerals, uint32_t(number < 8 ? number : number < 10 ? number + 8 : number - 1));
 }
 
 bool is_picture(uint32_t icon)

@@ -6,8 +6,6 @@
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 
-#include <QCryptographicHash>
-#include <QFile>
 #include <QThread>
 
 static QPointer<Vis::ModelLoader> shared_loader;
@@ -37,9 +35,7 @@ void releaseModelLoader()
 
 QByteArray fileSha1(const QString &path)
 {
-    QFile file(path);
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+    return fs_file_digest(path, QCryptographicHash::Sha1);
 }
 
 // Models of the show go before those of the data directory. One that is nowhere belongs to the show, whose

@@ -5,7 +5,7 @@
 #include "media/src/shell/key_event_text.h"
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/screens.h"
-#include "media/src/shell/window_log.h"
+#include "media/src/base/window_log.h"
 #include "media/src/shell/windows/app_icon.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 

@@ -7,7 +7,7 @@
 #include "media/src/base/configuration.h"
 #include "media/src/shell/convert_media_dialog.h"
 #include "media/src/shell/screens.h"
-#include "media/src/shell/window_log.h"
+#include "media/src/base/window_log.h"
 #include "media/src/shell/windows/app_icon.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/hd_settings_dialog.h"

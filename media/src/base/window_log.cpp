@@ -1,4 +1,4 @@
-#include "media/src/shell/window_log.h"
+#include "media/src/base/window_log.h"
 
 #include "engine/foundation/host/logger.h"
 
