@@ -1,4 +1,4 @@
-// RGB in its several clothes: HSL, HSV, HSI and hexadecimal texts.
+// RGB to and from HSL, HSV, HSI and hexadecimal texts.
 
 #include "engine/colour/colour.h"
 

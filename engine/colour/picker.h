@@ -37,7 +37,7 @@ XyYColour picker_colour_xyY(const PickerColour &colour, const RgbSpacePtr &space
 void picker_colour_convert(PickerColour &colour, int kind, const RgbSpacePtr &space); // always through xyY
 void picker_colour_to_kind(PickerColour &colour, int kind, const RgbSpacePtr &space); // only when it differs
 XyYColour picker_colour_assign(PickerColour &target, const PickerColour &source, const RgbSpacePtr &space);
-// Says the same colour in another RGB space. True when the colour's numbers changed.
+// Expresses the same colour in another RGB space. True when the colour's numbers changed.
 bool picker_colour_change_space(PickerColour &colour, const RgbSpacePtr &from, const RgbSpacePtr &to);
 void picker_colour_clamp(PickerColour &colour);
 bool picker_colour_valid(const PickerColour &colour);

@@ -39,7 +39,7 @@ const HeadRecord *announced_head(int first_channel)
 void begin_patch_message(const char (&type)[5])
 {
     citp_packet_begin(&for_visualiser, CITP_FPTC, citp_code(type));
-    msex_put_u32(&for_visualiser, 0); // it belongs to no sequence of messages
+    msex_put_u32(&for_visualiser, 0); // the content hint: a single message
 }
 
 } // namespace
@@ -122,7 +122,7 @@ void citp_send_patch(int first_channel)
     msex_put_u16(&for_visualiser, head_channel_count(first_channel));
     msex_put_string(&for_visualiser, *name ? make : head->personality->manufacturer);
     msex_put_string(&for_visualiser, *name ? name : head->personality->short_name);
-    if (first_channel <= (UINT8_MAX + 1) * UNIVERSE_SLOTS) // a further universe would pass for one of these
+    if (first_channel <= (UINT8_MAX + 1) * UNIVERSE_SLOTS) // the message has 8 bits for the universe
         citp_link_send(&for_visualiser);
 }
 

@@ -1,7 +1,5 @@
 #include "engine/comms/file_requests.h"
 
-#include <QCryptographicHash>
-#include <QFile>
 #include <QMutexLocker>
 #include <QThread>
 #include <algorithm>
@@ -10,6 +8,7 @@
 #include <vector>
 
 #include "engine/comms/comms.h"
+#include "engine/foundation/files/files.h"
 
 namespace
 {
@@ -28,9 +27,7 @@ std::vector<Request> answered;
 
 QByteArray fingerprint(const QString &path)
 {
-    QFile file(path);
-    QCryptographicHash hash(QCryptographicHash::Sha1);
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+    return fs_file_digest(path, QCryptographicHash::Sha1);
 }
 
 KftpResult fetch(const Request &request)

@@ -62,9 +62,10 @@ std::span<const ValueName> directions_of(const WaveInst &instance)
 {
     if (!instance.wave || !is_grid_fx(instance))
         return direction_names;
-    if (instance.wave->kind == 40 || instance.wave->kind == 41)
+    constexpr int first_with_depth = 40, last_with_depth = 41, mirrored = 257; // kinds of wave
+    if (instance.wave->kind >= first_with_depth && instance.wave->kind <= last_with_depth)
         return grid_depth_names;
-    return instance.wave->kind == 257 ? grid_mirror_names : grid_direction_names;
+    return instance.wave->kind == mirrored ? grid_mirror_names : grid_direction_names;
 }
 
 } // namespace

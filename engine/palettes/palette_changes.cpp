@@ -241,7 +241,7 @@ bool repoint_fx(WaveInst &instance, PaletteMove move)
 {
     if (!fx_refers(instance, {move.from, 0}))
         return false;
-    // The zeros behind a list aren't the first palette.
+    // Behind a list the array is filled with zeros, which don't stand for the first palette.
     const bool listed = instance.type >> 16 & fx_lists_palettes;
     std::replace(instance.palettes,
                  instance.palettes + (listed ? wave_palette_ref_count(&instance) : fx_palettes),

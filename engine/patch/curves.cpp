@@ -77,7 +77,7 @@ int readDimmerCurveFile(int slot, const char *path)
     if (!curve)
         return 0;
 
-    curve->builtin = 1; // the file is its home, not the show
+    curve->builtin = 1; // it is kept in its file, so the show doesn't store it
     curve->level_count = CURVE_POINTS;
     read_points(file, curve->levels);
     std::string name;

@@ -50,6 +50,7 @@ const std::vector<uint16_t> &controllers_element_entry(const ControllersEntry &e
 const GamutOutline &controllers_element_gamut(const ControllersEntry &entry, int element);
 int controllers_element_kind(const ControllersEntry &entry, int element); // ColourSetupKind
 
-int controllers_first_element(const ControllersEntry &entry); // with colour; the number of slots: none
+// The first element that has a colour; the number of elements when none has.
+int controllers_first_element(const ControllersEntry &entry);
 bool controllers_entry_complete(const ControllersEntry &entry);
 const std::vector<uint16_t> &controllers_entry_framing_channels(const ControllersEntry &entry);

@@ -161,7 +161,7 @@ void ColourWheelController::levelsFromColour(const XyYColour &colour, const Leve
     float best_distance = 0;
     for (const auto &[pair, steps] : wheels)
         for (const WheelStep &step : steps) {
-            // Without a colour it isn't near any, least of all to blue. The wheel may turn there.
+            // A step without a known colour can't be the nearest one. The wheel may turn there.
             if (!colour_xy_known(step.x, step.y))
                 continue;
             const float dx = step.x - colour.x, dy = step.y - colour.y;

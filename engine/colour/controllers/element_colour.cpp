@@ -75,7 +75,7 @@ ElementColourMap colour_channels(const Personality &personality)
 {
     if (personality.options & HEAD_OPTIONS_REPEAT)
         return repeated_elements(personality);
-    // These have their elements in a personality of its own.
+    // The elements of these fixtures are described by a personality of their own.
     if (personality.options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER))
         return {};
     return own_elements(personality);

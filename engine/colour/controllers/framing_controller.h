@@ -13,7 +13,7 @@ struct Personality;
 
 enum FramingCapability : uint32_t {
     FRAMING_SETS_BLADES = 1,
-    FRAMING_MOVES_CORNERS = 2, // nothing tests this one
+    FRAMING_MOVES_CORNERS = 2, // no caller asks for it so far
     FRAMING_SETS_ANGLES = 4,
 };
 

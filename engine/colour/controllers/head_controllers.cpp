@@ -174,7 +174,7 @@ void head_controllers_create()
         worker = started;
     if (!worker)
         return;
-    // Unique, as this may be the instance or the worker of an earlier call.
+    // The instance or the worker may be there since an earlier call, and connected already.
     QObject::connect(instance, &HeadControllers::requestSolver, worker, &GamutWorker::createSolver,
                      Qt::ConnectionType(Qt::AutoConnection | Qt::UniqueConnection));
     QObject::connect(worker, &GamutWorker::solverCreated, instance, &HeadControllers::receiveSolver,

@@ -97,7 +97,7 @@ void follow_record(SyncKind kind, uint32_t id)
     if (kind == SYNC_KIND_CUE) {
         pal_add_cue_refs(int(id));
     } else if (kind == SYNC_KIND_PALETTE) {
-        // It may only just have become soft, and then its cues aren't listed yet.
+        // When this record made it a soft palette, the cues that use it aren't listed yet.
         if (const Palette *palette = pal_by_id(int(id)); palette && (palette->flags & PALETTE_SOFT))
             pal_cue_refs_rebuild();
         pal_propagate_change(int(id), 1, 1);
@@ -312,6 +312,6 @@ void sync_settle()
         show_configure_after_load();
         engine_refresh_flags |= REFRESH_ITEMS;
     } else if (removed) {
-        rebuildDmxMap(); // no order may name a free slot meanwhile
+        rebuildDmxMap(); // else the lists of heads would go on naming the removed ones
     }
 }

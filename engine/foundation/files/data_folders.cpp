@@ -28,7 +28,8 @@ int file_probe_writable(const char *path)
     const QString file = datadir_file_path(QString::fromUtf8(path));
     if (!fs_make_parent_dir(file))
         return 0;
-    // Both programs may start at once and take each other's probe away, which proves as much.
+    // When both programs start at once, one may remove the other's file. That proves as well that it was
+    // written.
     return file_recreate_empty(QFile::encodeName(file)) && (fs_remove_file(file) || !QFile::exists(file));
 }
 

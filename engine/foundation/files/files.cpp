@@ -254,11 +254,15 @@ QDateTime fs_file_time(const QFileInfo &file)
     return birth < change ? change : birth;
 }
 
-QString fs_file_md5(const QString &path)
+QByteArray fs_file_digest(const QString &path, QCryptographicHash::Algorithm algorithm)
 {
     QFile file(path);
-    QCryptographicHash hash(QCryptographicHash::Md5);
-    if (!file.open(QIODevice::ReadOnly) || !hash.addData(&file))
-        return {};
-    return QString::fromLatin1(hash.result().toHex());
+    QCryptographicHash hash(algorithm);
+    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
+}
+
+QString fs_file_md5(const QString &path)
+{
+    const QByteArray digest = fs_file_digest(path, QCryptographicHash::Md5);
+    return digest.isEmpty() ? QString() : QString::fromLatin1(digest.toHex());
 }

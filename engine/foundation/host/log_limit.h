@@ -21,7 +21,7 @@ public:
 
 private:
     struct Account {
-        int64_t paid_until = 0; // each line moves this time on
+        int64_t paid_until = 0; // each line that is written moves it on; too far ahead of now, none is
         uint64_t left_out = 0;
     };
     std::unordered_map<const char *, Account> accounts; // formats are constants of the program

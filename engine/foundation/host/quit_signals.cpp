@@ -20,7 +20,8 @@ void quit_on_signals(const std::function<void()> &quit)
     quit_request = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
     if (quit_request < 0)
         return;
-    // The request is never taken off: after it has ended a dialog of the start, it ends the main loop too.
+    // The request is never read, so it stays: after it has ended a dialog of the start, it ends the main loop
+    // too.
     auto *notifier = new QSocketNotifier(quit_request, QSocketNotifier::Read, qApp);
     QObject::connect(notifier, &QSocketNotifier::activated, notifier, quit);
     QObject::connect(qApp, &QCoreApplication::aboutToQuit, notifier,

@@ -5,6 +5,7 @@
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/palettes/grids/used_lines.h"
 #include "engine/personality/library/queries.h"
 #include "engine/foundation/host/host.h"
 
@@ -138,21 +139,9 @@ std::vector<Cell> cells_of_elements(const Personality &personality, const Layout
 
 void remove_empty_lines(ElementMatrix *matrix)
 {
-    std::vector<int> rows;
-    std::vector<int> columns;
-    const auto used = [&](int column, int row) {
+    const auto [rows, columns] = UsedLines(matrix->width, matrix->height, [&](int column, int row) {
         return matrix->cells[size_t(row) * matrix->width + column] != 0;
-    };
-    for (int row = 0; row < matrix->height; ++row)
-        for (int column = 0; column < matrix->width; ++column)
-            if (used(column, row)) {
-                rows.push_back(row);
-                break;
-            }
-    for (int column = 0; column < matrix->width; ++column)
-        if (std::any_of(rows.begin(), rows.end(), [&](int row) { return used(column, row); }))
-            columns.push_back(column);
-
+    });
     ElementMatrix smaller = {int(columns.size()), int(rows.size()), {}};
     for (int row : rows)
         for (int column : columns)

@@ -6,6 +6,7 @@
 
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/palettes/grids/used_lines.h"
 #include "engine/comms/sync.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
@@ -97,20 +98,9 @@ int grid_compact(Grid *grid, int mode)
 {
     if (!grid || !grid->height)
         return 0;
-    const auto used = [&](int column, int row) {
+    auto [rows, columns] = UsedLines(grid->width, grid->height, [&](int column, int row) {
         return (grid->cells[row * grid->width + column].flags & CELL_USED) != 0;
-    };
-    std::vector<int> rows;
-    std::vector<int> columns;
-    for (int row = 0; row < grid->height; ++row)
-        for (int column = 0; column < grid->width; ++column)
-            if (used(column, row)) {
-                rows.push_back(row);
-                break;
-            }
-    for (int column = 0; column < grid->width; ++column)
-        if (std::any_of(rows.begin(), rows.end(), [&](int row) { return used(column, row); }))
-            columns.push_back(column);
+    });
     if (mode == COMPACT_TO_RECTANGLE) {
         fill_gaps(rows);
         fill_gaps(columns);

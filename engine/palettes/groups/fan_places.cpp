@@ -42,14 +42,15 @@ FanPlace fan_place_in_grid(int order, int width, int height, int cell)
 {
     const int column = cell % width;
     const int row = cell / width;
-    if (order <= 8)
-        return along_side(order - 5, column, width);
-    if (order >= 11)
-        return along_side(order - 11, row, height);
+    constexpr int by_columns = 5, by_rings = 9, by_rows = 11; // the first order of each
+    if (order < by_rings)
+        return along_side(order - by_columns, column, width);
+    if (order >= by_rows)
+        return along_side(order - by_rows, row, height);
 
     const int rings = int(std::hypot((width + 1) / 2, (height + 1) / 2));
     const int ring = int(std::hypot(from_middle(column, width), from_middle(row, height)));
-    return {order == 9 ? rings - 1 - ring : ring, rings};
+    return {order == by_rings ? rings - 1 - ring : ring, rings};
 }
 
 int fan_place_from_centre(int position, int count)

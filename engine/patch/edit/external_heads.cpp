@@ -38,7 +38,7 @@ int readdress_external(int head, int channel)
 {
     if (head == channel)
         return has_output(head) || head_mark_moved(head);
-    // Without output it isn't in its own way, but the check may move it aside.
+    // Without output the head doesn't block its own new place, but the check may move it to another one.
     Personality *personality = head_table[head].personality;
     const int number = int(head_table[head].head_number), unit = head_table[head].external_id;
     head_mark_unpatched(head);

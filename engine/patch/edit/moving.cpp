@@ -99,7 +99,8 @@ int move_part(int source, int destination)
         return std::any_of(records.begin(), records.end(),
                            [state](const HeadRecord &record) { return record.state & state; });
     };
-    const bool selected = any_is(STATE_SELECTED); // the first channel may be one that can't be
+    const bool selected =
+        any_is(STATE_SELECTED); // any channel: the first one may be of a kind that is never selected
     if (selected)
         sel_remove_head(source);
     {

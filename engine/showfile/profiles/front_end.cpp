@@ -4,16 +4,18 @@
 #include <cstring>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/vocabulary/product.h"
 
 int console_is_brisko(int type)
 {
-    static constexpr int desks[] = {14, 15, 16, 24, 25, 26};
+    // The last three are models without a name.
+    static constexpr int desks[] = {PRODUCT_JB16, PRODUCT_JB26, PRODUCT_JB36, 24, 25, 26};
     return std::ranges::count(desks, type) || console_is_brisko_rack(type);
 }
 
 int console_is_brisko_rack(int type)
 {
-    return type == 17 || type == 22;
+    return type == PRODUCT_JBRACK || type == PRODUCT_JBDIN;
 }
 
 QStringList audio_file_filters()
