@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "engine/comms/comms.h"
-#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/digest.h"
 
 namespace
 {

@@ -66,8 +66,6 @@ struct ChannelTime {
     uint16_t delay;
     uint16_t fade;
     uint32_t flags;
-
-    bool operator==(const ChannelTime &) const = default;
 };
 static_assert(sizeof(ChannelTime) == 8);
 

@@ -50,7 +50,6 @@ const std::vector<uint16_t> &controllers_element_entry(const ControllersEntry &e
 const GamutOutline &controllers_element_gamut(const ControllersEntry &entry, int element);
 int controllers_element_kind(const ControllersEntry &entry, int element); // ColourSetupKind
 
-// The first element that has a colour; the number of elements when none has.
-int controllers_first_element(const ControllersEntry &entry);
+int controllers_first_element(const ControllersEntry &entry); // with a colour; elementCount if none has
 bool controllers_entry_complete(const ControllersEntry &entry);
 const std::vector<uint16_t> &controllers_entry_framing_channels(const ControllersEntry &entry);

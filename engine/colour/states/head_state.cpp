@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/colour/states/colour_writing.h"
-#include "engine/foundation/text/numbers.h"
 #include "engine/programmer/programmer.h"
 
 bool colour_values_equal(float a, float b)
@@ -20,9 +19,14 @@ bool same_colour(const XyYColour &a, const XyYColour &b)
     return colour_values_equal(a.x, b.x) && colour_values_equal(a.y, b.y) && colour_values_equal(a.Y, b.Y);
 }
 
+bool all_numbers(std::initializer_list<float> values)
+{
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
+}
+
 bool is_usable(const PickerColour &colour)
 {
-    return all_finite({colour.a, colour.b, colour.c});
+    return all_numbers({colour.a, colour.b, colour.c});
 }
 
 // Reads levels, and notes on the way where they come from.
@@ -148,7 +152,7 @@ std::set<std::pair<float, float>> HeadState::distinctActualColours() const
 
 void HeadState::setElementColour(int element, const XyYColour &colour, ColourWriteCache &cache)
 {
-    if (!hasElement(element) || !all_finite({colour.x, colour.y, colour.Y}))
+    if (!hasElement(element) || !all_numbers({colour.x, colour.y, colour.Y}))
         return;
     const ColourWriting writing;
     controllers_element_write_colour(
@@ -204,7 +208,7 @@ void HeadState::addElementColourFraction(int element, const PickerColour &delta,
 void HeadState::applyFraming(const FramingBlades &blades)
 {
     const auto is_number = [](const FramingBlade &blade) {
-        return all_finite({blade.insertion, blade.angle});
+        return all_numbers({blade.insertion, blade.angle});
     };
     if (!framing || !std::isfinite(blades.rotation) || !std::ranges::all_of(blades.blades, is_number))
         return;

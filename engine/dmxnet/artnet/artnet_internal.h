@@ -12,6 +12,5 @@ constexpr uint8_t GOOD_SACN = 0x01;
 
 const PortSockets &artnet_sockets();
 void artnet_reset_sequences();
-// Call it for each universe that this console sends. When another sender uses the address too, that counts as
-// a change of source.
+// For each port address that is sent: when another sender uses it too, that counts as a change of source.
 void artnet_note_output(int address, uint32_t ip);

@@ -41,8 +41,7 @@ struct SacnUniverseStats {
 };
 extern SacnUniverseStats sacn_stats[MAX_UNIVERSES];
 void sacn_stats_reset();
-// Call it for each universe that this console sends. When another sender uses it too, that counts as a change
-// of source.
+// For each universe that is sent: when another sender uses it too, that counts as a change of source.
 void sacn_note_output(int universe);
 
 bool sacn_open_socket();

@@ -4,7 +4,6 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
 
-#include <QCryptographicHash>
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -252,17 +251,4 @@ QDateTime fs_file_time(const QFileInfo &file)
 {
     const QDateTime birth = file.birthTime(), change = file.metadataChangeTime();
     return birth < change ? change : birth;
-}
-
-QByteArray fs_file_digest(const QString &path, QCryptographicHash::Algorithm algorithm)
-{
-    QFile file(path);
-    QCryptographicHash hash(algorithm);
-    return file.open(QIODevice::ReadOnly) && hash.addData(&file) ? hash.result() : QByteArray();
-}
-
-QString fs_file_md5(const QString &path)
-{
-    const QByteArray digest = fs_file_digest(path, QCryptographicHash::Md5);
-    return digest.isEmpty() ? QString() : QString::fromLatin1(digest.toHex());
 }

@@ -1,7 +1,6 @@
 // Folders, listings, and copying and replacing files. Failures show only in the results.
 #pragma once
 
-#include <QCryptographicHash>
 #include <QDateTime>
 #include <QDir>
 #include <QFileInfo>
@@ -46,6 +45,4 @@ bool fs_copy_file(const QString &source, const QString &destination);
 bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet = false);
 void fs_touch(const QString &path);
 QDateTime fs_file_time(const QFileInfo &file);
-// Empty and null when the file can't be read.
-QByteArray fs_file_digest(const QString &path, QCryptographicHash::Algorithm algorithm);
-QString fs_file_md5(const QString &path);
+QString fs_file_md5(const QString &path); // null when the file can't be read

@@ -4,17 +4,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdint>
-#include <initializer_list>
 #include <limits>
 
 float text_to_float(const char *text);                // the number it begins with, else 0
 int text_to_int(const char *text, int otherwise = 0); // decimal; stops at the limits of an int
-
-// None of them is infinite or no number.
-inline bool all_finite(std::initializer_list<float> values)
-{
-    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
-}
 
 // Drops the fraction. What doesn't fit becomes the nearest value that does.
 template <typename Integer> Integer truncate_to(double x)

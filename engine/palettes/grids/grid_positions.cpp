@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <vector>
 
-#include "engine/foundation/text/numbers.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"
@@ -13,6 +13,11 @@ namespace
 {
 
 enum AreaSide { AREA_X0, AREA_Y0, AREA_X1, AREA_Y1 };
+
+bool all_finite(std::initializer_list<float> values)
+{
+    return std::all_of(values.begin(), values.end(), [](float value) { return std::isfinite(value); });
+}
 
 // The corner of a cell when the cells divide the area evenly.
 GridPos corner_of(const Grid &grid, int cell)

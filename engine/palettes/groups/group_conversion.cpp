@@ -35,6 +35,11 @@ ChannelTime own_time(const Scene &scene, const ChannelEntry &entry)
     return {time.delay, time.fade, time.flags & (CHANNEL_TIME_OWN | CHANNEL_TIME_SPREAD)};
 }
 
+bool same_time(const ChannelTime &a, const ChannelTime &b)
+{
+    return a.delay == b.delay && a.fade == b.fade && a.flags == b.flags;
+}
+
 const ChannelEntry *entry_in(const Scene &scene, uint32_t channel)
 {
     return channel_entry_find(scene.channels, scene.channel_count, channel);
@@ -130,7 +135,8 @@ void set_group_value(Scene &cue, const Group &group, int attribute, const HeadVa
     if (!all_heads([&](uint32_t head) { return head_table[head].personality == type; }) ||
         is_mirrored(*type, attribute) || uint8_t(value.level))
         entry.flags &= ~GENTRY_RANGE_TYPE;
-    if (value.time.flags && all_heads([&](uint32_t head) { return values.at(head).time == value.time; }))
+    if (value.time.flags &&
+        all_heads([&](uint32_t head) { return same_time(values.at(head).time, value.time); }))
         give_common_time(entry, value.time);
 }
 
@@ -173,7 +179,7 @@ void drop_replaced_channels(Scene &cue, const std::vector<bool> &replaced)
         const ChannelEntry *same =
             chan_valid(entry.channel) && replaced[entry.channel] ? entry_in(*played, entry.channel) : nullptr;
         return same && same->value == entry.value && same->palette == entry.palette &&
-               own_time(*played, *same) == own_time(cue, entry);
+               same_time(own_time(*played, *same), own_time(cue, entry));
     };
     uint32_t kept = 0;
     uint32_t kept_times = 0;

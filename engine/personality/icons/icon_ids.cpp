@@ -12,82 +12,19 @@ constexpr int name_length = 15; // bytes
 
 const char *icon_kind_name(uint32_t kind)
 {
-    switch (kind) {
-    case 0x00:
-        return "no icon";
-    case 0x01:
-        return "attributes";
-    case 0x02:
-        return "attribute vals";
-    case 0x03:
-        return "fx";
-    case 0x04:
-        return "lamps";
-    case 0x05:
-        return "pos";
-    case 0x06:
-        return "cols";
-    case 0x07:
-        return "split cols";
-    case 0x08:
-        return "mixed cols";
-    case 0x09:
-        return "curves";
-    case 0x0A:
-        return "gobo simple";
-    case 0x0B:
-        return "gobo circles";
-    case 0x0C:
-        return "gobo dots";
-    case 0x0D:
-        return "gobo lines";
-    case 0x0E:
-        return "gobo triangles";
-    case 0x0F:
-        return "gobo grids";
-    case 0x10:
-        return "gobo spokes";
-    case 0x11:
-        return "gobo stars";
-    case 0x12:
-        return "gobo sun fire";
-    case 0x13:
-        return "gobo graphics";
-    case 0x14:
-        return "gobo spirals";
-    case 0x15:
-        return "gobo text";
-    case 0x16:
-        return "gobo trees";
-    case 0x17:
-        return "gobo 3d";
-    case 0x1C:
-        return "gobo breakups";
-    case 0x1D:
-        return "gobo textured";
-    case 0x1E:
-        return "gobo col simple";
-    case 0x1F:
-        return "gobo col complex";
-    case 0x20:
-        return "media";
-    case 0x21:
-        return "heads";
-    case 0x22:
-        return "menu tabs";
-    case 0x23:
-        return "action icons";
-    case 0x24:
-        return "plot symbols";
-    case 0x29:
-        return "user icons";
-    case 0x2A:
-        return "user snapshots";
-    case 0x2B:
-        return "imported icons";
-    default:
-        return nullptr;
-    }
+    constexpr const char *none = nullptr;
+    static constexpr const char *names[] = {
+        // from 0x00
+        "no icon", "attributes", "attribute vals", "fx", "lamps", "pos", "cols", "split cols", "mixed cols",
+        "curves", "gobo simple", "gobo circles", "gobo dots", "gobo lines", "gobo triangles", "gobo grids",
+        // from 0x10
+        "gobo spokes", "gobo stars", "gobo sun fire", "gobo graphics", "gobo spirals", "gobo text",
+        "gobo trees", "gobo 3d", none, none, none, none, "gobo breakups", "gobo textured", "gobo col simple",
+        "gobo col complex",
+        // from 0x20
+        "media", "heads", "menu tabs", "action icons", "plot symbols", none, none, none, none, "user icons",
+        "user snapshots", "imported icons"};
+    return kind < std::size(names) ? names[kind] : nullptr;
 }
 
 bool icon_is_circular(uint32_t id)

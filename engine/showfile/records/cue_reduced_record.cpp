@@ -46,11 +46,16 @@ ChannelTime time_of(const Scene &scene, uint32_t place)
     return place < scene.time_count ? scene.times[place] : ChannelTime();
 }
 
+bool same_time(const ChannelTime &a, const ChannelTime &b)
+{
+    return a.delay == b.delay && a.fade == b.fade && a.flags == b.flags;
+}
+
 bool repeats(const ChannelEntry &entry, const ChannelTime &time, const ReduceTemplate &like)
 {
     // The value of a palette's channel is the palette's.
     const bool same_value = entry.palette & PALETTE_REF || entry.value == like.entry.value;
-    return entry.palette == like.entry.palette && same_value && time == like.time;
+    return entry.palette == like.entry.palette && same_value && same_time(time, like.time);
 }
 
 // The places of the channels that are written in full.
@@ -227,7 +232,7 @@ template <typename Fields> void type_fields(Fields &fields, const Scene &scene)
 
 void write_time(FieldWriter &fields, ChannelTime time)
 {
-    if (time == ChannelTime()) {
+    if (same_time(time, {})) {
         fields.put(",,,");
         return;
     }

@@ -114,6 +114,7 @@ private:
     void drawWindow(SequenceNumber sequence);
     void renderNow();
     void present();
+    void stopBrokenContext();
     void requestUpdate();
     QSize pixelSize() const;
 

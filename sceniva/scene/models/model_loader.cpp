@@ -1,5 +1,6 @@
 #include "sceniva/scene/models/model_loader.h"
 
+#include "engine/foundation/files/digest.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/data_dir.h"
