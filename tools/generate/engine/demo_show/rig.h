@@ -93,7 +93,8 @@ inline void build_stage()
     add_player("Bassist", {-1.9f, deck, 0.6f}, 15, 0x50004, "Bass");
     add_object(ITEM_PEOPLE, 0x60002, "Singer", {0, deck, 2});
     add_object(ITEM_FURNITURE, 0x50007, "Singer's mic", {0, deck, 2.45f});
-    add_object(ITEM_CAMERA, 0, "Front of house", {0, 2.2f, 11.5f});
+    // Beside the stage: in front of it, it would hide somebody's face from the views.
+    add_object(ITEM_CAMERA, 0, "Front of house", {8, 2.2f, 11.5f}, {}, 35);
 }
 
 // ---- The lights ------------------------------------------------------------------------------------------
