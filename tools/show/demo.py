@@ -11,7 +11,7 @@ from show.screen import (activate, click, is_blue, is_grey, pixels, places_of, w
 STAGE = (200, 250, 800, 620)
 DESIGN_MODE_BUTTON = (87, 56)
 PLOT_MARGIN = (860, 120, 960, 680)  # beside the stage: the red axis crosses it
-PLOT_FRONT = (320, 600, 960, 682)  # the desk stands here alone
+PLOT_FRONT = (340, 600, 960, 682)  # the desk stands here alone
 SIDEBAR_WIDTH = 300
 DESK = "Front of house"
 PDF_BUTTON = (245, 507)  # in the dialog "Reports"
