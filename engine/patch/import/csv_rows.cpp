@@ -101,6 +101,7 @@ UniverseSlots name_universes(const std::vector<RowCells> &rows, int column)
     std::set<QString> names;
     for (const RowCells &row : rows)
         names.insert(row.cells.value(column).section('.', 0, 0).trimmed());
+    names.erase(QString()); // a head without an address takes no universe from the others
     UniverseSlots named;
     std::vector<bool> taken(NAMED_UNIVERSES);
     const auto give_slots = [&](auto wanted_slot) {
@@ -308,7 +309,7 @@ private:
         const bool drawing = layout == LAYOUT_HOOKUP || layout == LAYOUT_SYMBOLS || layout == LAYOUT_USER_ID;
         const float mirrored = 0 - metres; // never "-0"
         if (field == FIELD_X)
-            row.position.setX(layout == LAYOUT_USER_ID ? mirrored : metres);
+            row.position.setX(metres);
         else if (field == (drawing ? FIELD_Z : FIELD_Y))
             row.position.setY(metres);
         else if (drawing)

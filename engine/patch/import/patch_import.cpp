@@ -65,7 +65,8 @@ public:
           spare_number(uint32_t(patch_next_head_number(1)))
     {
         for (const PatchImportRow &row : list.rows) {
-            behind_list = std::max(behind_list, row.address + CHANNELS_IN_UNIVERSE);
+            if (row.address)
+                behind_list = std::max(behind_list, row.address + CHANNELS_IN_UNIVERSE);
             if (head_number_valid(row.head_number))
                 spare_number = std::max(spare_number, row.head_number + 1);
         }
@@ -75,7 +76,7 @@ public:
     {
         const PatchBatch batch;
         patch_rebuild_soon();
-        patch_end_hint = behind_list; // virtual dimmers stay out of the way of later rows
+        patch_end_hint = std::max(behind_list, CHANNELS_IN_UNIVERSE); // keeps virtual dimmers out of the way
         for (size_t i = 0; i < list.rows.size(); ++i) {
             PatchImportRow &row = list.rows[i];
             if (!row.type.isEmpty() && !(options & IMPORT_PLACE_ONLY))
@@ -103,18 +104,18 @@ private:
             cmd_messagef2(1, "%i Unknown head type %s", row.number, types.lookup_name.constData());
     }
 
-    // Slots only fill up here, so the search for a size goes on where it ended.
-    int free_address(const PatchImportRow &row, int size)
+    // Behind the list, where no later row has its address. Slots only fill up here, so the search for a size
+    // goes on where it ended.
+    int free_address(int size)
     {
-        int &from =
-            search_from.try_emplace({size, row.unpatched}, row.unpatched ? behind_list : 1).first->second;
+        int &from = search_from.try_emplace(size, behind_list).first->second;
         return from = patch_find_free_channels(from, size);
     }
 
     bool find_address(PatchImportRow &row, const Personality *type)
     {
         if (!row.address && head_number_valid(row.head_number) && !(row.address = existing_head(row)))
-            row.address = free_address(row, pers_channel_count(type));
+            row.address = free_address(pers_channel_count(type));
         if (!row.address)
             cmd_messagef2(1, "Unknown DMX address for head type: %s head no %i", row.type.constData(),
                           int(row.head_number));
@@ -182,7 +183,7 @@ private:
     const uint16_t palette_flags;
     uint32_t spare_number; // for rows without one
     int behind_list = 1;
-    std::map<std::pair<int, bool>, int> search_from;
+    std::map<int, int> search_from;
 };
 
 } // namespace

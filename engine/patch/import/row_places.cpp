@@ -50,8 +50,8 @@ void import_place_head(PatchLayout layout, const PatchImportRow &row)
         return;
     const QVector3D &place = row.position;
     const ItemAngles angles = angles_of_row(layout, row);
-    item_set_transform(item_of_head(head), layout == LAYOUT_USER_ID ? 0 - place.x() : place.x(), place.y(),
-                       place.z(), angles.x(), angles.y(), angles.z());
+    item_set_transform(item_of_head(head), place.x(), place.y(), place.z(), angles.x(), angles.y(),
+                       angles.z());
     items_note_change();
     host_refresh_window(patch_window);
 }

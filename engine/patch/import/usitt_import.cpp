@@ -1,6 +1,8 @@
 #include "engine/patch/import/usitt_import.h"
 
 #include <cstring>
+#include <map>
+#include <string>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/files/replace_file.h"
@@ -8,6 +10,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/commands/addressing.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/external_heads.h"
 #include "engine/patch/head_records.h"
@@ -123,7 +126,22 @@ private:
             const int number = int(numbers[i].value), dimmer = int(numbers[i + 1].value);
             patch_seen = true;
             if (number >= 1 && number <= HEAD_NUMBER_MAX && chan_valid(dimmer))
-                patch_external_head(number, dimmer, "Generic_Dimmer", 1, "Dimmer", 0, 0);
+                patch_dimmer(number, dimmer);
+        }
+    }
+
+    // A channel may drive several dimmers. The further ones repeat its head.
+    void patch_dimmer(int number, int dimmer)
+    {
+        DimmersOfChannel &dimmers = dimmers_of[number];
+        if (!dimmers.first) {
+            patch_external_head(number, dimmer, "Generic_Dimmer", 1, "Dimmer", 0, 0);
+            const HeadRecord *head = head_patched_record(dimmer);
+            dimmers.first = head && int(head->head_number) == number ? dimmer : 0;
+        } else if (dimmer != dimmers.first && patch_slots_usable(dimmer, 1) &&
+                   patch_clear_slots(dimmer, 1, dimmer, dimmer)) {
+            dimmers.further += '+' + std::to_string(dimmer);
+            patch_multi_address(dimmers.first, dimmers.further.c_str());
         }
     }
 
@@ -262,7 +280,13 @@ private:
         has_down = false;
     }
 
+    struct DimmersOfChannel {
+        int first = 0;
+        std::string further; // as patch_multi_address reads them
+    };
+
     const int flags;
+    std::map<int, DimmersOfChannel> dimmers_of;
     int cue_stack = 0;
     int cue = 0, group = 0, submaster = 0; // what the lines speak of now; a submaster has a cue, too
     bool has_down = false;

@@ -59,6 +59,8 @@ TEST_F(PatchFiles, OneRigInSevenLayoutsStandsAndPointsTheSame)
         }
         EXPECT_NEAR(item_room_size().width, 6.5, 0.001);
         EXPECT_NEAR(item_room_size().length, 4.5, 0.001);
+        const StageItem *room = item_find_by_type(ITEM_ROOM, 0);
+        EXPECT_LT(QVector3D(1, 0, 1).distanceToPoint({room->x, room->y, room->z}), 0.001f);
         EXPECT_THAT(take_messages(), testing::IsEmpty());
     }
 }
@@ -106,6 +108,8 @@ TEST_F(PatchFiles, AddressesAndNumbersInTheirManyForms)
     const auto named = patch_read_list({"Hookup,Circuit Name,Patch", ",,A.1", ",,2.1", ",,1.1"});
     EXPECT_EQ(named->rows[0].address, 1025);
     EXPECT_STREQ(uni_names[2], "A");
+    const auto spare = patch_read_list({"Hookup,Circuit Name,Patch,Spot", ",,,1", ",,A.1,2"});
+    EXPECT_EQ(spare->rows[1].address, 1); // whatever has no address
     EXPECT_FALSE(patch_read_list({"Hookup,Circuit Name,Type"}));
 }
 
@@ -125,6 +129,16 @@ TEST_F(PatchFiles, BadRowsAreSkippedWithAMessage)
                             "6 Unknown head type ../../Xyzzy.hed"));
     EXPECT_FALSE(patch_import(file_of("", "show/rig.mvr"), 0, 0));
     EXPECT_FALSE(patch_import("missing.csv", 0, 0));
+}
+
+TEST_F(PatchFiles, AHeadWithoutAddressTakesNoLaterRowsPlace)
+{
+    const char rows[] = "Headno,DMX,Type\n1,,Generic Dimmer\n2,1,Generic Dimmer\n3,,Generic Dimmer\n";
+    ASSERT_TRUE(patch_import(file_of(rows), 0, 0));
+    EXPECT_EQ(heads(), "2@1 1@513 3@514");
+    start_anew();
+    ASSERT_TRUE(patch_import(file_of("Headno,Type\n1,Generic Dimmer\n2,Generic Dimmer\n"), 0, 0));
+    EXPECT_EQ(heads(), "1@1 2@2");
 }
 
 TEST_F(PatchFiles, AListReaddressesMorphsAndClonesByNumber)
@@ -189,9 +203,12 @@ TEST_F(PatchFiles, AUsittShowGivesLevelsTimesGroupsAndSubmasters)
 
 TEST_F(PatchFiles, UsittCuesBeforeThePatchComeOnceAndAnEndlessLineStopsTheImport)
 {
-    ASSERT_TRUE(usitt_import_file(file_of("CUE 1\nCHAN 1@100\nPATCH 1 1<5@100\nCUE 2\n"),
-                                  USITT_PATCH_FIRST | USITT_CUE_DATA));
+    ASSERT_TRUE(
+        usitt_import_file(file_of("CUE 1\nCHAN 1@100\nPATCH 1 1<5@100 1<8@100\nPATCH 1 1<9@100\nCUE 2\n"),
+                          USITT_PATCH_FIRST | USITT_CUE_DATA));
     EXPECT_EQ(in_cue(1, 5), 255);
+    EXPECT_EQ(head_table[5].extra_address[0], 8u);
+    EXPECT_EQ(head_table[5].extra_address[1], 9u);
     EXPECT_EQ(cue_next_free_id(1), 3);
     EXPECT_TRUE(usitt_import(
         file_of("PATCH 1 2<6@100\n" + QByteArray("1 ").repeated(1000) + "\nPATCH 1 3<7@100"), 0));
