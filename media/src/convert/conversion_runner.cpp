@@ -146,8 +146,10 @@ QString ConversionRunner::failure(const Run &run) const
         return QStringLiteral("Process timed out");
     if (process.exitStatus() != QProcess::NormalExit)
         return QStringLiteral("Didn't exit normally (%1)").arg(process.exitCode());
+    // The exit code doesn't tell when the disk was full at the very end.
     if (process.exitCode() == 0)
-        return {};
+        return errorOutput.contains("Error closing file") ? QStringLiteral("The output isn't complete")
+                                                          : QString();
     // A wait that was too short counts as an error there, too.
     const bool isUnknown = process.error() == QProcess::UnknownError || process.error() == QProcess::Timedout;
     return ": " +

@@ -41,9 +41,9 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
 
 } // namespace
 
-QStringList ffmpegCommand(const QString &input)
+QStringList ffmpegCommand(const QString &input, const QStringList &inputOptions)
 {
-    return QStringList{ffmpeg_path()} + ffmpeg_default_args() + QStringList{"-i", input};
+    return QStringList{ffmpeg_path()} + ffmpeg_default_args() + inputOptions + QStringList{"-i", input};
 }
 
 QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
@@ -84,15 +84,16 @@ QStringList stillCommand(const MediaAnalysis &media, const QString &output)
 
 QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
 {
-    QString filter;
+    QStringList start;
     if (media.info.frameCount > 1) { // the first picture of many films is black
         float seconds = float(media.info.duration) / 1000;
         if (seconds == 0 && media.frameRate() > 0)
             seconds = float(media.info.frameCount) / media.frameRate();
-        filter = QStringLiteral("select='gt(t\\,%1)',").arg(double(seconds * 10 / 100));
+        // To decode all that comes before takes a long film so much time that it seems to hang.
+        start << "-ss" << QString::number(double(seconds * 10 / 100), 'f', 3);
     }
-    filter += QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601")
-                  .arg(2 * media.request.thumbnailWidth);
-    return ffmpegCommand(media.source) +
+    const QString filter = QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601")
+                               .arg(2 * media.request.thumbnailWidth);
+    return ffmpegCommand(media.source, start) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

@@ -6,7 +6,7 @@
 class MediaAnalysis;
 
 // The program with what it always gets, and its input.
-QStringList ffmpegCommand(const QString &input);
+QStringList ffmpegCommand(const QString &input, const QStringList &inputOptions = {});
 
 // A film becomes VP9 with key frames only, so that the layers can jump in it, and sound becomes 16-bit PCM.
 // What the layers can play already stays as it is. `passLog` is the start of a file name.

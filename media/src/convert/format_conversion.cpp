@@ -10,6 +10,9 @@
 #include "media/src/library/media_names.h"
 #include "media/src/base/configuration.h"
 
+// Files count their pictures in ways that differ a little.
+static constexpr double LEAST_MISSING_SECONDS = 1, LEAST_MISSING_PART = 0.05;
+
 void FormatConversion::started()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
@@ -95,6 +98,7 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         throw ConversionError{"Couldn't create output directories"};
     label = progressLabel(input);
     status.partProgress(0, 1, label);
+    const double expected = media.pictureSeconds();
     convertOrCopy(media);
     status.partProgress(1, 1, label);
     createThumbnail(media, workFolder);
@@ -102,6 +106,14 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     const QString line = media.indexLine();
     if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) || !listNewMedia(line))
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
+
+    // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.
+    const double missing = expected - media.pictureSeconds();
+    if (missing > qMax(LEAST_MISSING_SECONDS, expected * LEAST_MISSING_PART))
+        throw ConversionError{QStringLiteral("'%1' is damaged: %2 of its %3 seconds are missing")
+                                  .arg(input)
+                                  .arg(missing, 0, 'f', 0)
+                                  .arg(expected, 0, 'f', 0)};
 }
 
 void FormatConversion::convertOrCopy(MediaAnalysis &media)

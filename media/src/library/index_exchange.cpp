@@ -18,20 +18,28 @@ QString rebuiltIndexPath()
 
 bool newMediaCanBeListed()
 {
-    return listNewMedia({});
+    const QMutexLocker lock(&newMediaListMutex);
+    fs_make_parent_dir(newMediaListPath());
+    QFile file(newMediaListPath());
+    const bool possible = file.open(QIODevice::Append);
+    file.close();
+    if (possible && file.size() == 0)
+        file.remove(); // it was only a trial
+    return possible;
 }
 
 bool listNewMedia(const QString &indexLine)
 {
     const QMutexLocker lock(&newMediaListMutex);
-    fs_make_parent_dir(newMediaListPath());
     QFile file(newMediaListPath());
-    const QByteArray line = indexLine.toUtf8();
-    const bool written = file.open(QIODevice::Append) && file.write(line) == line.size() && file.flush();
-    file.close();
-    if (written && file.size() == 0)
-        file.remove(); // it was only a trial
-    return written;
+    file.open(QIODevice::ReadOnly);
+    // The last film with a number is the youngest. A reader would take the first.
+    const QByteArray numbers = indexLine.section(',', 0, 1).toUtf8() + ',';
+    QByteArray lines;
+    while (!file.atEnd())
+        if (const QByteArray line = file.readLine(); !line.startsWith(numbers))
+            lines += line;
+    return replace_file(newMediaListPath(), lines + indexLine.toUtf8());
 }
 
 bool writeRebuiltIndex(const QStringList &indexLines)

@@ -159,6 +159,35 @@ TEST_F(FormatConversionTest, ALibraryKeepsItsFolder)
     EXPECT_EQ(data.read("show/media/012_Live,2024/003_b.txt"), files[1]);
 }
 
+TEST_F(FormatConversionTest, OfTwoFilmsForOneNumberTheLastIsPlayed)
+{
+    data.write("convert/012_A/001_a.txt", "Good evening");
+    data.write("convert/012_A/002_b.txt", "Good evening");
+    data.write("convert/012_A/001_c.txt", "Good night");
+    convert({data.path("convert/012_A/001_a.txt"), data.path("convert/012_A/002_b.txt"),
+             data.path("convert/012_A/001_c.txt")});
+    EXPECT_EQ(newMedia().filePath(12, 1), data.path("show/media/012_A/001_c.txt"));
+    EXPECT_EQ(newMedia().filePath(12, 2), data.path("show/media/012_A/002_b.txt"));
+}
+
+TEST_F(FormatConversionTest, TellsOfADamagedFilmAndKeepsWhatThereIs)
+{
+    const QString film =
+        make("convert/012_A/001_a.mp4", "-f lavfi -i color=black:s=64x36:d=8:r=10,"
+                                        "drawbox=c=green:t=fill:enable=gt(t\\,0.25),noise=alls=9 "
+                                        "-c:v mpeg4 -g 10 -movflags +faststart");
+    convert({film});
+    EXPECT_EQ(reports.errors, QStringList());
+    QFile::resize(film, QFileInfo(film).size() * 6 / 10);
+    convert({film});
+    ASSERT_EQ(reports.errors.size(), 2);
+    EXPECT_TRUE(reports.errors[0].contains("is damaged")) << qPrintable(reports.errors[0]);
+    EXPECT_EQ(reports.errors[1], "Media conversion complete with errors");
+    EXPECT_LT(newMedia().entry(12, 1)->length, 70);
+    const QRgb colour = QImage(newMedia().thumbPath(12, 1)).pixel(25, 25);
+    EXPECT_GT(qGreen(colour), 80) << "the first pictures are often black";
+}
+
 TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
 {
     const QString cover = make("cover.png", "-f lavfi -i color=red:s=80x80 -frames:v 1");
