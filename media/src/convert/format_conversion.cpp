@@ -98,7 +98,8 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         throw ConversionError{"Couldn't create output directories"};
     label = progressLabel(input);
     status.partProgress(0, 1, label);
-    const double expected = media.pictureSeconds();
+    // The last picture of a GIF often stays for a while. That pause is lost.
+    const double expected = media.info.videoCodec == AV_CODEC_ID_GIF ? 0 : media.pictureSeconds();
     convertOrCopy(media);
     status.partProgress(1, 1, label);
     createThumbnail(media, workFolder);
@@ -110,10 +111,10 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.
     const double missing = expected - media.pictureSeconds();
     if (missing > qMax(LEAST_MISSING_SECONDS, expected * LEAST_MISSING_PART))
-        throw ConversionError{QStringLiteral("'%1' is damaged: %2 of its %3 seconds are missing")
-                                  .arg(input)
+        throw ConversionError{QStringLiteral("The last %1 of %2 seconds of '%3' are missing")
                                   .arg(missing, 0, 'f', 0)
-                                  .arg(expected, 0, 'f', 0)};
+                                  .arg(expected, 0, 'f', 0)
+                                  .arg(input)};
 }
 
 void FormatConversion::convertOrCopy(MediaAnalysis &media)

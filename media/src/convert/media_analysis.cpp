@@ -116,6 +116,13 @@ float MediaAnalysis::frameRate() const
     return hasVideo() && info.frameCount > 1 ? float(av_q2d(info.frameRate)) : 0;
 }
 
+// When pictures last unequally long, their rate is a guess.
+double MediaAnalysis::pictureSeconds() const
+{
+    const double counted = info.frameCount / av_q2d(info.frameRate);
+    return info.duration > 0 ? qMin(counted, double(info.duration) / 1000) : counted;
+}
+
 QString MediaAnalysis::thumbnailPath() const
 {
     const QString name = hasPictureThumbnail()

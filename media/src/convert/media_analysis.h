@@ -23,7 +23,7 @@ public:
     bool hasAlpha() const;
     bool hasPictureThumbnail() const { return !isTextFile() && (!hasAudio() || hasVideo() || hasCover); }
     float frameRate() const; // 0 of a still
-    double pictureSeconds() const { return info.frameCount / av_q2d(info.frameRate); }
+    double pictureSeconds() const;
     QString thumbnailPath() const;
 
     // What has to be converted, and what it becomes.

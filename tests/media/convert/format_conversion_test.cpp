@@ -176,12 +176,13 @@ TEST_F(FormatConversionTest, TellsOfADamagedFilmAndKeepsWhatThereIs)
         make("convert/012_A/001_a.mp4", "-f lavfi -i color=black:s=64x36:d=8:r=10,"
                                         "drawbox=c=green:t=fill:enable=gt(t\\,0.25),noise=alls=9 "
                                         "-c:v mpeg4 -g 10 -movflags +faststart");
-    convert({film});
+    const char *pausing = "-f lavfi -i testsrc2=s=64x36:d=4:r=10 -final_delay 300";
+    convert({film, make("convert/012_A/002_b.gif", pausing)});
     EXPECT_EQ(reports.errors, QStringList());
     QFile::resize(film, QFileInfo(film).size() * 6 / 10);
     convert({film});
     ASSERT_EQ(reports.errors.size(), 2);
-    EXPECT_TRUE(reports.errors[0].contains("is damaged")) << qPrintable(reports.errors[0]);
+    EXPECT_TRUE(reports.errors[0].contains(" of 8 seconds of ")) << qPrintable(reports.errors[0]);
     EXPECT_EQ(reports.errors[1], "Media conversion complete with errors");
     EXPECT_LT(newMedia().entry(12, 1)->length, 70);
     const QRgb colour = QImage(newMedia().thumbPath(12, 1)).pixel(25, 25);
