@@ -3,6 +3,7 @@
 
 #include "engine/comms/comms.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <cstdio>
 #include <utility>
@@ -67,6 +68,15 @@ int load_show_again()
     return loaded;
 }
 
+// Each bears another name, and every console brings more.
+void remove_other_copies(const QString &file)
+{
+    const QFileInfo kept(file);
+    for (const QFileInfo &copy : kept.dir().entryInfoList({"*.shw"}, QDir::Files))
+        if (copy.fileName() != kept.fileName())
+            fs_remove_file(copy.filePath());
+}
+
 void load_show(const QString &file, const ConsoleShow &show)
 {
     const QByteArray path = file.toUtf8();
@@ -81,6 +91,7 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
+    remove_other_copies(file);
     forget_head_counts();
     comms_links[link].show_taken = true;
     host_log_debug("Show of the console loaded");

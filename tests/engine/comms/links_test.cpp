@@ -129,9 +129,12 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     EXPECT_EQ(complaints(), 1);
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 
+    QFile older(patch.data.path("show/synced/yesterday.shw"));
+    ASSERT_TRUE(older.open(QIODevice::WriteOnly));
     console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
     EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/demo.shw"));
+    EXPECT_FALSE(older.exists());
     EXPECT_NE(patched_channels, nullptr);
 }
 
