@@ -4,7 +4,7 @@ QPalette darkPalette()
 {
     const QColor text(0xd8, 0xd8, 0xd8), faint(0x80, 0x80, 0x80);
     QPalette palette(QColor(0x30, 0x30, 0x30), QColor(0x22, 0x22, 0x22)); // with the shades for frames
-    palette.setColor(QPalette::Base, QColor(0x1c, 0x1c, 0x1c));
+    palette.setColor(QPalette::Base, QColor(0x0c, 0x0c, 0x0c));
     palette.setColor(QPalette::AlternateBase, QColor(0x25, 0x25, 0x25));
     palette.setColor(QPalette::Highlight, QColor(0x2f, 0x65, 0x9a));
     palette.setColor(QPalette::HighlightedText, Qt::white);
