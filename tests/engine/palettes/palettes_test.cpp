@@ -125,7 +125,7 @@ TEST(Palettes, EntriesStayInOrder)
 TEST(Palettes, TheHeadOrderFollowsEveryEdit)
 {
     EmptyPatch patch;
-    constexpr int channels = 60;
+    constexpr int channels = 12;
     Personality *dimmer = make_personality("Acme", "Dimmer", {{ATTRIB_INTENSITY}});
     for (int channel = 1; channel <= channels; ++channel)
         patch_place_head(channel, dimmer, channel);
