@@ -213,8 +213,10 @@ void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent *event)
         stopRubberBanding();
         event->accept();
     } else {
-        if (mode == SELECT_ITEMS && event->button() == Qt::LeftButton && isStillClick(*event))
+        if (mode == SELECT_ITEMS && event->button() == Qt::LeftButton && isStillClick(*event)) {
             placeTypedHead(event->scenePos());
+            event->setScenePos(event->buttonDownScenePos(Qt::LeftButton)); // or Qt takes it for a drag
+        }
         QGraphicsScene::mouseReleaseEvent(event);
         if (!mouseGrabberItem())
             finishDrag();

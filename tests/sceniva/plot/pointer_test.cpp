@@ -77,6 +77,17 @@ TEST_F(PlotTest, ADraggedSymbolGoesBackWithoutAConsole)
     EXPECT_FALSE(canUndo);
 }
 
+TEST_F(PlotTest, AClickThatShakesLeavesOneOfSeveralItemsSelected)
+{
+    scene.setSelectMode(SELECT_ITEMS, false);
+    scene.selectItem(head(101).id);
+    scene.selectItem(head(102).id);
+    mouse.press(placeOf(101));
+    mouse.moveBy({2, 1});
+    mouse.release();
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(head(101))));
+}
+
 TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)
 {
     mouse.press({6, -2});
