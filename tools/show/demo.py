@@ -1,6 +1,7 @@
 """The demo show: Sceniva follows the console, and a person lights, drags and prints."""
 import math
 import re
+import time
 
 from show.programs import WORK, Failure, output_of, wait_for
 from show.sceniva import WINDOW_SIZE, show_view
@@ -34,13 +35,11 @@ def row_of_axis(window):
     return reds and reds[0][1]
 
 
-def desk_in_plot(window):
-    """Its middle, once the sidebar has pushed the plot aside."""
-    outline = places_of(pixels(window, PLOT_FRONT), is_grey)
-    if not outline:
-        return None
-    x, y = ((min(values) + max(values)) // 2 for values in zip(*outline))
-    return (x, y) if abs(x - (SIDEBAR_WIDTH + WINDOW_SIZE[0]) / 2) < 40 else None
+def settled(measure):
+    """What it gives, if that stays the same: the plot is fitted to its new place in steps."""
+    before = measure()
+    time.sleep(0.5)
+    return before if measure() == before else None
 
 
 def desk_on_console(console):
@@ -49,14 +48,26 @@ def desk_on_console(console):
     return float(place[1]), float(place[2])
 
 
+def desk_in_plot(console, window):
+    """Its middle and the length of a metre, once the sidebar has pushed the plot aside."""
+    outline, axis = places_of(pixels(window, PLOT_FRONT), is_grey), row_of_axis(window)
+    if not outline or not axis:
+        return None
+    x, y = ((min(values) + max(values)) // 2 for values in zip(*outline))
+    desk_x, desk_z = desk_on_console(console)
+    metre = (y - axis) / desk_z
+    middle_of_plot = (SIDEBAR_WIDTH + WINDOW_SIZE[0]) / 2
+    return (x, y, metre) if abs(x - desk_x * metre - middle_of_plot) < 40 else None
+
+
 def drag_in_the_plot(console, window):
     show_view("Plot View")
     wait_for("the plot is drawn", lambda: row_of_axis(window))
     click(window, *DESIGN_MODE_BUTTON)
-    x, y = wait_for("the plot is in design mode", lambda: desk_in_plot(window))
+    x, y, metre = wait_for("the plot is in design mode",
+                           lambda: settled(lambda: desk_in_plot(console, window)))
     from_x, from_z = desk_on_console(console)
-    metre = (y - row_of_axis(window)) / from_z
-    right, up = 3, 2
+    right, up = -3, 2
     xdotool("mousemove", "--window", window, x, y, "mousedown", 1)
     for part in (0.25, 0.5, 0.75, 1):
         way = part * metre

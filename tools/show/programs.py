@@ -17,6 +17,8 @@ LOG_LINE = re.compile(r"[\d.]+ (?P<level>\w) .{8} (?P<text>.*)")
 EXPECTED_ERRORS = re.compile(
     # Sceniva, at every start
     r"Visualiser View (created|init)|Using RGBA texture format|Renderer target sync not set"
+    # Sceniva, when a busy machine keeps its window or a frame back
+    r"|waitForGUI\(\) has waited|(Prepare|Render|Import) thread timed out"
     # Vendrel, when a busy machine makes it drop frames or open media late
     r"|(\[.\] )?(Frame too late|(Missed|Video synch missed|Already stalled, missed) \d+ frames)"
     r"|\[.\] Can't open '.*': already opening '"
