@@ -82,7 +82,7 @@ class GroupValuesOnHeads
 public:
     GroupValuesOnHeads()
     {
-        Scene *values = prog_scene->groups ? gcue_expand_groups(prog_scene, nullptr) : nullptr;
+        Scene *values = prog_scene->groups ? gcue_expand_groups(prog_scene) : nullptr;
         for (uint32_t i = 0; values && i < values->channel_count; ++i) {
             const ChannelEntry &entry = values->channels[i];
             HeadRecord &record = head_table[entry.channel];

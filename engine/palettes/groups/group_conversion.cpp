@@ -172,7 +172,7 @@ std::optional<std::vector<bool>> set_group_values(Scene &cue, uint32_t mode)
 
 void drop_replaced_channels(Scene &cue, const std::vector<bool> &replaced)
 {
-    Scene *played = gcue_expand_groups(&cue, nullptr);
+    Scene *played = gcue_expand_groups(&cue);
     if (!played)
         return;
     const auto is_redundant = [&](const ChannelEntry &entry) {

@@ -129,7 +129,7 @@ public:
                   group_count_attr_elements(&group, channel.attribute)},
                  value);
         else if (channel.element < group.element_selection_count && group.element_selection_count > 1 &&
-                 group.element_selection[1] && gcue_is_set(&element, channel.attribute))
+                 group.element_selection[1] && gives(channel.attribute))
             darken(channel, value);
     }
 
@@ -138,6 +138,11 @@ private:
     {
         return (entry.flags & GENTRY_SET) && (entry.flags & GENTRY_TIMED) &&
                fan_order_is_grid(cue_times_field(entry.times, CTF_ORDER));
+    }
+
+    bool gives(int attribute) const
+    {
+        return gcue_is_set(&element, attribute) && !is_gone(element.entries[attribute].palette);
     }
 
     bool is_chosen(const HeadRecord &channel) const
@@ -152,7 +157,7 @@ private:
                 give(*channel, {int(i), int(group.element_count)}, values[channel->index]);
         for (uint32_t i = 0; i < group.element_count; ++i) {
             const HeadRecord *listed = head_patched_record(group.elements[i]);
-            if (!listed || !gcue_is_set(&element, listed->attribute))
+            if (!listed || !gives(listed->attribute))
                 continue;
             for (const HeadRecord &channel : head_records(int(listed->index) - listed->head_offset))
                 if (channel.attribute == listed->attribute)
@@ -163,7 +168,7 @@ private:
     void expand_head(int head, int position)
     {
         for (const HeadRecord *channel = head_first_record(head); channel; channel = head_next_record()) {
-            if (!gcue_is_set(&element, channel->attribute))
+            if (!gives(channel->attribute))
                 continue;
             ChannelValue &value = values[channel->index];
             if (group.element_selection_count) {
@@ -197,11 +202,10 @@ private:
 
     void give(const HeadRecord &channel, FanPlace place, ChannelValue &value)
     {
-        if (!attribute_valid(channel.attribute))
+        if (!gives(channel.attribute))
             return;
         const GroupEntry &entry = element.entries[channel.attribute];
-        if (!(entry.flags & GENTRY_SET) || is_gone(entry.palette) ||
-            ((entry.flags & GENTRY_NO_VALUE) && (channel.chan_type & CHAN_IGNORE)))
+        if ((entry.flags & GENTRY_NO_VALUE) && (channel.chan_type & CHAN_IGNORE))
             return;
         int level = first_value(entry, channel);
         if ((entry.flags & GENTRY_FAN) && !is_gone(entry.palette2))
@@ -303,12 +307,12 @@ private:
 
 // ---- The new scene ----
 
-std::vector<ChannelValue> expand_groups(const Scene &scene, const GroupScene *only = nullptr)
+std::vector<ChannelValue> expand_groups(const Scene &scene)
 {
     const PaletteLookups lookups;
     std::vector<ChannelValue> values{size_t(channel_count)};
     for (const GroupScene *element = scene.groups; element; element = element->next)
-        if (const Group *group = group_by_id(int(element->group)); group && (!only || element == only))
+        if (const Group *group = group_by_id(int(element->group)); group)
             ElementExpansion(scene, *element, *group).run(values);
     return values;
 }
@@ -416,9 +420,9 @@ Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx)
     return expanded;
 }
 
-Scene *gcue_expand_groups(const Scene *scene, const GroupScene *only)
+Scene *gcue_expand_groups(const Scene *scene)
 {
-    return scene_of_values(*scene, expand_groups(*scene, only));
+    return scene_of_values(*scene, expand_groups(*scene));
 }
 
 int gcue_expand_in_place(Scene **cue)

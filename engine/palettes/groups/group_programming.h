@@ -88,8 +88,8 @@ int gcue_time_values(int *delay, int *fade, const Scene *cue, const GroupScene *
 
 // A new scene with the values of the groups' heads in place of the groups. Null without memory.
 Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx);
-// Nothing but the channels that its groups give, or one of them.
-Scene *gcue_expand_groups(const Scene *scene, const GroupScene *only);
+// Nothing but the channels that its groups give.
+Scene *gcue_expand_groups(const Scene *scene);
 int gcue_expand_in_place(Scene **cue);
 void gcue_programmer_levels(); // into prog_level of the channels that have no value of their own
 

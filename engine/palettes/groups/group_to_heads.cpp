@@ -47,13 +47,15 @@ const ChannelEntry *entry_in(const Scene &values, const HeadRecord &channel)
     return channel_entry_find(values.channels, values.channel_count, channel.index);
 }
 
-void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int attribute)
+void keep_in_programmer(GroupScene &element, const GroupCover &cover, int attribute)
 {
     using Values = std::unique_ptr<Scene, void (*)(Scene *)>;
-    Scene later = *prog_scene;
-    later.groups = element.next;
-    const Values values(gcue_expand_groups(prog_scene, &element), free_scene);
-    const Values later_values(gcue_expand_groups(&later, nullptr), free_scene);
+    // Later groups keep what they give, but not the dark that they leave in elements without a value.
+    Scene part = *prog_scene;
+    part.groups = &element;
+    const Values values(gcue_expand_groups(&part), free_scene);
+    part.groups = element.next;
+    const Values later_values(gcue_expand_groups(&part), free_scene);
     if (!values || !later_values)
         return;
     ProgrammerEdit edit;
@@ -63,7 +65,8 @@ void keep_in_programmer(const GroupScene &element, const GroupCover &cover, int 
         for (const HeadRecord *channel = head_first_record(int(head)); channel;
              channel = head_next_record()) {
             const ChannelEntry *entry = entry_in(*values, *channel);
-            if (!entry || entry_in(*later_values, *channel) || (channel->state & STATE_IN_PROGRAMMER) ||
+            const ChannelEntry *later = entry_in(*later_values, *channel);
+            if (!entry || (later && later->value == entry->value) || (channel->state & STATE_IN_PROGRAMMER) ||
                 (attribute != GROUP_ALL_ATTRIBUTES && channel->attribute != attribute))
                 continue;
             const ChannelTime time =

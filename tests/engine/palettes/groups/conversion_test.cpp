@@ -198,6 +198,37 @@ TEST_F(GroupValues, ALaterGroupsValueStaysWhenHeadsLeaveAnEarlierOne)
     }
 }
 
+TEST_F(GroupValues, ALaterGroupOfFirstElementsDarkensNoOthersWhenHeadsLeave)
+{
+    const Heads bars =
+        patch(make_personality("Acme", "Bar", {{ATTRIB_INTENSITY, 1}, {ATTRIB_INTENSITY, 2}}), 3);
+    group_set_element_selection(*record_group(1, bars), std::vector<uint32_t>{0, 1, 1});
+    group_set_element_selection(*record_group(2, bars), std::vector<uint32_t>{0, 1, 0});
+    gcue_prog_set_simple(1, ATTRIB_INTENSITY, 200 << 8, 0, nullptr, 0);
+    gcue_prog_set_simple(2, ATTRIB_INTENSITY, 50 << 8, 0, nullptr, 0);
+    ASSERT_EQ(played(prog_scene, bars[1] + 1), 200);
+    select({bars[0]});
+    ASSERT_TRUE(gcue_prog_to_heads_all(prog_scene->groups));
+    EXPECT_EQ(played(prog_scene, bars[1]), 50);
+    EXPECT_EQ(played(prog_scene, bars[1] + 1), 200);
+}
+
+TEST_F(GroupValues, ADeletedPaletteDarkensNoOtherElements)
+{
+    const int bar =
+        patch(make_personality("Acme", "Bar",
+                               {{ATTRIB_INTENSITY, 1}, {ATTRIB_INTENSITY, 2}, {ATTRIB_INTENSITY, 3}}),
+              1)[0];
+    record_group(1, {bar});
+    group_set_element_selection(*record_group(2, {bar}), std::vector<uint32_t>{0, 0, 1, 0});
+    gcue_prog_set_simple(1, ATTRIB_INTENSITY, 200 << 8, 0, nullptr, 0);
+    gcue_prog_set_simple(2, ATTRIB_INTENSITY, 50 << 8, 0, nullptr, 0);
+    EXPECT_EQ(played(prog_scene, bar + 2), 0);
+    gcue_find(prog_scene, 2)->entries[ATTRIB_INTENSITY].palette = int16_t(PALETTE_REF | PALETTE_INTENSITY);
+    EXPECT_EQ(played(prog_scene, bar), 200);
+    EXPECT_EQ(played(prog_scene, bar + 2), -1) << "it repeats the first one";
+}
+
 TEST_F(GroupValues, WheelsAndLinksStartFromWhatTheHeadsShow)
 {
     const Heads pars = patch("LED Par_RGB 5ch", 3);
