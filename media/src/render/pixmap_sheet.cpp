@@ -99,14 +99,19 @@ void PixmapSheet::prepare()
 void PixmapSheet::finish()
 {
     fetchPicture(); // the one before, if nobody has asked for it
+    // A busy graphics card may still be at that one. If it were dropped each time, no picture would arrive.
+    if (!transferred)
+        startTransfer();
+    framebuffer->release();
+}
+
+void PixmapSheet::startTransfer()
+{
     QOpenGLExtraFunctions *gl = QOpenGLContext::currentContext()->extraFunctions();
-    if (transferred)
-        gl->glDeleteSync(transferred);
     transfer.bind();
     gl->glReadPixels(0, 0, size.width(), size.height(), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, nullptr);
     transfer.release();
     transferred = gl->glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
-    framebuffer->release();
 }
 
 void PixmapSheet::blitTo(QOpenGLFramebufferObject *target) const

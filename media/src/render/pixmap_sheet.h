@@ -40,6 +40,7 @@ private:
         QRect place; // in the frame buffer, from its bottom row
     };
     void layOut();
+    void startTransfer();
     void fetchPicture();
 
     LayerContext layer;
