@@ -27,7 +27,8 @@ struct MediaInfo {
     Pts_us frameLength = 0;
     Pts_us startTime = 0;
     uint32_t frameCount = 0;
-    uint32_t duration = 0; // in milliseconds
+    uint32_t duration = 0;     // in milliseconds
+    bool timesMayJump = false; // in a recording, which then is shorter than they say
 
     // Sound.
     int audioStream = -1;

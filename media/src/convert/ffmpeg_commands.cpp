@@ -82,10 +82,10 @@ QStringList stillCommand(const MediaAnalysis &media, const QString &output)
                "-f",        "image2", "-update", "1",   output};
 }
 
-QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output)
+QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, bool firstPicture)
 {
     QStringList start;
-    if (media.info.frameCount > 1) { // the first picture of many films is black
+    if (media.info.frameCount > 1 && !firstPicture) { // which is black in many films
         float seconds = float(media.info.duration) / 1000;
         if (seconds == 0 && media.frameRate() > 0)
             seconds = float(media.info.frameCount) / media.frameRate();

@@ -17,4 +17,4 @@ QStringList attachCommand(const MediaAnalysis &media, const QString &input, cons
                           const QString &output);
 
 QStringList stillCommand(const MediaAnalysis &media, const QString &output); // into a PNG file
-QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output);
+QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, bool firstPicture = false);

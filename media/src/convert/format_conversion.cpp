@@ -99,7 +99,8 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     label = progressLabel(input);
     status.partProgress(0, 1, label);
     // The last picture of a GIF often stays for a while. That pause is lost.
-    const double expected = media.info.videoCodec == AV_CODEC_ID_GIF ? 0 : media.pictureSeconds();
+    const bool unknown = media.info.videoCodec == AV_CODEC_ID_GIF || media.info.timesMayJump;
+    const double expected = unknown ? 0 : media.pictureSeconds();
     convertOrCopy(media);
     status.partProgress(1, 1, label);
     createThumbnail(media, workFolder);

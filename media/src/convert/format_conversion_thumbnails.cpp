@@ -33,7 +33,11 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
     status.partProgress(0, 2, label);
     run("Create thumbnail step 1", thumbnailCommand(media, picture));
     status.partProgress(1, 2, label);
-    const QImage image(picture);
+    QImage image(picture);
+    if (image.isNull()) { // some films can only be read from their start
+        run("Create thumbnail step 1", thumbnailCommand(media, picture, true));
+        image.load(picture);
+    }
     QFile::remove(picture);
     status.partProgress(2, 2, label);
     return image;

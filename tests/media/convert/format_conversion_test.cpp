@@ -189,6 +189,20 @@ TEST_F(FormatConversionTest, TellsOfADamagedFilmAndKeepsWhatThereIs)
     EXPECT_GT(qGreen(colour), 80) << "the first pictures are often black";
 }
 
+TEST_F(FormatConversionTest, TakesRecordingsWithoutKeyFramesAndWithJumpsInTime)
+{
+    const QString recording = "-f lavfi -i color=green:s=64x36:d=4:r=25 -c:v mpeg2video -g 200";
+    const QString film = make("convert/012_A/001_a.ts", recording);
+    QFile joined(make("convert/012_A/002_b.ts", recording));
+    QFile later(make("later.ts", recording + " -output_ts_offset 900"));
+    ASSERT_TRUE(joined.open(QIODevice::Append) && later.open(QIODevice::ReadOnly));
+    joined.write(later.readAll());
+    joined.close();
+    convert({film, joined.fileName()});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_GT(qGreen(QImage(newMedia().thumbPath(12, 1)).pixel(25, 25)), 80);
+}
+
 TEST_F(FormatConversionTest, SoundBecomesWaveAndKeepsItsCover)
 {
     const QString cover = make("cover.png", "-f lavfi -i color=red:s=80x80 -frames:v 1");

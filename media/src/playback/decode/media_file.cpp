@@ -212,6 +212,7 @@ void MediaFile::readVideoTiming(const QString &path)
         info.duration = uint32_t(av_rescale_q(stream.duration, stream.time_base, MILLISECONDS));
     if (stream.start_time != AV_NOPTS_VALUE)
         info.startTime = av_rescale_q(stream.start_time, stream.time_base, AV_TIME_BASE_Q);
+    info.timesMayJump = format->iformat->flags & AVFMT_TS_DISCONT;
     listPictures();
     countFrames(path);
     if (wish != ANALYSIS)
