@@ -59,11 +59,11 @@ void forget_head_counts()
 // After a fault of the network the same show comes again. Nobody's cameras and brightness are lost for that.
 int load_show_again()
 {
-    const bool views_know = engine_refresh_flags & REFRESH_SHOW;
+    const bool other_show_waits = engine_refresh_flags & REFRESH_SHOW; // for the views to take it
     const VisSettings settings = setup_vis_settings;
     const int loaded = comms_load_show();
     setup_vis_settings = settings;
-    if (loaded && !views_know)
+    if (loaded && !other_show_waits)
         engine_refresh_flags = (engine_refresh_flags & ~REFRESH_SHOW) | REFRESH_ITEMS;
     return loaded;
 }
@@ -102,9 +102,16 @@ QString place_for_copy(const char *show_file)
 {
     const QString file = QString::fromUtf8(show_file).replace('\\', '/');
     const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
-    const QString path = datadir_file_path("show/synced/" + name + ".shw");
+    const QString path = datadir_file_path(COMMS_COPIED_SHOWS + ('/' + name) + ".shw");
     const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
-    return usable ? path : datadir_file_path("show/synced/show.shw");
+    return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));
+}
+
+// While a large show comes, the console can open another one. That is asked for next.
+bool is_outdated(const ConsoleShow &show)
+{
+    const ConsoleInfo *console = comms_console_info(show.console);
+    return console && console->show_file[0] && QString::fromUtf8(console->show_file) != show.name;
 }
 
 void request_show(int link)
@@ -118,7 +125,7 @@ void request_show(int link)
     const QString copy = place_for_copy(console->show_file);
     const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file)};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
-        if (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged))
+        if (!is_outdated(show) && (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged)))
             load_show(copy, show);
     });
 }

@@ -8,5 +8,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
         show_load_file(path, 0);
         show_configure_after_load();
         show_save_file("output", 0);
+        show_new(0);
     });
 }

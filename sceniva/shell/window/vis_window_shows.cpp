@@ -27,10 +27,16 @@ constexpr int MOST_UNIVERSES = 100; // of one console: all must fit into the eng
 bool VisWindow::chooseShow()
 {
     const QString current = datadir_file_path(datadir_relative_path(QString::fromUtf8(show_file_name)));
-    QFileDialog dialog(this, tr("Open Show"), QFileInfo(current).path(), tr("Show Files (*.shw *.sbk)"));
+    const QString folder = QFileInfo(current).path();
+    // The user's own shows aren't where the copy of a console's show is.
+    const bool isCopy = folder == datadir_file_path(COMMS_COPIED_SHOWS);
+    QFileDialog dialog(this, tr("Open Show"), isCopy ? datadir_file_path("show") : folder,
+                       tr("Show Files (*.shw *.sbk)"));
     dialog.setFileMode(QFileDialog::ExistingFile);
     dialog.setViewMode(QFileDialog::List); // whole names
-    dialog.selectFile(current);
+    if (!isCopy) {
+        dialog.selectFile(current);
+    }
     if (!dialog.exec()) {
         return false;
     }

@@ -88,7 +88,7 @@ private:
     std::deque<QByteArray> waiting;
 };
 
-// Runs the event loop until the condition holds. False when it hasn't within twenty seconds.
+// Runs the event loop until the condition holds. False when it hasn't within a minute.
 template <class Condition> bool comesTrue(Condition holds)
 {
     for (const QDeadlineTimer end(60000); !end.hasExpired(); QThread::msleep(5)) {
