@@ -57,7 +57,7 @@ struct alignas(64) HeadRecord {
     uint16_t pers_value_b;
     uint64_t prog_change_tick;                    // engine_tick of the last timed programmer change
     uint32_t extra_address[HEAD_EXTRA_ADDRESSES]; // on a first record: where the head is repeated
-    uint32_t work_time;
+    uint32_t work_time;                           // the place of its entry in the palette pal_order_current
     uint32_t work_link;
     uint32_t group_work_a;
     uint32_t group_work_b;
