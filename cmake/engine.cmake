@@ -1,10 +1,15 @@
-# The console engine: one static library that both programs link whole.
+# The console engine: one library that both programs link whole. With sanitizers it is a shared one: linked into
+# each of the many test programs, it would cost gigabytes and most of the time between an edit and its test.
 file(GLOB_RECURSE ENGINE_SOURCES CONFIGURE_DEPENDS engine/*.cpp engine/*.h)
 list(FILTER ENGINE_SOURCES EXCLUDE REGEX "/engine/variants/")
 stage_batch(ENGINE_SOURCES)
 
-add_library(engine STATIC ${ENGINE_SOURCES})
-set_target_properties(engine PROPERTIES AUTOGEN_TARGET_DEPENDS "${ENGINE_SOURCES}")
+set(engine_kind STATIC)
+if(STAGE_SANITIZE)
+  set(engine_kind SHARED)
+endif()
+add_library(engine ${engine_kind} ${ENGINE_SOURCES})
+set_target_properties(engine PROPERTIES AUTOGEN_TARGET_DEPENDS "${ENGINE_SOURCES}" DEFINE_SYMBOL "")
 target_include_directories(engine PUBLIC ${CMAKE_SOURCE_DIR})
 target_link_libraries(engine PUBLIC
   Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network
