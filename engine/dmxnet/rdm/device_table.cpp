@@ -39,6 +39,12 @@ void note_places(int from)
             device_places[rdm_device_table[i].uid] = i;
 }
 
+void note_found(RdmDevice *device, uint32_t route_flags)
+{
+    device->route = route_flags & RDM_FOUND_MASK;
+    device->flags |= route_flags & ~RDM_FOUND_MASK;
+}
+
 struct SortKey {
     uint64_t node; // universe, then address
     uint64_t uid;
@@ -103,7 +109,7 @@ RdmDevice *rdm_find_or_add_device(uint32_t route_flags, uint64_t uid, int univer
         return device;
     device = rdm_device_at(rdm_append_device(uid));
     if (device) {
-        device->flags = route_flags;
+        note_found(device, route_flags);
         device->universe = universe;
         device->net_universe = net_universe;
     }
@@ -118,7 +124,7 @@ RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, 
         return nullptr;
     if (route_flags & ~device->flags & RDM_RESPONDING)
         RDM_LOG("RDM Discovery got UID %04X-%08X", RDM_UID_PARTS(uid));
-    device->flags = route_flags;
+    note_found(device, route_flags);
     device->universe = universe;
     device->net_universe = net_universe;
     device->node_ip = node_ip;

@@ -15,14 +15,21 @@ constexpr int RDM_VALUE_SIZE = 20;
 constexpr uint16_t RDM_NO_ADDRESS = 0xFFFF;
 constexpr int RDM_ALL_UNIVERSES = 0xFFFF;
 
-enum RdmDeviceFlags : uint32_t {
+// How a device is reached: whoever finds it writes this anew.
+enum RdmRouteFlags : uint32_t {
     RDM_ROUTE_DIRECT = 1, // a DMX port of the console
     RDM_ROUTE_ARTNET = 2,
     RDM_ROUTE_RDMNET = 3,
     RDM_ROUTE_LLRP = 4,
     RDM_ROUTE_RESPONDER = 5, // one of the console's own
     RDM_ROUTE_MASK = 0x0F,
-    RDM_UNIVERSE_KNOWN = 0x10,
+    RDM_UNIVERSE_KNOWN = 0x10, // else the console doesn't drive its line, and `universe` says nothing
+    RDM_FOUND_MASK = 0x1F,
+};
+
+// What a device told, and what the console notes on it. Finders leave these alone, but for RDM_RESPONDING.
+// No value is one of RdmRouteFlags: show files keep both in one number.
+enum RdmDeviceFlags : uint32_t {
     RDM_IDENTIFYING = 0x20,
     RDM_RESPONDING = 0x40,
     RDM_FACTORY_DEFAULTS = 0x80,
@@ -41,6 +48,7 @@ enum RdmTransferFlags : uint32_t {
 
 struct RdmDevice {
     uint64_t uid;
+    uint32_t route;   // RdmRouteFlags
     uint32_t flags;   // RdmDeviceFlags
     int interface_id; // of a direct port
     int universe;     // the console's, from 0
@@ -92,7 +100,7 @@ inline RdmDevice *rdm_device_at(int index)
 
 inline uint32_t rdm_route(const RdmDevice &device)
 {
-    return device.flags & RDM_ROUTE_MASK;
+    return device.route & RDM_ROUTE_MASK;
 }
 
 // Splitters answer RDM, but are no fixtures.
@@ -106,10 +114,11 @@ inline bool rdm_on_universe(const RdmDevice &device, int universe)
     return universe == RDM_ALL_UNIVERSES || device.universe == universe;
 }
 
-// These give null for UID 0, and for a new device when the table is full.
+// These give null for UID 0, and for a new device when the table is full. `route_flags` are RdmRouteFlags,
+// with RDM_RESPONDING when the device was heard.
 RdmDevice *rdm_find_device(uint64_t uid);
 RdmDevice *rdm_find_or_add_device(uint32_t route_flags, uint64_t uid, int universe, int net_universe);
-// Also replaces the flags and the route of a known device.
+// Also replaces the route of a known device.
 RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, uint64_t uid,
                           uint32_t node_ip, int node_port, int order, int interface_id);
 

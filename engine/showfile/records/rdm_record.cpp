@@ -19,7 +19,8 @@ constexpr int RESPONDER_FIELDS = 14;
 
 template <typename Fields> void device_fields(Fields &fields, RdmDevice &device)
 {
-    uint32_t found = (device.flags & 0xffffff) | uint32_t(device.interface_id) << INTERFACE_SHIFT;
+    uint32_t found = ((device.route | device.flags) & 0xffffff) | uint32_t(device.interface_id)
+                                                                      << INTERFACE_SHIFT;
     uint16_t personality = device.personality;
     fields.id(device.uid);
     fields.hex(device.net_universe);
@@ -31,7 +32,8 @@ template <typename Fields> void device_fields(Fields &fields, RdmDevice &device)
     fields.hex(device.start_address);
     fields.line_end();
     if constexpr (Fields::reading) {
-        device.flags = found & 0xffffff & ~RDM_RESPONDING;
+        device.route = found & RDM_FOUND_MASK;
+        device.flags = found & 0xffffff & ~(RDM_FOUND_MASK | RDM_RESPONDING);
         device.interface_id = int(found >> INTERFACE_SHIFT);
         device.personality = uint8_t(personality);
     }
@@ -40,8 +42,8 @@ template <typename Fields> void device_fields(Fields &fields, RdmDevice &device)
 void load_device(const RdmDevice &read)
 {
     constexpr int port = 1, order = 0; // the record has them further down
-    RdmDevice *device = rdm_add_device(read.flags, read.universe, read.net_universe, read.uid, read.node_ip,
-                                       port, order, read.interface_id);
+    RdmDevice *device = rdm_add_device(read.route | read.flags, read.universe, read.net_universe, read.uid,
+                                       read.node_ip, port, order, read.interface_id);
     if (!device)
         return;
     device->model_id = read.model_id;

@@ -17,7 +17,7 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
 
-int rdm_cursor;
+uint64_t rdm_cursor;
 
 namespace
 {
@@ -26,9 +26,16 @@ int rdm_identify_follow;
 int rdm_repatch_head;  // first channel of the head that the last question was about
 bool rdm_repatch_busy; // moving a head selects it again, which must not ask anew
 
+// A full ring leaves it marked, so that the next change of the cursor asks again.
+void stop_identifying(RdmDevice *device)
+{
+    if (rdm_set_identify(device, 0))
+        device->flags &= ~RDM_IDENTIFYING;
+}
+
 void show_device_under_cursor(int on)
 {
-    if (RdmDevice *device = rdm_device_at(rdm_cursor)) {
+    if (RdmDevice *device = rdm_find_device(rdm_cursor)) {
         rdm_identify_exclusive(device, on);
         rdm_request_personalities(device, 0);
     }
@@ -41,7 +48,7 @@ const HeadRecord *head_for_cursor()
         return nullptr;
     if (!rdm_device_count)
         cmd_report("No RDM devices", 1);
-    return rdm_device_at(rdm_cursor) ? head_patched_record(head_start_index(sel_first_head())) : nullptr;
+    return rdm_find_device(rdm_cursor) ? head_patched_record(head_start_index(sel_first_head())) : nullptr;
 }
 
 // The mode that the device needs to be this type; 0 when it is in it, or has none.
@@ -116,11 +123,11 @@ int rdm_set_address_mode(int mode)
 {
     rdm_address_mode = mode;
     rdm_identify_follow = mode != RDM_ADDRESS_OFF;
-    if (!rdm_device_at(rdm_cursor))
-        rdm_cursor = 0;
+    if (!rdm_find_device(rdm_cursor))
+        rdm_set_cursor(0);
     show_device_under_cursor(rdm_identify_follow);
     if (mode == RDM_ADDRESS_OFF)
-        rdm_cursor = rdm_repatch_head = rdm_repatch_busy = false;
+        rdm_cursor = rdm_repatch_head = rdm_repatch_busy = 0;
     return 1;
 }
 
@@ -142,22 +149,23 @@ int rdm_get_identify_follow()
 
 int rdm_set_cursor(int index)
 {
-    rdm_cursor = index;
+    const RdmDevice *device = rdm_device_at(index);
+    rdm_cursor = device ? device->uid : 0;
     return 1;
 }
 
 int rdm_step_cursor(int forwards)
 {
-    if (RdmDevice *device = rdm_device_at(rdm_cursor); device && rdm_identify_follow) {
-        device->flags &= ~RDM_IDENTIFYING;
-        rdm_set_identify(device, 0);
-    }
-    rdm_cursor += forwards ? 1 : -1;
-    if (!rdm_device_at(rdm_cursor))
-        rdm_cursor = forwards ? 0 : std::max(rdm_device_count - 1, 0);
+    RdmDevice *device = rdm_find_device(rdm_cursor);
+    if (device && rdm_identify_follow)
+        stop_identifying(device);
+    int index = device ? int(device - rdm_device_table) + (forwards ? 1 : -1) : -1;
+    if (!rdm_device_at(index))
+        index = forwards ? 0 : std::max(rdm_device_count - 1, 0);
+    rdm_set_cursor(index);
     if (rdm_identify_follow)
         show_device_under_cursor(1);
-    return rdm_cursor;
+    return index;
 }
 
 int rdm_identify_exclusive(RdmDevice *device, int on)
@@ -165,14 +173,13 @@ int rdm_identify_exclusive(RdmDevice *device, int on)
     if (!device)
         return 0;
     if (rdm_identify_follow)
-        rdm_cursor = int(device - rdm_device_table);
+        rdm_cursor = device->uid;
     const int queued = on ? rdm_set_identify(device, 1) : rdm_identify_all_off();
     for (RdmDevice &other : rdm_devices()) {
         if (on && &other == device) {
             other.flags |= RDM_IDENTIFYING;
         } else if (other.flags & RDM_IDENTIFYING) {
-            other.flags &= ~RDM_IDENTIFYING;
-            rdm_set_identify(&other, 0);
+            stop_identifying(&other);
         }
     }
     return queued;
@@ -183,7 +190,7 @@ int rdm_readdress_to_head()
     const HeadRecord *head = head_for_cursor();
     if (!head)
         return 0;
-    RdmDevice *device = rdm_device_at(rdm_cursor);
+    RdmDevice *device = rdm_find_device(rdm_cursor);
     const int address = rdm_channel_address(int(head->index));
     const int mode = mode_for_type(device, head->personality);
     const bool readdressed = device->start_address != address && rdm_set_dmx_address(device, address);
@@ -207,7 +214,7 @@ int rdm_propose_repatch()
     const HeadRecord *head = rdm_repatch_busy ? nullptr : head_for_cursor();
     if (!head)
         return 0;
-    const RdmDevice *device = rdm_device_at(rdm_cursor);
+    const RdmDevice *device = rdm_find_device(rdm_cursor);
     if (!device->start_address || !device->footprint || rdm_is_splitter(*device)) {
         cmd_report("RDM fixture address not known", 1);
         return 0;
@@ -233,7 +240,7 @@ int rdm_propose_repatch()
 
 int rdm_apply_repatch()
 {
-    const RdmDevice *device = rdm_device_at(rdm_cursor);
+    const RdmDevice *device = rdm_find_device(rdm_cursor);
     const HeadRecord *head = rdm_head_starting_at(rdm_repatch_head);
     const int target = rdm_device_channel(device);
     if (rdm_repatch_busy || !head || !target)

@@ -2,6 +2,8 @@
 // head that it is.
 #pragma once
 
+#include <cstdint>
+
 struct RdmDevice;
 
 // What selecting a head does.
@@ -16,7 +18,8 @@ int rdm_get_address_mode();
 int rdm_set_identify_follow(int follow); // only the device under the cursor shows itself
 int rdm_get_identify_follow();
 
-extern int rdm_cursor; // index of the device that the user is on
+// The device that the user is on. These speak of its place in the table now.
+extern uint64_t rdm_cursor; // its UID, 0 = none
 int rdm_set_cursor(int index);
 int rdm_step_cursor(int forwards); // round and round; gives the new one
 int rdm_identify_exclusive(RdmDevice *device, int on);

@@ -26,7 +26,7 @@ void broadcast_to_splitters(int pid, const std::vector<uint8_t> &data = {})
 {
     RdmDevice route = {};
     route.uid = rdm_maker_broadcast(RDM_MAKER_SPLITTER);
-    route.flags = RDM_ROUTE_ARTNET;
+    route.route = RDM_ROUTE_ARTNET;
     uint8_t packet[RDM_PACKET_MAX];
     rdm_build_request(packet, rdm_controller_uid, route.uid, RDM_SET, pid);
     const int length = rdm_finish_packet(packet, data.data(), int(data.size()));
@@ -114,15 +114,17 @@ void rdm_dor_mark_first_devices(uint16_t maker, int universe)
         }
     }
     RDM_LOG("RDM Starting Device Order");
-    rdm_proc_index = 0;
 }
 
 RdmDevice *rdm_dor_next_first_device()
 {
     rdm_proc_wait = 0;
-    for (; RdmDevice *device = rdm_device_at(rdm_proc_index); ++rdm_proc_index)
-        if (device->transfer_flags & RDM_ORDER_FIRST)
-            return device;
+    for (RdmDevice &device : rdm_devices()) {
+        if (device.transfer_flags & RDM_ORDER_FIRST) {
+            device.transfer_flags &= ~RDM_ORDER_FIRST;
+            return &device;
+        }
+    }
     return nullptr;
 }
 

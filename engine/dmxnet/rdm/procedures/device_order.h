@@ -49,7 +49,7 @@ extern int dor_retries;
         dor_node_port
 
 void rdm_dor_mark_first_devices(uint16_t maker, int universe); // of that maker, one in each universe
-RdmDevice *rdm_dor_next_first_device();                        // from rdm_proc_index on
+RdmDevice *rdm_dor_next_first_device();                        // each is given once; null after the last
 void rdm_dor_take_line(const RdmDevice &device);
 void rdm_dor_forget_line();
 bool rdm_dor_waited(); // true on every 34th call

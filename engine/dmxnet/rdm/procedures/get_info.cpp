@@ -129,11 +129,12 @@ Visit visit_for_info(RdmDevice &device)
 bool visit_all_for_info()
 {
     constexpr int REQUESTS_OF_A_VISIT = 2;
-    while (RdmDevice *device = rdm_device_at(rdm_proc_index)) {
+    while (RdmDevice *device = rdm_proc_device()) {
         if (rdm_queue_space() < REQUESTS_OF_A_VISIT)
             return false;
         const Visit visit = visit_for_info(*device);
-        rdm_proc_index += visit != Visit::same_device_next_pass;
+        if (visit != Visit::same_device_next_pass)
+            rdm_proc_next_device();
         if (visit != Visit::next_device)
             return false;
     }
@@ -176,7 +177,8 @@ void rdm_get_info_step()
     const bool awaiting = rdm_proc_step == INFO_AWAIT_DEVICES || rdm_proc_step == INFO_AWAIT_NAMES;
     if (!(awaiting ? rdm_pump_idle() : visit_all_for_info()))
         return;
-    rdm_proc_wait = rdm_proc_index = 0;
+    rdm_proc_wait = 0;
+    rdm_proc_rewind();
     if (--rdm_proc_step || !rdm_device_count)
         return;
     request_details_of_first_device();

@@ -53,12 +53,14 @@ void send_copied_value(const RdmDevice *device)
 void copy_to_next_device()
 {
     const RdmDevice *source = rdm_find_device(rdm_param_device);
-    while (const RdmDevice *device = source ? rdm_device_at(rdm_proc_index++) : nullptr)
+    while (const RdmDevice *device = source ? rdm_proc_device() : nullptr) {
+        rdm_proc_next_device();
         if (device != source && rdm_maker(device->uid) == rdm_maker(source->uid) &&
             device->model_id == source->model_id)
             return send_copied_value(device);
+    }
     ++rdm_copy_desc;
-    rdm_proc_index = 0;
+    rdm_proc_rewind();
     rdm_proc_go_to(COPY_FIND);
 }
 } // namespace

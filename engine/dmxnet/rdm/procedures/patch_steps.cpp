@@ -29,7 +29,6 @@ int rdm_start_personality_info(int index)
     if (rdm_proc_state != RDM_PROC_IDLE)
         return 0;
     rdm_proc_start(RDM_PROC_PERSONALITY_INFO, SLOTS_ASK);
-    rdm_proc_index = index;
     slots_device = rdm_device_at(index) ? rdm_device_at(index)->uid : 0;
     return 1;
 }

@@ -21,10 +21,11 @@ bool poll_all(int (*ask)(const RdmDevice *, int), int argument)
             rdm_proc_step_tick = engine_tick;
         return rdm_proc_waited(2 * TICKS_PER_SECOND);
     }
-    if (!rdm_queued_msg_pending)
-        rdm_proc_index += ask(rdm_device_at(rdm_proc_index), argument);
-    if (rdm_proc_index >= rdm_device_count)
+    const RdmDevice *device = rdm_proc_device();
+    if (!device)
         rdm_proc_go_to(POLL_AWAIT);
+    else if (!rdm_queued_msg_pending && ask(device, argument))
+        rdm_proc_next_device();
     return false;
 }
 } // namespace

@@ -2,6 +2,7 @@
 // could hear it. Then the line is opened relay by relay, to see behind which each other device answers.
 
 #include <algorithm>
+#include <vector>
 
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/transmit.h"
@@ -27,44 +28,46 @@ enum RelayStep {
     RELAY_MARK_UNIVERSES = RDM_RELAY_ORDER_FIRST_STEP,
 };
 
-int dor_first, dor_last; // the universe's devices in the table
-int dor_index;           // the one that is asked
+int dor_universe;
 int dor_relay_count;
 int dor_cable_index; // openings still to make, later the segment that is looked at
 int dor_cable;       // the order that devices of this segment get
 bool dor_first_found;
 
-std::span<RdmDevice> universe_run()
+std::vector<RdmDevice *> universe_devices()
 {
-    const int end = std::min(dor_last + 1, rdm_device_count);
-    return dor_first < end ? rdm_devices().subspan(dor_first, end - dor_first) : std::span<RdmDevice>();
+    std::vector<RdmDevice *> devices;
+    for (RdmDevice &device : rdm_devices())
+        if (device.universe == dor_universe)
+            devices.push_back(&device);
+    return devices;
+}
+
+int device_index(const RdmDevice *device)
+{
+    return device ? int(device - rdm_device_table) : -1;
 }
 
 void switch_relays(int closed, RelayStep next)
 {
-    rdm_set_relay(rdm_device_at(dor_first), closed);
+    const std::vector<RdmDevice *> line = universe_devices();
+    rdm_set_relay(line.empty() ? nullptr : line[0], closed);
     rdm_proc_step = next;
 }
 
-// Moves dor_index to it.
-template <typename Wanted> RdmDevice *next_in_run(Wanted wanted)
+// Of the universe, from the one that is worked on.
+template <typename Wanted> RdmDevice *next_device(Wanted wanted)
 {
-    for (; dor_index <= dor_last && rdm_device_at(dor_index); ++dor_index)
-        if (wanted(rdm_device_table[dor_index]))
-            return &rdm_device_table[dor_index];
+    for (; RdmDevice *device = rdm_proc_device(); rdm_proc_next_device())
+        if (device->universe == dor_universe && wanted(*device))
+            return device;
     return nullptr;
 }
 
 void pass_to_next_device(RelayStep step)
 {
-    ++dor_index;
+    rdm_proc_next_device();
     rdm_proc_step = step;
-}
-
-void leave_universe()
-{
-    ++rdm_proc_index;
-    rdm_proc_step = RELAY_NEXT_UNIVERSE;
 }
 
 void start_next_universe()
@@ -74,17 +77,11 @@ void start_next_universe()
         rdm_proc_step = RELAY_FINISH;
         return;
     }
-    const auto belongs = [relay](int index) {
-        return rdm_device_at(index) && rdm_device_table[index].universe == relay->universe;
-    };
-    for (dor_first = rdm_proc_index; belongs(dor_first - 1);)
-        --dor_first;
-    for (dor_last = rdm_proc_index; belongs(dor_last + 1);)
-        ++dor_last;
-    for (RdmDevice &device : universe_run())
-        device.order = 0; // that of an earlier run would count as found
+    dor_universe = relay->universe;
+    for (RdmDevice *device : universe_devices())
+        device->order = 0; // that of an earlier run would count as found
     dor_cable_index = dor_relay_count = rdm_count_devices_of_maker(relay->universe);
-    rdm_dor_take_line(rdm_device_table[dor_first]);
+    rdm_dor_take_line(*relay);
     switch_relays(1, RELAY_CLOSE_AGAIN);
 }
 
@@ -92,38 +89,39 @@ void open_for_counting()
 {
     RDM_LOG("RDM cable index count %i", dor_cable_index);
     switch_relays(0, --dor_cable_index > 0 ? RELAY_OPEN_ALL : RELAY_ASK_COUNT);
-    dor_index = dor_first;
+    rdm_proc_rewind();
 }
 
 // The first relay has counted most. Gives how many have a count.
 int reverse_counts()
 {
     int counted = 0, lowest = UINT16_MAX;
-    for (const RdmDevice &device : universe_run()) {
-        if (device.order) {
+    const std::vector<RdmDevice *> devices = universe_devices();
+    for (const RdmDevice *device : devices) {
+        if (device->order) {
             ++counted;
-            lowest = std::min<int>(lowest, device.order);
+            lowest = std::min<int>(lowest, device->order);
         }
     }
-    for (RdmDevice &device : universe_run())
-        if (device.order)
-            device.order = uint16_t(lowest + counted - device.order);
+    for (RdmDevice *device : devices)
+        if (device->order)
+            device->order = uint16_t(lowest + counted - device->order);
     return counted;
 }
 
 void ask_next_count()
 {
     if (const RdmDevice *relay =
-            next_in_run([](const RdmDevice &device) { return rdm_maker(device.uid) == RDM_MAKER_RELAY; })) {
-        RDM_LOG("RDM get counts index %i", dor_index);
+            next_device([](const RdmDevice &device) { return rdm_maker(device.uid) == RDM_MAKER_RELAY; })) {
+        RDM_LOG("RDM get counts index %i", device_index(relay));
         rdm_proc_wait = dor_retries = 0;
         rdm_proc_step = RELAY_AWAIT_COUNT;
         return rdm_get_relay_count(relay);
     }
-    const int counted = reverse_counts(), devices = int(universe_run().size());
+    const int counted = reverse_counts(), devices = int(universe_devices().size());
     RDM_LOG("RDM Found %i of %i", counted, devices);
     if (counted == devices)
-        leave_universe();
+        rdm_proc_step = RELAY_NEXT_UNIVERSE;
     else
         rdm_proc_step = RELAY_CLOSE_FOR_OTHERS;
 }
@@ -134,18 +132,18 @@ void look_at_segment(int closed, int cable_index, int cable)
     dor_cable_index = cable_index;
     dor_cable = cable;
     dor_first_found = false;
-    dor_index = dor_first;
+    rdm_proc_rewind();
 }
 
 void ask_next_other()
 {
     if (const RdmDevice *other =
-            next_in_run([](const RdmDevice &device) { return !(device.transfer_flags & RDM_ORDER_DONE); })) {
+            next_device([](const RdmDevice &device) { return !(device.transfer_flags & RDM_ORDER_DONE); })) {
         rdm_get_device_info(other);
         rdm_proc_wait = 0;
         rdm_proc_step = RELAY_AWAIT_OTHER;
     } else if (dor_relay_count < dor_cable_index) {
-        leave_universe();
+        rdm_proc_step = RELAY_NEXT_UNIVERSE;
     } else {
         rdm_proc_step = RELAY_OPEN_NEXT;
     }
@@ -153,7 +151,7 @@ void ask_next_other()
 
 RdmDevice *asked_device(uint64_t uid)
 {
-    RdmDevice *device = rdm_device_at(dor_index);
+    RdmDevice *device = rdm_proc_device();
     return device && device->uid == uid ? device : nullptr;
 }
 } // namespace
@@ -188,7 +186,7 @@ void rdm_relay_order_step()
     case RELAY_AWAIT_COUNT:
         if (!rdm_dor_waited())
             return;
-        RDM_LOG("RDM wait count timeout index %i", dor_index);
+        RDM_LOG("RDM wait count timeout index %i", device_index(rdm_proc_device()));
         return pass_to_next_device(RELAY_ASK_COUNT);
     case RELAY_CLOSE_FOR_OTHERS:
         RDM_LOG("RDM Finding others on IP %i.%i.%i.%i port %i", DOR_LINE_PARTS);
@@ -231,9 +229,9 @@ void rdm_dor_got_device_info(uint64_t uid)
     RDM_LOG("RDM DOR UID %04X-%08X Got Dev Info cable index %i", RDM_UID_PARTS(uid), dor_cable_index);
     if (!std::exchange(dor_first_found, true)) {
         ++dor_cable;
-        for (RdmDevice &behind : universe_run())
-            if (behind.transfer_flags & RDM_ORDER_DONE && behind.order >= dor_cable)
-                ++behind.order;
+        for (RdmDevice *behind : universe_devices())
+            if (behind->transfer_flags & RDM_ORDER_DONE && behind->order >= dor_cable)
+                ++behind->order;
     }
     device->transfer_flags |= RDM_ORDER_DONE;
     device->order = uint16_t(dor_cable);
@@ -249,8 +247,9 @@ void rdm_dor_timeout()
         return;
     if (dor_retries >= RESENDS)
         return pass_to_next_device(RELAY_ASK_COUNT);
-    RDM_LOG("RDM timeout index %i", dor_index);
+    const RdmDevice *relay = rdm_proc_device();
+    RDM_LOG("RDM timeout index %i", device_index(relay));
     ++dor_retries;
     rdm_proc_wait = 0;
-    rdm_get_relay_count(rdm_device_at(dor_index));
+    rdm_get_relay_count(relay);
 }

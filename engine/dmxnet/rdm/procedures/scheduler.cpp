@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <utility>
+#include <vector>
 
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
@@ -16,7 +17,6 @@
 
 int rdm_proc_state;
 int rdm_proc_step;
-int rdm_proc_index;
 uint16_t rdm_proc_universe = RDM_ALL_UNIVERSES;
 uint64_t rdm_proc_start_tick;
 uint64_t rdm_proc_step_tick;
@@ -27,6 +27,9 @@ uint8_t rdm_proc_deferred;
 
 namespace
 {
+std::vector<uint64_t> devices_to_visit;
+size_t devices_visited;
+
 constexpr double DISCOVERY_PERIOD = 30 * TICKS_PER_SECOND;
 constexpr double POLL_PERIOD = 999;
 constexpr double FAST_POLL_PERIOD = 333;
@@ -114,7 +117,8 @@ void rdm_tick()
 void rdm_proc_start(RdmProcedure procedure, int step)
 {
     rdm_proc_state = procedure;
-    rdm_proc_index = rdm_proc_wait = 0;
+    rdm_proc_wait = 0;
+    rdm_proc_rewind();
     rdm_proc_start_tick = engine_tick;
     rdm_proc_go_to(step);
 }
@@ -130,11 +134,32 @@ bool rdm_proc_waited(double ticks)
     return double(engine_tick - rdm_proc_step_tick) > ticks;
 }
 
+void rdm_proc_rewind()
+{
+    devices_visited = 0;
+    devices_to_visit.clear();
+    for (const RdmDevice &device : rdm_devices())
+        devices_to_visit.push_back(device.uid);
+}
+
+RdmDevice *rdm_proc_device()
+{
+    for (; devices_visited < devices_to_visit.size(); ++devices_visited)
+        if (RdmDevice *device = rdm_find_device(devices_to_visit[devices_visited]))
+            return device;
+    return nullptr;
+}
+
+void rdm_proc_next_device()
+{
+    devices_visited += devices_visited < devices_to_visit.size();
+}
+
 void rdm_proc_abort()
 {
     rdm_ftc_cancel_running();
     go_idle();
-    rdm_proc_step = rdm_proc_index = rdm_copy_count = 0;
+    rdm_proc_step = rdm_copy_count = 0;
     rdm_dor_forget_line();
     rdm_ftc_reset();
 }

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+struct RdmDevice;
+
 enum RdmProcedure {
     RDM_PROC_IDLE = 0,
     RDM_PROC_DISCOVERY = 1,
@@ -56,7 +58,6 @@ int rdm_start_personality_info_uid(uint64_t uid);
 
 extern int rdm_proc_state;
 extern int rdm_proc_step;
-extern int rdm_proc_index; // of the device that is worked on
 extern uint16_t rdm_proc_universe;
 extern uint64_t rdm_proc_start_tick;
 extern uint64_t rdm_proc_step_tick;
@@ -69,6 +70,12 @@ extern int rdm_copy_count;
 void rdm_proc_start(RdmProcedure procedure, int step);
 void rdm_proc_go_to(int step);      // and notes the tick
 bool rdm_proc_waited(double ticks); // more than so many since then
+
+// The devices that a step goes through, as they were when it began: the table may be sorted or grow
+// meanwhile.
+void rdm_proc_rewind();
+RdmDevice *rdm_proc_device(); // the one that is worked on; null after the last
+void rdm_proc_next_device();
 
 void rdm_begin_discovery(); // on rdm_proc_universe
 void rdm_begin_get_info();

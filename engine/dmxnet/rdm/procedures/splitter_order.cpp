@@ -217,7 +217,6 @@ void rdm_nano_order_step()
     case NANO_ALL_LINES_DONE:
         return step_down();
     case NANO_LINE_DONE:
-        ++rdm_proc_index;
         rdm_proc_step = NANO_NEXT_LINE;
         return;
     default:

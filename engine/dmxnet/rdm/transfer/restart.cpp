@@ -27,7 +27,7 @@ RdmDevice *restarted_device()
         return device;
     if (RdmDevice *known = rdm_find_device(uid))
         return known;
-    device = rdm_add_device(ftc_target.flags, ftc_target.universe, ftc_target.net_universe, uid,
+    device = rdm_add_device(ftc_target.route, ftc_target.universe, ftc_target.net_universe, uid,
                             ftc_target.node_ip, ftc_target.node_port, 0, ftc_target.interface_id);
     if (device) {
         device->gateway = ftc_target.gateway;

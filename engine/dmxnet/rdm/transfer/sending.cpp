@@ -26,11 +26,13 @@ const char *read_upload_file(const char *path)
     return nullptr;
 }
 
+int chosen_index; // where the last target was
+
 int choose_target_from(int index)
 {
     for (; const RdmDevice *device = rdm_device_at(index); ++index) {
         if (device->transfer_flags & RDM_TRANSFER_CHOSEN) {
-            rdm_proc_index = index;
+            chosen_index = index;
             ftc_target = *device;
             return 1;
         }
@@ -73,7 +75,7 @@ int rdm_ftc_next_chosen()
 {
     // The table may have been sorted since.
     const RdmDevice *current = rdm_find_device(ftc_target.uid);
-    return choose_target_from((current ? int(current - rdm_device_table) : rdm_proc_index) + 1);
+    return choose_target_from((current ? int(current - rdm_device_table) : chosen_index) + 1);
 }
 
 void rdm_ftc_cancel_chosen()

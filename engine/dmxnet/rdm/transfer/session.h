@@ -51,7 +51,7 @@ bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind);
 
 // ---- Uploads ----
 
-// These move rdm_proc_index to a device with RDM_TRANSFER_CHOSEN, which becomes the target.
+// The next device with RDM_TRANSFER_CHOSEN becomes the target.
 int rdm_ftc_first_chosen();
 int rdm_ftc_next_chosen();
 void rdm_ftc_cancel_chosen();

@@ -180,7 +180,7 @@ TEST_F(RdmPatching, AnAcceptedProposalMorphsTheSelectedHead)
         sel_add_head(head);
         EXPECT_TRUE(rdm_apply_repatch());
         EXPECT_EQ(reports().back(), report);
-        const HeadRecord *morphed = rdm_head_sending_on(rdm_device_at(rdm_cursor)->start_address);
+        const HeadRecord *morphed = rdm_head_sending_on(rdm_find_device(rdm_cursor)->start_address);
         ASSERT_TRUE(morphed);
         EXPECT_STREQ(morphed->personality->file_stem, "Acme_Par_4ch");
         rdm_step_cursor(1);
@@ -246,6 +246,27 @@ TEST_F(RdmPatching, SelectingAHeadAddressesTheDeviceOrMovesTheHead)
     EXPECT_TRUE(rdm_apply_repatch());
     EXPECT_EQ(reports().back(), "Moved Hd 51 to 1-060");
     EXPECT_EQ(head_table[60].head_number, 51u);
+}
+
+TEST_F(RdmPatching, ADiscoveryLeavesTheUsersDeviceAndItsMarksAlone)
+{
+    plain_head_at(100, 50);
+    const uint64_t shown = device_at(1)->uid, newcomer = shown - 1;
+    rdm_set_address_mode(RDM_ADDRESS_DEVICE);
+    line.runUntilIdle();
+    line.devices[newcomer].address = 9;
+    rdm_start_discovery(0);
+    ASSERT_TRUE(line.runUntilIdle());
+    ASSERT_EQ(rdm_device_table[0].uid, newcomer);
+
+    sel_add_head(100);
+    line.runUntilIdle();
+    EXPECT_EQ(line.devices[shown].address, 100);
+    EXPECT_EQ(line.devices[newcomer].address, 9);
+    rdm_identify_exclusive(rdm_find_device(newcomer), 1);
+    line.runUntilIdle();
+    EXPECT_EQ(line.devices[shown].values[0x1000], Bytes{0});
+    EXPECT_EQ(line.devices[newcomer].values[0x1000], Bytes{1});
 }
 
 TEST_F(RdmPatching, AnUnknownDeviceBecomesAFixtureTypeWithNamesAndDefaults)
