@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/protocol/packet.h"
 
 // ---- The modes of a model ----
 
@@ -49,8 +50,10 @@ struct RdmParamDesc {
 };
 
 struct RdmParamValue {
-    uint8_t raw[RDM_VALUE_SIZE]; // numbers in this machine's byte order
+    uint8_t raw[RDM_VALUE_SIZE]; // to be shown; numbers in this machine's byte order
     uint8_t received;
+    uint8_t sent_size;          // 0 when it came in parts
+    uint8_t sent[RDM_DATA_MAX]; // the whole value, as the device sent it
 };
 
 extern RdmParamDesc rdm_param_descs[RDM_PARAMS_MAX];

@@ -46,6 +46,12 @@ enum RdmTransferFlags : uint32_t {
     RDM_TRANSFER_STARTED = 0x10,
 };
 
+// A new address or mode that the console told a device to take.
+struct RdmEdit {
+    uint16_t wanted;    // 0 = none
+    uint8_t unanswered; // requests for it; until they are answered, reports may be older than the edit
+};
+
 struct RdmDevice {
     uint64_t uid;
     uint32_t route;   // RdmRouteFlags
@@ -63,8 +69,13 @@ struct RdmDevice {
     uint8_t personality; // from 1
     uint8_t personality_count;
     uint16_t start_address; // or RDM_NO_ADDRESS
+    RdmEdit address_edit;
+    RdmEdit personality_edit;
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
+    uint64_t messages_from; // engine tick before which its queued messages wait
+    uint8_t messages_in_a_row;
+    uint8_t parts_in_a_row; // of a list that comes in several replies
     uint8_t sensor_count;
     uint8_t curve;
     uint8_t curve_count;

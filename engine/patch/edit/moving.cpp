@@ -161,7 +161,7 @@ int move_part(int source, int destination)
 int ask_to_clear(const HeadRecord &record, int mode)
 {
     const bool has_output = !(record.chan_type & CHAN_UNPATCHED);
-    if (mode == MOVE_KEEP_KNOWN && has_output && !record.rdm_uid)
+    if (mode == MOVE_KEEP_KNOWN && has_output && !head_table[head_start_index(int(record.index))].rdm_uid)
         return 0;
     if (record.chan_type & CHAN_USER_BLOCKED) {
         cmd_report("Destination channels can not be moved by current User", 1);

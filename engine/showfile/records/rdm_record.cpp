@@ -33,7 +33,7 @@ template <typename Fields> void device_fields(Fields &fields, RdmDevice &device)
     fields.line_end();
     if constexpr (Fields::reading) {
         device.route = found & RDM_FOUND_MASK;
-        device.flags = found & 0xffffff & ~(RDM_FOUND_MASK | RDM_RESPONDING);
+        device.flags = found & 0xffffff & ~uint32_t(RDM_FOUND_MASK) & ~RDM_RESPONDING;
         device.interface_id = int(found >> INTERFACE_SHIFT);
         device.personality = uint8_t(personality);
     }
@@ -60,32 +60,33 @@ void apply_to_device(const RdmDevice &read)
 }
 
 // Lines that begin with the UID of the device they belong to.
-template <typename Each> void each_device_line(FieldReader &fields, uint32_t count, Each each)
+template <typename Each> void each_device_line(FieldReader &fields, uint32_t count, bool load, Each each)
 {
     for (uint32_t i = 0; i < count && fields.more(); ++i) {
         uint64_t uid = 0;
         RdmDevice unknown = {};
         fields.id(uid);
-        RdmDevice *device = rdm_find_device(uid);
+        RdmDevice *device = load ? rdm_find_device(uid) : nullptr;
         each(device ? *device : unknown);
     }
 }
 
-void read_device_details(FieldReader &fields, uint32_t count, const std::vector<uint64_t> &uids)
+// Without `load` they are only read over: the devices in the table know better.
+void read_device_details(FieldReader &fields, uint32_t count, const std::vector<uint64_t> &uids, bool load)
 {
     if (fields.since(FV_KESTO_RDM_PORT))
-        each_device_line(fields, count, [&](RdmDevice &device) { fields.hex(device.node_port); });
+        each_device_line(fields, count, load, [&](RdmDevice &device) { fields.hex(device.node_port); });
     if (fields.since(FV_KESTO_RDM_LABELS))
-        each_device_line(fields, count, [&](RdmDevice &device) { fields.text(device.device_label); });
+        each_device_line(fields, count, load, [&](RdmDevice &device) { fields.text(device.device_label); });
     if (!fields.since(FV_KESTO_RDM_CABLE_INDEX))
         return;
     uint32_t ordered = 0;
     fields.hex(ordered);
-    each_device_line(fields, ordered, [&](RdmDevice &device) { fields.hex(device.order); });
+    each_device_line(fields, ordered, load, [&](RdmDevice &device) { fields.hex(device.order); });
     for (uint64_t uid : uids) {
         uint16_t footprint = 0;
         fields.hex(footprint);
-        if (RdmDevice *device = rdm_find_device(uid))
+        if (RdmDevice *device = load ? rdm_find_device(uid) : nullptr)
             device->footprint = footprint;
     }
 }
@@ -146,7 +147,7 @@ void responder_fields(Fields &fields, RdmResponderDevice &device, FieldCount &co
         fields.text(device.ftc_file_identity);
 }
 
-void read_responders(FieldReader &fields)
+void read_responders(FieldReader &fields, bool load)
 {
     constexpr int fields_before = 2; // UID and universe
     uint32_t responders = 0, stored = 0;
@@ -159,7 +160,7 @@ void read_responders(FieldReader &fields)
         uint16_t universe = 0;
         fields.id(uid);
         fields.hex(universe);
-        RdmResponderDevice *device = rdmresp_add_device(uid, universe);
+        RdmResponderDevice *device = load ? rdmresp_add_device(uid, universe) : nullptr;
         RdmResponderDevice unknown = {};
         FieldCount count(int(std::min(stored, uint32_t(INT32_MAX))) - fields_before);
         responder_fields(fields, device ? *device : unknown, count);
@@ -203,10 +204,11 @@ int show_read_rdm_devices(FILE *file, int load, int apply)
         if (apply)
             apply_to_device(read);
     }
-    read_device_details(fields, count, uids);
+    read_device_details(fields, count, uids, load);
     if (fields.since(149))
-        read_responders(fields);
-    rdm_reset_head_links();
+        read_responders(fields, load);
+    if (load)
+        rdm_reset_head_links();
     return 1;
 }
 

@@ -58,6 +58,10 @@ int encode_by_description(const RdmRequest &request, uint8_t *data)
 
 int encode_set(const RdmRequest &request, uint8_t *data)
 {
+    if (request.set_size) {
+        memcpy(data, request.set_data, request.set_size);
+        return request.set_size;
+    }
     switch (request.pid) {
     case PID_DMX_PERSONALITY:
     case PID_SENSOR_VALUE:

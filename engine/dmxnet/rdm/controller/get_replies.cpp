@@ -5,14 +5,15 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/dmxnet/rdm/controller/edits.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/replies.h"
+#include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
-#include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/procedures/device_order.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/rdm/protocol/names.h"
@@ -32,54 +33,6 @@ __attribute__((format(printf, 1, 2))) QByteArray printed(const char *format, ...
 
 // ---- Address and mode ----
 
-bool rig_locked(const RdmDevice &device)
-{
-    return rdm_option(RDM_OPTION_RIG_LOCK) && device.start_address;
-}
-
-// The mode's name changes with it at once: the head's new type may be looked up by that name.
-void enter_personality(RdmDevice *device, int personality)
-{
-    const RdmPersonalityDesc *desc = rdm_find_personality_desc(device, personality);
-    snprintf(device->personality_description, sizeof device->personality_description, "%s",
-             desc ? desc->description : "");
-    device->personality = uint8_t(personality);
-}
-
-// Both give false when Rig Lock sent the stored value back instead.
-bool accept_personality(RdmDevice *device, int personality)
-{
-    if (personality == device->personality)
-        return true;
-    if (!rig_locked(*device)) {
-        enter_personality(device, personality);
-        return true;
-    }
-    RDM_LOG("Rig Lock - Forcing RDM mode for UID %04X-%08X to mode %i", RDM_UID_PARTS(device->uid),
-            device->personality);
-    rdm_set_personality(device, device->personality, 1);
-    return false;
-}
-
-bool accept_address(RdmDevice *device, int address)
-{
-    if (!rig_locked(*device) || address == device->start_address) {
-        device->start_address = uint16_t(address);
-        return true;
-    }
-    RDM_LOG("Rig Lock - Forcing RDM address for UID %04X-%08X to address %i", RDM_UID_PARTS(device->uid),
-            device->start_address);
-    rdm_set_dmx_address(device, device->start_address);
-    return false;
-}
-
-void end_readdress(RdmDevice *device, bool accepted)
-{
-    if (accepted && device->flags & RDM_READDRESS_PENDING)
-        rdm_repatch_device_head(device, 0);
-    device->flags &= ~RDM_READDRESS_PENDING;
-}
-
 QByteArray read_device_info(RdmDevice *device, const RdmMessage &reply)
 {
     if (rdm_proc_state == RDM_PROC_UPLOAD)
@@ -92,9 +45,9 @@ QByteArray read_device_info(RdmDevice *device, const RdmMessage &reply)
     device->footprint = reply.word(10);
     device->personality_count = reply.data[13];
     device->sensor_count = reply.data[18];
-    const bool personality_accepted = accept_personality(device, reply.data[12]);
-    const bool address_accepted = accept_address(device, reply.word(14));
-    end_readdress(device, personality_accepted && address_accepted);
+    rdm_take_personality(device, reply.data[12]);
+    rdm_take_address(device, reply.word(14));
+    rdm_finish_edits(device);
     rdm_link_head(device);
 
     const QByteArray text =
@@ -110,13 +63,15 @@ QByteArray read_device_info(RdmDevice *device, const RdmMessage &reply)
 QByteArray read_personality(RdmDevice *device, const RdmMessage &reply)
 {
     device->personality_count = reply.data[1];
-    end_readdress(device, accept_personality(device, reply.data[0]));
+    rdm_take_personality(device, reply.data[0]);
+    rdm_finish_edits(device);
     return printed("%i of %i", reply.data[0], reply.data[1]);
 }
 
 QByteArray read_start_address(RdmDevice *device, const RdmMessage &reply)
 {
-    end_readdress(device, accept_address(device, reply.word(0)));
+    rdm_take_address(device, reply.word(0));
+    rdm_finish_edits(device);
     return printed("%03d", reply.word(0));
 }
 
@@ -173,6 +128,20 @@ QByteArray read_setting_name(RdmDevice *, const RdmMessage &reply)
     return printed("%i %s", setting, settings->names[setting]);
 }
 
+// ---- Lists that come in parts ----
+
+// A device that repeats itself without end must not be asked for ever.
+bool ask_for_rest(RdmDevice *device, const RdmMessage &reply)
+{
+    constexpr int PARTS_MAX = 20;
+    if (reply.response_type != RDM_ACK_OVERFLOW || device->parts_in_a_row >= PARTS_MAX) {
+        device->parts_in_a_row = 0;
+        return false;
+    }
+    ++device->parts_in_a_row;
+    return rdm_queue_surely(device->uid, RDM_GET, reply.pid);
+}
+
 // ---- Parameters ----
 
 // These need an argument, or are read in a way of their own.
@@ -207,9 +176,7 @@ QByteArray read_supported_parameters(RdmDevice *device, const RdmMessage &reply)
 {
     for (int at = 0; at + 2 <= reply.size && rdm_param_desc_count < RDM_PARAMS_MAX; at += 2)
         rdm_param_descs[rdm_param_desc_count++].pid = reply.word(at);
-    if (reply.response_type == RDM_ACK_OVERFLOW)
-        rdm_get_supported_parameters(device);
-    else if (rdm_proc_state == RDM_PROC_IDLE)
+    if (!ask_for_rest(device, reply) && rdm_proc_state == RDM_PROC_IDLE)
         for (int i = 0; i < rdm_param_desc_count; ++i)
             describe_parameter(device, &rdm_param_descs[i]);
     return {};
@@ -268,8 +235,7 @@ QByteArray read_slot_info(RdmDevice *device, const RdmMessage &reply)
             slot->label_id = reply.word(at + 3);
         }
     }
-    if (reply.response_type == RDM_ACK_OVERFLOW)
-        rdm_get_slot_info(device);
+    ask_for_rest(device, reply);
     return {};
 }
 

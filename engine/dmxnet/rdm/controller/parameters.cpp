@@ -9,7 +9,8 @@
 int rdm_queue_for(const RdmDevice *device, int command_class, int pid, uint32_t first, uint32_t second,
                   uint32_t third)
 {
-    RdmRequest *request = device ? rdm_queue_request(device->uid, command_class, pid) : nullptr;
+    const auto queue = command_class == RDM_SET ? rdm_queue_surely : rdm_queue_request;
+    RdmRequest *request = device ? queue(device->uid, command_class, pid) : nullptr;
     if (!request)
         return 0;
     request->data[0] = first;
@@ -30,10 +31,18 @@ int rdm_set_pid_value(const RdmDevice *device, int pid, uint32_t value)
 
 int rdm_set_pid_data(const RdmDevice *device, int pid, const void *data, int size)
 {
-    RdmRequest *request = device ? rdm_queue_request(device->uid, RDM_SET, pid) : nullptr;
+    RdmRequest *request = device ? rdm_queue_surely(device->uid, RDM_SET, pid) : nullptr;
     if (!request)
         return 0;
     std::copy_n(static_cast<const uint8_t *>(data), std::min(size, RDM_SET_DATA_SIZE), request->set_data);
+    return 1;
+}
+
+int rdm_set_pid_bytes(const RdmDevice *device, int pid, const uint8_t *data, int size)
+{
+    if (!rdm_set_pid_data(device, pid, data, size))
+        return 0;
+    rdm_request_ring.back().set_size = uint8_t(std::min(size, RDM_SET_DATA_SIZE));
     return 1;
 }
 
@@ -45,7 +54,7 @@ int rdm_queue_set_device_label(const RdmDevice *device, const char *label)
 int rdm_identify_device(const RdmDevice *device, int on)
 {
     RdmRequest *request =
-        rdm_queue_request(device ? device->uid : RDM_BROADCAST, RDM_SET, PID_IDENTIFY_DEVICE);
+        rdm_queue_surely(device ? device->uid : RDM_BROADCAST, RDM_SET, PID_IDENTIFY_DEVICE);
     if (request)
         request->data[0] = on != 0;
     return request != nullptr;

@@ -1,5 +1,5 @@
-// One request for each parameter. Each gives 1 when it was queued, 0 when the ring is full or the device
-// null. Interface ids and IPv4 addresses are in the byte order of the wire.
+// One request for each parameter. Each gives 1 when it was queued, 0 for no device. A full ring also refuses
+// what only asks, but no change. Interface ids and IPv4 addresses are in the byte order of the wire.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,8 @@ int rdm_queue_for(const RdmDevice *device, int command_class, int pid, uint32_t 
 // Any parameter. A value is sent in the form that the parameter's description gives.
 int rdm_get_pid(const RdmDevice *device, int pid);
 int rdm_set_pid_value(const RdmDevice *device, int pid, uint32_t value);
-int rdm_set_pid_data(const RdmDevice *device, int pid, const void *data, int size); // cut to 100 bytes
+int rdm_set_pid_data(const RdmDevice *device, int pid, const void *data, int size);
+int rdm_set_pid_bytes(const RdmDevice *device, int pid, const uint8_t *data, int size); // just these
 
 int rdm_queue_set_device_label(const RdmDevice *device, const char *label);
 int rdm_identify_device(const RdmDevice *device, int on); // null = all devices

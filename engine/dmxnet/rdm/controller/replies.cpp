@@ -1,5 +1,6 @@
 #include "engine/dmxnet/rdm/controller/replies.h"
 
+#include "engine/dmxnet/rdm/controller/edits.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -27,10 +28,28 @@ Awaited end_wait_for(uint64_t source)
     return awaited;
 }
 
-// The fetch must not take the place of a request to another device.
-void fetch_announced_messages(const RdmMessage &reply, bool logged)
+// A device whose messages never end must leave the others their time.
+bool may_tell_messages(RdmDevice *device, int count)
 {
-    if (!reply.message_count || (rdm_wait_uid && rdm_wait_uid != reply.source))
+    constexpr int IN_A_ROW_MAX = 50;
+    constexpr auto PAUSE_TICKS = uint64_t(60 * TICKS_PER_SECOND);
+    if (!count)
+        device->messages_in_a_row = 0;
+    if (!count || engine_tick < device->messages_from)
+        return false;
+    if (device->messages_in_a_row++ < IN_A_ROW_MAX)
+        return true;
+    device->messages_in_a_row = 0;
+    device->messages_from = engine_tick + PAUSE_TICKS;
+    host_log_debug("RDM UID %04X-%08X has messages without end: the next ones wait for a minute",
+                   RDM_UID_PARTS(device->uid));
+    return false;
+}
+
+// The fetch must not take the place of a request to another device.
+void fetch_announced_messages(RdmDevice *device, const RdmMessage &reply, bool logged)
+{
+    if ((rdm_wait_uid && rdm_wait_uid != reply.source) || !may_tell_messages(device, reply.message_count))
         return;
     if (logged)
         RDM_LOG("RDM UID %04X-%08X message count %i", RDM_UID_PARTS(reply.source), reply.message_count);
@@ -47,7 +66,7 @@ void take_nack(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
     if (rdm_is_ftc_pid(reply.pid))
         return rdm_ftc_dispatch(reply);
     if (awaited != Awaited::queued_message)
-        fetch_announced_messages(reply, false);
+        fetch_announced_messages(device, reply, false);
     if (reply.word(0) != RDM_NR_UNKNOWN_PID)
         return;
     if (reply.pid == PID_STATUS_MESSAGES)
@@ -57,15 +76,15 @@ void take_nack(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
             desc->flags |= RDM_MODEL_HAS_NO_LABEL;
 }
 
-void take_ack_timer(const RdmMessage &reply, Awaited awaited)
+void take_ack_timer(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 {
-    // Else anybody could hold up every request, for up to 109 minutes.
+    // Else anybody could keep us from the device.
     if (awaited == Awaited::no)
         return;
     rdm_await_ack_timer(reply.source, reply.word(0));
     RDM_LOG("RDM UID %04X-%08X rx ACK TIMER %i", RDM_UID_PARTS(reply.source), reply.word(0) / 10);
     if (awaited != Awaited::queued_message)
-        fetch_announced_messages(reply, true);
+        fetch_announced_messages(device, reply, true);
 }
 
 void take_ack(RdmDevice *device, const RdmMessage &reply)
@@ -80,17 +99,21 @@ void take_ack(RdmDevice *device, const RdmMessage &reply)
         rdm_take_set_reply(device, reply);
     }
     if (rdm_proc_state != RDM_PROC_RELAY_ORDER)
-        fetch_announced_messages(reply, reply.command_class == RDM_SET_RESPONSE);
+        fetch_announced_messages(device, reply, reply.command_class == RDM_SET_RESPONSE);
 }
 
 void take_response(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 {
     device->flags |= RDM_RESPONDING;
     device->last_seen = engine_tick;
+    if (awaited == Awaited::queued_message && reply.response_type != RDM_ACK_TIMER)
+        rdm_end_ack_timer(reply.source);
+    if (reply.command_class == RDM_SET_RESPONSE)
+        rdm_edit_answered(reply.source, reply.pid);
     if (reply.response_type == RDM_NACK)
         take_nack(device, reply, awaited);
     else if (reply.response_type == RDM_ACK_TIMER)
-        take_ack_timer(reply, awaited);
+        take_ack_timer(device, reply, awaited);
     else
         take_ack(device, reply);
 }
@@ -142,13 +165,12 @@ void rdm_take_set_reply(RdmDevice *device, const RdmMessage &reply)
     switch (reply.pid) {
     case PID_DEVICE_LABEL:
     case PID_FACTORY_DEFAULTS:
-    case PID_DMX_START_ADDRESS:
     case PID_CURVE:
     case PID_MODULATION_FREQUENCY:
         rdm_get_pid(device, reply.pid);
         return;
+    case PID_DMX_START_ADDRESS: // rdm_edit_answered has done it
     case PID_DMX_PERSONALITY:
-        rdm_get_device_info(device);
         return;
     case PID_SENSOR_VALUE:
         return rdm_store_sensor_value(reply);

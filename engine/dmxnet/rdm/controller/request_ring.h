@@ -1,26 +1,32 @@
-// Requests wait here until the pump sends them, strictly in their order.
+// Requests wait here until the pump sends them, for each device in their order.
 #pragma once
 
 #include <cstdint>
+#include <deque>
 
 constexpr int RDM_RING_SIZE = 1000; // one entry always stays free
-constexpr int RDM_SET_DATA_SIZE = 100;
+constexpr int RDM_SET_DATA_SIZE = 231;
 
 struct RdmRequest {
     uint64_t uid;
     uint8_t command_class;
     uint16_t pid;
     uint32_t data[3];                    // numbers; the PID tells how they are sent
+    uint8_t set_size;                    // of set_data when it is sent just as it is, else 0
     uint8_t set_data[RDM_SET_DATA_SIZE]; // a label or a block of bytes
 };
 
-extern RdmRequest rdm_request_ring[RDM_RING_SIZE];
-extern int rdm_request_head; // the next one to write
-extern int rdm_request_tail; // the next one to send
+extern std::deque<RdmRequest> rdm_request_ring;
 
 // Gives the new entry, without data; null when the ring is full.
 RdmRequest *rdm_queue_request(uint64_t uid, int command_class, int pid);
-RdmRequest rdm_queue_take(); // the oldest of a ring that isn't empty
-void rdm_queue_clear();
+// For what nobody asks again: what the user changed, and reading that back. A full ring has room for some
+// changes to each of RDM_DEVICES_MAX devices.
+RdmRequest *rdm_queue_surely(uint64_t uid, int command_class, int pid);
+
+// Takes the oldest one that may go out now. False when there is none.
+bool rdm_queue_take(RdmRequest *request, bool (*may_go_out)(const RdmRequest &));
+bool rdm_queue_has(bool (*wanted)(const RdmRequest &));
+void rdm_queue_clear(); // drops the questions; what the user changed still goes out
 int rdm_queue_is_empty();
 int rdm_queue_space();

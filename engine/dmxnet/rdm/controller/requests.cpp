@@ -1,12 +1,19 @@
 #include "engine/dmxnet/rdm/controller/requests.h"
 
 #include "engine/dmxnet/rdm/controller/parameters.h"
+#include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/universes.h"
 
 namespace
 {
+void note_edit(RdmEdit *edit, int wanted)
+{
+    edit->wanted = uint16_t(wanted);
+    edit->unanswered += edit->unanswered < UINT8_MAX;
+}
+
 bool is_responding(const RdmDevice *device)
 {
     return device && device->flags & RDM_RESPONDING;
@@ -27,6 +34,7 @@ int rdm_set_dmx_address(RdmDevice *device, int address)
     if (!device || address < 1 || address > UNIVERSE_SLOTS)
         return 0;
     device->flags |= RDM_READDRESS_PENDING;
+    note_edit(&device->address_edit, address);
     return rdm_queue_set_dmx_address(device, address);
 }
 
@@ -36,8 +44,12 @@ int rdm_set_personality(RdmDevice *device, int personality, int readdress)
         return 0;
     if (readdress)
         device->flags |= RDM_READDRESS_PENDING;
-    return rdm_queue_set_personality(device, personality) && rdm_get_device_info(device) &&
-           rdm_get_personality_description(device, personality);
+    note_edit(&device->personality_edit, personality);
+    // Its head's new type may be found by the name of the mode.
+    if (!rdm_find_personality_desc(device, personality))
+        if (RdmRequest *request = rdm_queue_surely(device->uid, RDM_GET, PID_DMX_PERSONALITY_DESCRIPTION))
+            request->data[0] = uint32_t(personality);
+    return rdm_queue_set_personality(device, personality);
 }
 
 int rdm_reset_device(const RdmDevice *device, int type)

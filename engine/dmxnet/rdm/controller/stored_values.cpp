@@ -13,7 +13,11 @@ namespace
 {
 RdmParamValue value_in(const RdmMessage &reply, const RdmParamDesc &desc)
 {
-    RdmParamValue value = {{}, 1};
+    RdmParamValue value = {{}, 1, 0, {}};
+    if (reply.response_type != RDM_ACK_OVERFLOW) {
+        value.sent_size = uint8_t(reply.size);
+        std::copy_n(reply.data, reply.size, value.sent);
+    }
     const int size = std::min(reply.size, RDM_VALUE_SIZE);
     if (desc.data_type < RDM_TYPE_WORD) {
         std::copy_n(reply.data, size, value.raw);

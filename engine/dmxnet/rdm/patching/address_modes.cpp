@@ -26,11 +26,10 @@ int rdm_identify_follow;
 int rdm_repatch_head;  // first channel of the head that the last question was about
 bool rdm_repatch_busy; // moving a head selects it again, which must not ask anew
 
-// A full ring leaves it marked, so that the next change of the cursor asks again.
 void stop_identifying(RdmDevice *device)
 {
-    if (rdm_set_identify(device, 0))
-        device->flags &= ~RDM_IDENTIFYING;
+    device->flags &= ~RDM_IDENTIFYING;
+    rdm_set_identify(device, 0);
 }
 
 void show_device_under_cursor(int on)
@@ -215,7 +214,8 @@ int rdm_propose_repatch()
     if (!head)
         return 0;
     const RdmDevice *device = rdm_find_device(rdm_cursor);
-    if (!device->start_address || !device->footprint || rdm_is_splitter(*device)) {
+    if (!device->start_address || !device->footprint || rdm_is_splitter(*device) ||
+        !(device->route & RDM_UNIVERSE_KNOWN)) {
         cmd_report("RDM fixture address not known", 1);
         return 0;
     }

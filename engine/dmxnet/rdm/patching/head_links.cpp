@@ -7,6 +7,11 @@
 
 namespace
 {
+bool has_own_ids(const Personality &type)
+{
+    return type.esta_id || type.rdm_model;
+}
+
 bool is_type_of(const Personality &type, const RdmDevice &device)
 {
     // Any dimmer would pass for a one-channel type without ids.
@@ -19,7 +24,8 @@ bool is_type_of(const Personality &type, const RdmDevice &device)
 
 int rdm_device_channel(const RdmDevice *device)
 {
-    if (!device || device->start_address < 1 || device->start_address > UNIVERSE_SLOTS)
+    if (!device || !(device->route & RDM_UNIVERSE_KNOWN) || device->start_address < 1 ||
+        device->start_address > UNIVERSE_SLOTS)
         return 0;
     const int64_t channel = int64_t(device->universe) * UNIVERSE_SLOTS + device->start_address;
     return chan_valid(channel) ? int(channel) : 0;
@@ -61,10 +67,20 @@ int rdm_device_head(const RdmDevice *device)
     return 0;
 }
 
+RdmDevice *rdm_heard_device_of(const HeadRecord &head)
+{
+    RdmDevice *device = rdm_find_device(head.rdm_uid);
+    return device && device->flags & RDM_RESPONDING ? device : nullptr;
+}
+
 int rdm_link_head(const RdmDevice *device)
 {
     HeadRecord *head = rdm_head_starting_at(rdm_device_channel(device));
-    if (!head || head->rdm_uid || rdm_is_splitter(*device) || !is_type_of(*head->personality, *device))
+    if (!head || rdm_is_splitter(*device) || !is_type_of(*head->personality, *device))
+        return 0;
+    // A spare fixture takes over the head of the broken one.
+    if (head->rdm_uid &&
+        (!(device->flags & RDM_RESPONDING) || rdm_heard_device_of(*head) || rdm_device_head(device)))
         return 0;
     head->rdm_uid = device->uid;
     return 1;
@@ -74,8 +90,13 @@ void rdm_reset_head_links()
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched)
         record->rdm_uid = 0;
-    for (const RdmDevice &device : rdm_devices())
-        rdm_link_head(&device);
+    for (const RdmDevice &device : rdm_devices()) {
+        HeadRecord *head = rdm_head_starting_at(rdm_device_channel(&device));
+        // Where the type has no ids to compare, its place tells.
+        if (!rdm_link_head(&device) && head && !head->rdm_uid && !rdm_is_splitter(device) &&
+            !has_own_ids(*head->personality) && pers_channel_count(head->personality) == device.footprint)
+            head->rdm_uid = device.uid;
+    }
 }
 
 void rdm_unlink_moved_heads()

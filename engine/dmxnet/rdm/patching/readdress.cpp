@@ -21,12 +21,12 @@ class Occupancy
 {
 public:
     Occupancy() = default;
-    // Heads that are no RDM device can't be moved from here.
+    // Heads that are no RDM device can't be moved from here, nor those whose device isn't heard.
     explicit Occupancy(int universe)
     {
         for (int address = 1; address <= UNIVERSE_SLOTS; ++address) {
             const HeadRecord *head = rdm_head_sending_on(universe * UNIVERSE_SLOTS + address);
-            slots_by_address[address].fixed = head && !head->rdm_uid;
+            slots_by_address[address].fixed = head && !rdm_heard_device_of(*head);
         }
     }
 
@@ -77,11 +77,13 @@ private:
     std::array<Slot, UNIVERSE_SLOTS + 1> slots_by_address;
 };
 
+// Those that are heard. What is silent claims no address, and couldn't be given one.
 template <typename Wanted> std::vector<RdmDevice *> fixtures_of(int universe, Wanted wanted)
 {
     std::vector<RdmDevice *> fixtures;
     for (RdmDevice &device : rdm_devices())
-        if (device.universe == universe && !rdm_is_splitter(device) && wanted(device))
+        if (device.universe == universe && device.route & RDM_UNIVERSE_KNOWN &&
+            device.flags & RDM_RESPONDING && !rdm_is_splitter(device) && wanted(device))
             fixtures.push_back(&device);
     return fixtures;
 }
@@ -153,8 +155,10 @@ int rdm_resolve_conflicts(int universe)
     if (!rdm_device_count)
         return 0;
     clear_conflicts();
-    Occupancy occupancy(universe);
     std::vector<RdmDevice *> fixtures = fixtures_with_channels(universe);
+    for (const RdmDevice *device : fixtures)
+        rdm_link_head(device);
+    Occupancy occupancy(universe);
     for (RdmDevice *device : fixtures)
         occupancy.claim(device);
     std::erase_if(fixtures, [](const RdmDevice *device) { return !(device->flags & RDM_CONFLICT); });

@@ -22,6 +22,18 @@ namespace
 {
 constexpr int PATCH_WINDOW = 3;
 
+// A head whose device is elsewhere, or on its way there, will follow it.
+bool gives_way(const HeadRecord &head)
+{
+    const RdmDevice *device = rdm_heard_device_of(head);
+    if (!device)
+        return false;
+    RdmDevice arrived = *device;
+    if (device->address_edit.wanted)
+        arrived.start_address = device->address_edit.wanted;
+    return rdm_device_channel(&arrived) != int(head.index);
+}
+
 // Notes on the device whether it fits its universe and has its channels to itself. `own` is its head, or 0.
 bool note_conflict(RdmDevice *device, int own)
 {
@@ -29,7 +41,7 @@ bool note_conflict(RdmDevice *device, int own)
     const int first = rdm_device_channel(device);
     for (int channel = first; own != first && !conflict && channel < first + device->footprint; ++channel) {
         const HeadRecord *head = rdm_head_sending_on(channel);
-        conflict = head && int(head->index) != own;
+        conflict = head && int(head->index) != own && !gives_way(*head);
     }
     device->flags = conflict ? device->flags | RDM_CONFLICT : device->flags & ~RDM_CONFLICT;
     return conflict;
@@ -126,6 +138,8 @@ int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
     if (!rdm_device_channel(device) || !device->uid || !device->footprint || rdm_is_splitter(*device))
         return 0;
     int head = rdm_device_head(device);
+    if (!head && rdm_link_head(device))
+        head = rdm_device_head(device);
     if (!head) {
         if (note_conflict(device, 0))
             return RDM_REPATCH_CONFLICT;
@@ -153,6 +167,8 @@ int rdm_patch_device(RdmDevice *device)
         return 1;
     }
     const int channel = rdm_device_channel(device);
+    if (channel && !note_conflict(device, 0))
+        patch_move_all_aside(channel, device->footprint, channel, channel + device->footprint - 1, 0);
     if (!channel || !patch_rdm_head(channel, name, device->footprint))
         return refuse_patching("Unable to patch head");
     head_table[channel].rdm_uid = device->uid;

@@ -40,9 +40,14 @@ bool is_limited_to_network_setup(const RdmDevice &device)
     return rdm_route(device) == RDM_ROUTE_LLRP && !llrp_carries_all_rdm();
 }
 
+bool was_heard(const RdmDevice &device)
+{
+    return device.last_seen >= rdm_proc_start_tick;
+}
+
 Visit ask_device_info_again(RdmDevice &device)
 {
-    if (!(device.flags & RDM_RESPONDING) || device.model_id || device.footprint)
+    if (!(device.flags & RDM_RESPONDING) || ((device.model_id || device.footprint) && was_heard(device)))
         return Visit::next_device;
     RDM_LOG("RDM UID %04X-%08X No response to Get Info - resending", RDM_UID_PARTS(device.uid));
     rdm_get_device_info(&device);
@@ -141,6 +146,14 @@ bool visit_all_for_info()
     return true;
 }
 
+// What was asked twice in vain is gone.
+void note_silent_devices()
+{
+    for (RdmDevice &device : rdm_devices())
+        if (rdm_on_universe(device, rdm_proc_universe) && !rdm_is_splitter(device) && !was_heard(device))
+            device.flags &= ~RDM_RESPONDING;
+}
+
 void request_details_of_first_device()
 {
     for (const RdmDevice &device : rdm_devices()) {
@@ -175,8 +188,10 @@ void rdm_get_info_step()
     if (rdm_queued_msg_pending)
         return;
     const bool awaiting = rdm_proc_step == INFO_AWAIT_DEVICES || rdm_proc_step == INFO_AWAIT_NAMES;
-    if (!(awaiting ? rdm_pump_idle() : visit_all_for_info()))
+    if (!(awaiting ? rdm_proc_replies_in() : visit_all_for_info()))
         return;
+    if (rdm_proc_step == INFO_AWAIT_NAMES)
+        note_silent_devices();
     rdm_proc_wait = 0;
     rdm_proc_rewind();
     if (--rdm_proc_step || !rdm_device_count)

@@ -23,7 +23,7 @@ bool is_copied(int index)
 {
     const RdmParamDesc &desc = rdm_param_descs[index];
     return desc.pid && (rdm_copy_filter == RDM_ALL_PIDS || desc.pid == rdm_copy_filter) && desc.data_type &&
-           rdm_param_values[index].received && desc.command_class != RDM_GET_ONLY;
+           rdm_param_values[index].sent_size && desc.command_class != RDM_GET_ONLY;
 }
 
 void find_next_parameter()
@@ -41,13 +41,9 @@ void find_next_parameter()
 
 void send_copied_value(const RdmDevice *device)
 {
-    const RdmParamDesc &desc = rdm_param_descs[rdm_copy_desc];
-    const uint8_t *raw = rdm_param_values[rdm_copy_desc].raw;
-    if (desc.data_type == RDM_TYPE_ASCII)
-        rdm_set_pid_data(device, desc.pid, raw, std::min<int>(desc.pdl_size, RDM_VALUE_SIZE));
-    else
-        rdm_set_pid_value(device, desc.pid, get_le32(raw));
-    ++rdm_copy_count;
+    const RdmParamValue &value = rdm_param_values[rdm_copy_desc];
+    rdm_copy_count +=
+        rdm_set_pid_bytes(device, rdm_param_descs[rdm_copy_desc].pid, value.sent, value.sent_size);
 }
 
 void copy_to_next_device()

@@ -48,7 +48,7 @@ void rdm_personality_info_step()
         rdm_proc_go_to(SLOTS_AWAIT);
         if (!rdm_request_slots(device, 0))
             fail_personality_info();
-    } else if (rdm_pump_idle()) { // names and default values come last
+    } else if (rdm_proc_replies_in()) { // names and default values come last
         rdm_proc_go_to(0);
         if (!rdm_create_personality(device))
             fail_personality_info();

@@ -2,7 +2,6 @@
 
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
-#include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
@@ -17,7 +16,7 @@ bool poll_all(int (*ask)(const RdmDevice *, int), int argument)
 {
     if (rdm_proc_step == POLL_AWAIT) {
         // Absent devices hold up the ring: those behind them haven't been asked yet.
-        if (!rdm_queue_is_empty())
+        if (!rdm_pump_resting())
             rdm_proc_step_tick = engine_tick;
         return rdm_proc_waited(2 * TICKS_PER_SECOND);
     }

@@ -155,6 +155,12 @@ void rdm_proc_next_device()
     devices_visited += devices_visited < devices_to_visit.size();
 }
 
+bool rdm_proc_replies_in()
+{
+    constexpr int PATIENCE = 333; // passes
+    return rdm_pump_idle() || (rdm_pump_resting() && ++rdm_proc_wait > PATIENCE);
+}
+
 void rdm_proc_abort()
 {
     rdm_ftc_cancel_running();

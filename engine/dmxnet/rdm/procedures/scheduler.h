@@ -77,6 +77,9 @@ void rdm_proc_rewind();
 RdmDevice *rdm_proc_device(); // the one that is worked on; null after the last
 void rdm_proc_next_device();
 
+// Everything that was asked is answered, but for devices that have been asking for more time for long.
+bool rdm_proc_replies_in();
+
 void rdm_begin_discovery(); // on rdm_proc_universe
 void rdm_begin_get_info();
 void rdm_begin_check_patch();

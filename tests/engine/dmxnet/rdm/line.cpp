@@ -59,9 +59,9 @@ Bytes reply_packet(uint64_t source, int command_class, int pid, const Reply &rep
     return packet + be(std::accumulate(packet.begin(), packet.end(), 0u), 2);
 }
 
-void receive(const Bytes &packet)
+void receive(const Bytes &packet, int port)
 {
-    rdm_direct_discovery(1, 0, packet.data(), int(packet.size()));
+    rdm_direct_discovery(1, port, packet.data(), int(packet.size()));
 }
 
 Bytes device_info(int model, int footprint, int mode, int address, int modes, uint32_t version)
@@ -73,6 +73,8 @@ Bytes device_info(int model, int footprint, int mode, int address, int modes, ui
 Reply LineDevice::answer(const Asked &asked)
 {
     if (asked.command_class == 0x30) {
+        if (asked.pid == 0x00F0 && keeps_address)
+            return {be(4, 2), 2};
         if (asked.pid == 0x00F0)
             address = int(number_at(asked.data, 0, 2));
         else if (asked.pid == 0x00E0)
@@ -105,23 +107,34 @@ Reply LineDevice::answer(const Asked &asked)
     return {be(0, 2), 2};
 }
 
-Line::Line()
+Line::Line(int ports)
 {
     engine_tick = 1;
-    const auto send = [this](int, const uint8_t *packet, int length, int) {
-        if (packet && !loses_packets) {
-            const Asked request({packet, packet + length});
-            replies.push_back(request.command_class == 0x10 ? discover(request) : answer(request));
-        }
+    const auto handler = [this](int port, const uint8_t *packet, int length, int) {
+        if (packet && !loses_packets)
+            send(port, Asked({packet, packet + length}));
         return 1;
     };
-    rdm_register_port_handler(1, send, 0, 0);
+    rdm_register_port_handler(1, handler, 0, ports - 1);
+}
+
+void Line::send(int port, const Asked &request)
+{
+    if (request.command_class == 0x10)
+        return replies.push_back({engine_tick, port, discover(port, request)});
+    const Bytes reply = answer(request);
+    const auto device = devices.find(request.uid);
+    const bool known = device != devices.end();
+    const uint64_t due = engine_tick + (known ? uint64_t(device->second.late) : 0);
+    replies.push_back({due, port, reply});
+    if (known && device->second.twice)
+        replies.push_back({due + 1, port, reply});
 }
 
 RdmDevice *Line::add(uint64_t uid, const LineDevice &device)
 {
     devices[uid] = device;
-    rdm_add_device(RDM_ROUTE_DIRECT | RDM_RESPONDING, 0, 0, uid, 0, 1, 0, 1);
+    rdm_add_device(RDM_ROUTE_DIRECT | RDM_UNIVERSE_KNOWN | RDM_RESPONDING, device.port, 0, uid, 0, 1, 0, 1);
     for (int pid : {0x0060, 0x0080, 0x0081, 0x00E1}) {
         const Asked request(reply_packet(1, 0x20, pid, {be(device.mode, 1)}));
         receive(reply_packet(uid, 0x21, pid, devices[uid].answer(request)));
@@ -129,12 +142,26 @@ RdmDevice *Line::add(uint64_t uid, const LineDevice &device)
     return rdm_find_device(uid);
 }
 
+static Bytes reply_to_branch(uint64_t uid)
+{
+    const auto twice = [](const Bytes &plain) {
+        Bytes coded;
+        for (uint8_t byte : plain)
+            coded = coded + Bytes{uint8_t(byte | 0xAA), uint8_t(byte | 0x55)};
+        return coded;
+    };
+    const Bytes coded = twice(be(uid, 6));
+    return Bytes(7, 0xFE) + Bytes{0xAA} + coded + twice(be(std::reduce(coded.begin(), coded.end(), 0u), 2));
+}
+
 // Devices that answer at once drive the line together.
-Bytes Line::discover(const Asked &request)
+Bytes Line::discover(int port, const Asked &request)
 {
     ++discovery_packets;
     Bytes heard;
     for (auto &[uid, device] : devices) {
+        if (device.port != port || device.absent)
+            continue;
         if (request.pid == 3)
             device.muted = false;
         if (request.pid == 2 && uid == request.uid && device.muting != LineDevice::IGNORES_MUTE) {
@@ -144,15 +171,8 @@ Bytes Line::discover(const Asked &request)
         if (request.pid != 1 || device.muted || uid < number_at(request.data, 0, 6) ||
             uid > number_at(request.data, 6, 6))
             continue;
-        const auto twice = [](const Bytes &plain) {
-            Bytes coded;
-            for (uint8_t byte : plain)
-                coded = coded + Bytes{uint8_t(byte | 0xAA), uint8_t(byte | 0x55)};
-            return coded;
-        };
-        const Bytes coded = twice(be(uid, 6));
-        const Bytes own =
-            Bytes(7, 0xFE) + Bytes{0xAA} + coded + twice(be(std::reduce(coded.begin(), coded.end(), 0u), 2));
+        const Bytes &own =
+            device.found_reply.empty() ? device.found_reply = reply_to_branch(uid) : device.found_reply;
         heard.resize(own.size());
         for (size_t i = 0; i < own.size(); ++i)
             heard[i] |= own[i];
@@ -173,8 +193,12 @@ Bytes Line::answer(const Asked &request)
 
 void Line::deliver()
 {
-    for (const Bytes &reply : std::exchange(replies, {}))
-        receive(reply);
+    for (const DueReply &reply : std::exchange(replies, {})) {
+        if (reply.tick > engine_tick)
+            replies.push_back(reply);
+        else
+            receive(reply.packet, reply.port);
+    }
 }
 
 void Line::tick(int ticks)

@@ -1,4 +1,4 @@
-// A DMX line with RDM devices on it, as a direct port of the console. Nothing leaves the process.
+// DMX lines with RDM devices on them, as direct ports of the console. Nothing leaves the process.
 #pragma once
 
 #include <deque>
@@ -30,16 +30,21 @@ struct Reply {
 };
 Bytes reply_packet(uint64_t source, int command_class, int pid, const Reply &reply, uint64_t controller = 1,
                    int transaction = 0);
-void receive(const Bytes &packet); // as if it came on the line
+void receive(const Bytes &packet, int port = 0); // as if it came on the line
 Bytes device_info(int model, int footprint, int mode, int address, int modes = 2, uint32_t version = 1);
 
 struct LineDevice {
     enum Muting { MUTES, IGNORES_MUTE, CONFIRMS_ONLY } muting = MUTES;
     bool muted = false;
     bool absent = false;
+    int port = 0;
+    int late = 0; // ticks
+    bool twice = false;
+    bool keeps_address = false;
     int model = 7, footprint = 4, mode = 1, address = 1;
     std::string label = "unnamed";
     std::map<int, Bytes> values = {}; // of further parameters
+    Bytes found_reply = {};           // to a search that reaches it, once it is made
 
     Reply answer(const Asked &asked);
 };
@@ -47,13 +52,13 @@ struct LineDevice {
 class Line
 {
 public:
-    Line();
+    explicit Line(int ports = 1);
     // Puts a device on the line and, with all that it tells, into the table.
     RdmDevice *add(uint64_t uid, const LineDevice &device = {});
 
     void tick(int ticks = 1);
     bool runUntilIdle(int ticks = 5000);
-    void deliver(); // what came back since
+    void deliver(); // what came back since, and is due
     std::vector<int> pids() const;
 
     std::map<uint64_t, LineDevice> devices;
@@ -64,9 +69,15 @@ public:
     std::function<std::optional<Bytes>(const Asked &)> script;
 
 private:
-    Bytes discover(const Asked &asked);
+    struct DueReply {
+        uint64_t tick;
+        int port;
+        Bytes packet;
+    };
+    void send(int port, const Asked &asked);
+    Bytes discover(int port, const Asked &asked);
     Bytes answer(const Asked &asked);
-    std::deque<Bytes> replies;
+    std::deque<DueReply> replies;
 };
 
 // Collects what the command line tells the user, errors and information.

@@ -1,18 +1,24 @@
+#include <QFile>
 #include <gmock/gmock.h>
 
+#include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
+#include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/matching.h"
 #include "engine/dmxnet/rdm/patching/readdress.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/host/host.h"
+#include "engine/patch/edit/external_heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/settings.h"
+#include "engine/showfile/show_file.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/fixture.h"
 #include "tests/support/patch.h"
@@ -69,6 +75,7 @@ protected:
         patch_place_head(channel, make_personality("Other", "Wash", {{0}, {4}, {5}, {6}}), number);
         rebuildDmxMap();
     }
+    QByteArray data_path(const char *name) const { return QFile::encodeName(patch.data.path(name)); }
     // Where the device really is, and its head with output.
     void expect_at(const RdmDevice *device, int address)
     {
@@ -190,15 +197,17 @@ TEST_F(RdmPatching, AnAcceptedProposalMorphsTheSelectedHead)
 TEST_F(RdmPatching, OverlappingDevicesMoveIntoTheLowestGaps)
 {
     plain_head_at(3, 50);
-    RdmDevice *devices[] = {device_at(9), device_at(40), device_at(42), device_at(510),
-                            device_at(RDM_NO_ADDRESS)};
+    RdmDevice *devices[] = {
+        device_at(9),  device_at(40), device_at(42), device_at(510), device_at(RDM_NO_ADDRESS),
+        device_at(505)};
     const RdmFixResult result = rdm_fix_universe(0, 0, 1);
     line.runUntilIdle();
     expect_at(devices[0], 9);
     expect_at(devices[1], 13);
     expect_at(devices[2], 17);
-    EXPECT_TRUE(devices[3]->flags & RDM_CONFLICT); // it ends beyond the universe
-    EXPECT_EQ(result.fixed, 4);
+    EXPECT_TRUE(devices[3]->flags & RDM_CONFLICT);  // it ends beyond the universe
+    EXPECT_FALSE(devices[5]->flags & RDM_CONFLICT); // it ends with the universe
+    EXPECT_EQ(result.fixed, 5);
     EXPECT_EQ(result.bits, RDM_REPATCH_CHANGED | RDM_REPATCH_CONFLICT);
 }
 
@@ -267,6 +276,91 @@ TEST_F(RdmPatching, ADiscoveryLeavesTheUsersDeviceAndItsMarksAlone)
     line.runUntilIdle();
     EXPECT_EQ(line.devices[shown].values[0x1000], Bytes{0});
     EXPECT_EQ(line.devices[newcomer].values[0x1000], Bytes{1});
+}
+
+TEST_F(RdmPatching, ASpareTakesOverTheHeadOfTheBrokenFixture)
+{
+    RdmDevice *broken = device_at(20);
+    ASSERT_TRUE(rdm_patch_device(broken));
+    const uint32_t number = head_table[20].head_number;
+    line.devices[broken->uid].absent = true;
+    const uint64_t spare = broken->uid + 5;
+    line.devices[spare].address = 20;
+    rdm_start_discovery(0);
+    ASSERT_TRUE(line.runUntilIdle());
+    rdm_fix_all(1, 1);
+    line.runUntilIdle();
+    expect_at(rdm_find_device(spare), 20);
+    EXPECT_EQ(head_table[20].head_number, number);
+    EXPECT_EQ(patch_count_universe(0), 4);
+}
+
+TEST_F(RdmPatching, OnlyFixturesOnTheConsolesLinesAreAddressedAndPatched)
+{
+    RdmDevice *elsewhere = device_at(1), *own = device_at(1), *here = device_at(1);
+    elsewhere->route = RDM_ROUTE_ARTNET;
+    own->route = RDM_ROUTE_RESPONDER;
+    EXPECT_EQ(rdm_fix_all(1, 1).devices, 1);
+    rdm_readdress_all(1, 0);
+    line.runUntilIdle();
+    expect_at(here, 1);
+    EXPECT_EQ(line.devices[elsewhere->uid].address, 1);
+    EXPECT_EQ(line.devices[own->uid].address, 1);
+    EXPECT_EQ(patch_count_universe(0), 4);
+}
+
+TEST_F(RdmPatching, RigLockLetsTheConsolesOwnEditsThrough)
+{
+    RdmDevice *device = patched_device_of_two_modes();
+    rdm_options = RDM_OPTION_RIG_LOCK;
+    rdm_get_device_info(device); // its answer is older than the edit
+    rdm_set_dmx_address(device, 30);
+    rdm_set_personality(device, 2, 1);
+    line.runUntilIdle();
+    expect_at(device, 30);
+    EXPECT_EQ(line.devices[device->uid].mode, 2);
+}
+
+TEST_F(RdmPatching, DimmersWithoutIdsKeepTheirHeadsWhenTheShowIsLoadedAgain)
+{
+    Fixture dimmer("Generic", "Dimmer", "");
+    dimmer.channel("Dim", 0).save();
+    headidx_generate(1);
+    const uint64_t uids[] = {0x555500000001, 0x666600000001};
+    for (int i : {0, 1}) {
+        RdmDevice *device = line.add(uids[i], {.model = 50 + i, .footprint = 1, .address = 10 + i});
+        ASSERT_TRUE(patch_rdm_head(10 + i, "Generic_Dimmer", 1));
+        head_table[10 + i].rdm_uid = device->uid;
+    }
+    const QByteArray file = data_path("show/test.shw");
+    ASSERT_TRUE(show_save_file(file, 0));
+    show_load_file(file, 0);
+    for (int i : {0, 1})
+        EXPECT_EQ(rdm_device_head(rdm_find_device(uids[i])), 10 + i);
+}
+
+TEST_F(RdmPatching, ASavedShowsAddressesComeBackAndNothingElse)
+{
+    constexpr int DEVICES = 400;
+    for (int i = 0; i < DEVICES; ++i)
+        device_at(i + 1)->node_port = 3;
+    const QByteArray file = data_path("show/test.shw");
+    ASSERT_TRUE(show_save_file(file, 0));
+    for (RdmDevice &device : rdm_devices()) {
+        device.node_port = 4;
+        strcpy(device.device_label, "live");
+        line.devices[device.uid].mode = device.personality = 2;
+        line.devices[device.uid].address = device.start_address = 500;
+    }
+    ASSERT_TRUE(show_read_rdm_file(file));
+    line.runUntilIdle();
+    for (int i = 0; i < DEVICES; ++i) {
+        const RdmDevice *device = rdm_device_at(i);
+        EXPECT_EQ(line.devices[device->uid].address, i + 1);
+        EXPECT_EQ(line.devices[device->uid].mode, 1);
+        EXPECT_STREQ(device->device_label, "live");
+        EXPECT_EQ(device->node_port, 4);
+    }
 }
 
 TEST_F(RdmPatching, AnUnknownDeviceBecomesAFixtureTypeWithNamesAndDefaults)

@@ -60,6 +60,33 @@ TEST(RdmPump, AnAckTimerHoldsTheRingAndItsAnswerIsFetched)
     EXPECT_EQ(device->start_address, 77);
 }
 
+TEST(RdmPump, OnlyTheDeviceThatAsksForTimeIsKeptWaiting)
+{
+    Line line;
+    const RdmDevice *busy = line.add(FIRST), *other = line.add(SECOND);
+    line.script = [](const Asked &asked) -> std::optional<Bytes> {
+        if (asked.uid == FIRST)
+            return reply_packet(FIRST, asked.command_class + 1, asked.pid, {be(0xFFFF, 2), 1});
+        return {};
+    };
+    rdm_get_dmx_address(busy);
+    rdm_get_device_label(busy);
+    rdm_get_device_label(other);
+    line.tick(3);
+    EXPECT_THAT(line.pids(), ElementsAre(0x00F0, 0x0082));
+    ASSERT_TRUE(line.runUntilIdle(400));
+    EXPECT_FALSE(busy->flags & RDM_RESPONDING);
+    rdm_get_device_label(busy);
+    line.runUntilIdle();
+    EXPECT_THAT(line.pids(), ElementsAre(0x00F0, 0x0082, 0x0020));
+
+    line.script = nullptr;
+    line.tick(2000);
+    rdm_get_device_label(busy);
+    line.runUntilIdle();
+    EXPECT_STREQ(busy->device_label, "unnamed");
+}
+
 TEST(RdmPump, AnOverflowIsAskedAgainAndAnnouncedMessagesAreFetched)
 {
     Line line;

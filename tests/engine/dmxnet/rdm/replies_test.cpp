@@ -130,7 +130,12 @@ TEST(RdmRequests, DataAreEncodedByPidOrDescription)
 TEST(RdmRequests, AParameterIsComparedAndCopiedAmongDevicesOfAModel)
 {
     Line line;
-    const RdmDevice *source = line.add(DEVICE, {.values = {{0x0050, be(0x0342, 2)}, {0x0342, be(700, 2)}}});
+    const Bytes limits = {1, 0x40, 2, 0x80, 1}, name = chars("a name of more than twenty characters");
+    const RdmDevice *source =
+        line.add(DEVICE, {.values = {{0x0050, be(0x0342, 2) + be(0x0341, 2) + be(0x070C, 2)},
+                                     {0x0342, be(700, 2)},
+                                     {0x0341, limits},
+                                     {0x070C, name}}});
     const RdmDevice *same = line.add(DEVICE + 1, {.values = {{0x0342, be(5, 2)}}});
     line.add(DEVICE + 2, {.model = 8});
     rdm_request_parameters(source);
@@ -142,7 +147,9 @@ TEST(RdmRequests, AParameterIsComparedAndCopiedAmongDevicesOfAModel)
     rdm_start_param_copy(DEVICE, RDM_ALL_PIDS);
     line.runUntilIdle();
     EXPECT_EQ(line.devices[DEVICE + 1].values[0x0342], be(700, 2));
-    EXPECT_EQ(reports().back(), "Copied 1");
+    EXPECT_EQ(line.devices[DEVICE + 1].values[0x0341], limits);
+    EXPECT_EQ(line.devices[DEVICE + 1].values[0x070C], name);
+    EXPECT_EQ(reports().back(), "Copied 3");
 }
 
 TEST(RdmTable, AFloodOfReportedDevicesIsBoundedAndAllStayFindable)

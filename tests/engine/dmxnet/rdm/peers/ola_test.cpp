@@ -18,6 +18,7 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/index/index.h"
+#include "engine/personality/library/queries.h"
 #include "tests/support/capture.h"
 #include "tests/support/fixture.h"
 #include "tests/support/ola_peer.h"
@@ -45,7 +46,8 @@ void expect_all_understood(Capture &capture, const QString &sender, int least)
 
 void add_to_library(const RdmDevice &device)
 {
-    Fixture type("OLA", qPrintable(QString::number(device.model_id)), "Plain");
+    Fixture type("OLA", qPrintable(QString::number(device.model_id)),
+                 qPrintable(QString::number(device.personality)));
     for (int slot = 0; slot < device.footprint; ++slot)
         type.channel("Level", slot);
     type->esta_id = rdm_maker(device.uid);
@@ -61,7 +63,7 @@ protected:
     // Engine time stands still while a reply is due, so that a busy machine makes none late.
     void tick()
     {
-        if (rdm_ack_timer_due) {
+        if (rdm_ack_timer_runs()) {
             ++timer_ticks;
             QThread::msleep(35);
         }
@@ -79,6 +81,16 @@ protected:
         do
             tick();
         while (rdm_proc_state_get() || !rdm_pump_idle());
+    }
+    // Edits must come through whether a discovery has just begun or begins after them.
+    template <typename Edit> void edit_amid_discoveries(Edit edit)
+    {
+        rdm_start_discovery(RDM_ALL_UNIVERSES);
+        tick();
+        edit();
+        tick();
+        rdm_start_discovery(RDM_ALL_UNIVERSES);
+        settle();
     }
     RdmDevice *model(const QString &name)
     {
@@ -181,11 +193,27 @@ TEST_F(RdmOla, ItsDevicesAreFoundReadAddressedAndPatched)
     for (const RdmDevice &device : rdm_devices())
         EXPECT_EQ(rdm_device_head(&device), device.footprint ? device.start_address : 0)
             << device.model_description;
-    rdm_set_dmx_address(light, 1);
-    settle();
+    edit_amid_discoveries([&] { rdm_set_dmx_address(light, 1); });
     ASSERT_EQ(rdm_device_head(light), 1);
     EXPECT_TRUE(head_attribute_channel(1, ATTRIB_PAN) && head_attribute_channel(1, ATTRIB_TILT));
     EXPECT_STRNE(head_table[1].personality->channels[light->footprint - 1].name, "");
+
+    RdmDevice *dimmer = model("Ack Timer");
+    for (int mode : {3, 2}) {
+        rdm_set_personality(dimmer, mode, 0);
+        settle();
+        add_to_library(*dimmer);
+    }
+    edit_amid_discoveries([&] { rdm_set_personality(dimmer, 3, 1); });
+    EXPECT_THAT(confirm(*dimmer, "dmx_personality"), HasSubstr("3"));
+    EXPECT_EQ(pers_channel_count(head_table[rdm_device_head(dimmer)].personality), dimmer->footprint);
+    edit_amid_discoveries([&] { rdm_set_device_label(light, "Upstage"); });
+    EXPECT_STREQ(light->device_label, "Upstage");
+    for (RdmDevice *shown : {light, sensors}) {
+        edit_amid_discoveries([&] { rdm_identify_exclusive(shown, 1); });
+        for (const RdmDevice *device : {light, sensors})
+            EXPECT_THAT(confirm(*device, "identify_device"), HasSubstr(device == shown ? "true" : "false"));
+    }
 
     expect_all_understood(capture, "10.77.0.1", 80);
 }

@@ -1,0 +1,122 @@
+// A large rig in which some devices misbehave, each in its own way.
+#include <gmock/gmock.h>
+
+#include "engine/dmxnet/rdm/controller/requests.h"
+#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/readdress.h"
+#include "engine/dmxnet/rdm/patching/repatch.h"
+#include "engine/dmxnet/rdm/rdm.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/index/index.h"
+#include "engine/showfile/setup.h"
+#include "tests/engine/dmxnet/rdm/line.h"
+#include "tests/support/fixture.h"
+#include "tests/support/patch.h"
+
+namespace
+{
+constexpr int PORTS = 10, DEVICES_OF_A_PORT = 120;
+constexpr int TICKS = 100000;
+
+uint64_t rig_uid(int port, int device)
+{
+    return 0x123400000000 + uint64_t(port) * 1000 + uint64_t(device) + 1;
+}
+
+class RdmRig : public testing::Test
+{
+protected:
+    RdmRig()
+    {
+        reports();
+        setup_universe_count = PORTS;
+        Fixture par("Acme", "Par", "4ch");
+        par.channel("Dim", 0).channel("R", 16).channel("G", 17).channel("B", 18);
+        par->esta_id = 0x1234;
+        par->rdm_model = 7;
+        par->rdm_personality = 1;
+        par.save();
+        headidx_generate(1);
+        for (int port = 0; port < PORTS; ++port)
+            for (int device = 0; device < DEVICES_OF_A_PORT; ++device)
+                line.devices[rig_uid(port, device)] = {.port = port, .address = 1 + device * 2};
+        line.script = [this](const Asked &asked) { return misbehave(asked); };
+    }
+
+    std::optional<Bytes> misbehave(const Asked &asked)
+    {
+        const auto reply = [&asked](const Reply &reply) {
+            return reply_packet(asked.uid, asked.command_class + 1, asked.pid, reply);
+        };
+        if (asked.uid == only_timers)
+            return reply({be(20, 2), 1});
+        if (asked.uid == long_timers)
+            return reply({be(0xFFFF, 2), 1});
+        if (asked.uid == endless_list && asked.pid == 0x0050)
+            return reply({be(0x0342, 2), 3});
+        if (asked.uid == endless_messages) {
+            Reply own = line.devices.at(asked.uid).answer(asked);
+            own.message_count = 255;
+            return reply(own);
+        }
+        return {};
+    }
+
+    void expect_heads_at_their_devices()
+    {
+        int heads = 0;
+        for (const auto &[uid, own] : line.devices) {
+            const RdmDevice *device = rdm_find_device(uid);
+            if (own.absent || uid == only_timers || uid == long_timers) {
+                EXPECT_FALSE(device && device->flags & RDM_RESPONDING) << std::hex << uid;
+                continue;
+            }
+            const int channel = own.port * UNIVERSE_SLOTS + own.address;
+            ASSERT_TRUE(device) << std::hex << uid;
+            EXPECT_EQ(rdm_device_head(device), channel) << std::hex << uid;
+            EXPECT_TRUE(rdm_head_sending_on(channel)) << std::hex << uid;
+            ++heads;
+        }
+        EXPECT_EQ(heads, PORTS * DEVICES_OF_A_PORT - 3);
+    }
+
+    EmptyPatch patch{PORTS};
+    Line line{PORTS};
+    const uint64_t only_timers = rig_uid(1, 5), long_timers = rig_uid(2, 5), endless_list = rig_uid(3, 5),
+                   endless_messages = rig_uid(4, 5);
+};
+} // namespace
+
+TEST_F(RdmRig, EndsWithEveryHeadAtItsDevice)
+{
+    const uint64_t stubborn = rig_uid(5, 5);
+    line.devices[stubborn].keeps_address = true;
+    line.devices[stubborn].address = 505;
+    line.devices[rig_uid(6, 5)].late = 5;
+    line.devices[rig_uid(7, 5)].twice = true;
+    line.devices[rig_uid(8, 5)].absent = true;
+
+    rdm_start_discovery(RDM_ALL_UNIVERSES);
+    ASSERT_TRUE(line.runUntilIdle(TICKS));
+    for (uint64_t uid : {only_timers, long_timers, endless_list, endless_messages})
+        rdm_request_parameters(rdm_find_device(uid));
+    ASSERT_TRUE(line.runUntilIdle(TICKS));
+
+    rdm_fix_all(1, 1);
+    line.tick(100);
+    rdm_start_discovery(RDM_ALL_UNIVERSES);
+    ASSERT_TRUE(line.runUntilIdle(TICKS));
+    expect_heads_at_their_devices();
+
+    // Each gets the address of another.
+    for (int port = 0; port < PORTS; ++port)
+        for (int device = 0; device < DEVICES_OF_A_PORT; ++device)
+            rdm_set_dmx_address(rdm_find_device(rig_uid(port, device)),
+                                1 + 4 * (DEVICES_OF_A_PORT - 1 - device));
+    line.tick(100);
+    rdm_start_discovery(RDM_ALL_UNIVERSES);
+    ASSERT_TRUE(line.runUntilIdle(TICKS));
+    expect_heads_at_their_devices();
+    EXPECT_THAT(reports(), testing::Contains("RDM fixture 1234-0000138E stays at address 505"));
+}
