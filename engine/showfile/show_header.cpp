@@ -47,10 +47,10 @@ int show_write_version(FILE *file)
 int show_write_header(FILE *file, const char *name)
 {
     rf_printf(file, "\\ Ardova Show File. Tolvane, www.tolvane.example\n");
-    rf_printf(file, "\\ Show saved as '%s'\n", rf_quote_text(name));
+    rf_printf(file, "\\ Show saved as '%s'\n", text_unquoted(name));
     write_origin(file);
     rf_printf(file, "\\ PC\n");
-    rf_printf(file, "\\ Serial: '%s'\n", rf_quote_text(console_serial));
+    rf_printf(file, "\\ Serial: '%s'\n", text_unquoted(console_serial));
     rf_printf(file, "\n");
     show_write_version(file);
     rf_printf(file, "\n\n");

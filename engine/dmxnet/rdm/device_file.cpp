@@ -15,8 +15,8 @@ void write_fixture_line(FILE *file, const RdmDevice &device)
 {
     fprintf(file, "FIXTURE,%04X,%08X,%i,%i,%i,%i,%i,%i,\"%s\",\"%s\",\"%s\"\n", RDM_UID_PARTS(device.uid),
             device.model_id, device.personality, device.personality_count, device.footprint,
-            device.start_address, rdm_param_desc_count, rf_quote_text(device.manufacturer_label),
-            rf_quote_text(device.model_description), rf_quote_text(device.personality_description));
+            device.start_address, rdm_param_desc_count, text_unquoted(device.manufacturer_label),
+            text_unquoted(device.model_description), text_unquoted(device.personality_description));
 }
 
 void write_mode_lines(FILE *file, const RdmDevice &device)
@@ -25,7 +25,7 @@ void write_mode_lines(FILE *file, const RdmDevice &device)
     for (int personality = 1; personality <= device.personality_count; ++personality) {
         const RdmPersonalityDesc *desc = rdm_find_personality_desc(&device, personality);
         fprintf(file, "%i,%i,\"%s\"\n", personality, desc ? desc->footprint : 0,
-                rf_quote_text(desc ? desc->description : ""));
+                text_unquoted(desc ? desc->description : ""));
     }
 }
 
@@ -39,7 +39,7 @@ void write_slot_lines(FILE *file, const RdmDevice &device)
         }
         const RdmSlot &slot = rdm_slots[offset];
         fprintf(file, "%i,%i,%i,\"%s\"\n", slot.type, slot.default_value, slot.label_id,
-                rf_quote_text(slot.description));
+                text_unquoted(slot.description));
     }
 }
 
@@ -50,7 +50,7 @@ void write_parameter_lines(FILE *file)
         const RdmParamDesc &desc = rdm_param_descs[i];
         fprintf(file, "%i,%i,%i,%i,%i,%i,%i,%i,%i,%i,\"%s\",", desc.pid, desc.pdl_size, desc.data_type,
                 desc.command_class, desc.type, desc.unit, desc.prefix, desc.minimum, desc.maximum,
-                desc.default_value, rf_quote_text(desc.description));
+                desc.default_value, text_unquoted(desc.description));
         const int shown = rdm_is_secret_pid(desc.pid) ? 0 : desc.pdl_size;
         for (int at = 0; at < RDM_VALUE_SIZE; ++at)
             fprintf(file, "%i,", at < shown ? rdm_param_values[i].raw[at] : 0);

@@ -56,9 +56,8 @@ public:
     }
     void text_block(const char *text, int longest = rf_field_size - 1)
     {
-        const char *quoted = rf_quote_text(text);
         put("\"", 1);
-        put(quoted, strnlen(quoted, size_t(longest)));
+        put(rf_quote_text(text, longest));
         put("\",", 2);
     }
 

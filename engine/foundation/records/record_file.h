@@ -93,11 +93,16 @@ size_t rf_memory_length();
 void rf_write_text(FILE *file, const char *text);
 void rf_printf(FILE *file, const char *format, ...) __attribute__((format(printf, 2, 3)));
 
-// Makes a text safe between double quotes: every text that a writer puts there goes through it. The result
-// lasts for the next 15 calls on the same thread, so one rf_printf can hold several.
-const char *rf_quote_text(const char *text);
+// The text, or its first `longest` bytes, as it stands between double quotes: every text that a writer puts
+// there goes through it, and rf_read_text gives it back. Scrambled files keep only ASCII: their texts go
+// through rf_quote_ascii. The results last for the next 15 calls on the same thread, so one rf_printf can
+// hold several.
+const char *rf_quote_text(const char *text, int longest = rf_line_size);
+const char *rf_quote_ascii(const char *text);
+// For texts that rf_read_text doesn't read, in comments and CSV files: without double quotes and line ends.
+const char *text_unquoted(const char *text);
 
-// Texts with other characters than ASCII, as "~E9". rf_read_text decodes them.
+// "~" becomes "~~", and what isn't ASCII "~E9". rf_read_text decodes both.
 void utf8_escape(const char *src, char *dst, size_t size);
 QByteArray utf8_escape_bytes(const char *src);
 void utf8_unescape(char *text);

@@ -50,21 +50,53 @@ int hex_value(char c)
     return c >= 'A' && c <= 'F' ? c - 'A' + 10 : -1;
 }
 
+char unquoted_character(char c)
+{
+    if (c == '"')
+        return '\'';
+    return c == '\t' || c == '\r' || c == '\n' ? ' ' : c;
+}
+
+constexpr size_t result_size = 1024;
+
+// Room for a result that lasts for some calls.
+char *next_result()
+{
+    constexpr int count = 32; // rf_quote_ascii takes two
+    static thread_local char results[count][result_size];
+    static thread_local unsigned next = 0;
+    return results[next++ % count];
+}
+
 } // namespace
 
-const char *rf_quote_text(const char *text)
+const char *text_unquoted(const char *text)
 {
-    constexpr int buffer_count = 16;
-    static thread_local char buffers[buffer_count][1024];
-    static thread_local unsigned next = 0;
-    char *quoted = buffers[next++ % buffer_count];
-    snprintf(quoted, sizeof buffers[0], "%s", text ? text : "");
-    for (char *c = quoted; *c; ++c) {
-        if (*c == '"')
-            *c = '\'';
-        else if (*c == '\t' || *c == '\r' || *c == '\n')
-            *c = ' ';
+    char *unquoted = next_result();
+    snprintf(unquoted, result_size, "%s", text ? text : "");
+    for (char *c = unquoted; *c; ++c)
+        *c = unquoted_character(*c);
+    return unquoted;
+}
+
+const char *rf_quote_text(const char *text, int longest)
+{
+    char *const quoted = next_result();
+    char *const end = quoted + result_size - 2;
+    char *to = quoted;
+    for (int i = 0; text && i < longest && text[i] && to < end; ++i) {
+        if (text[i] == '~')
+            *to++ = '~';
+        *to++ = unquoted_character(text[i]);
     }
+    *to = 0;
+    return quoted;
+}
+
+const char *rf_quote_ascii(const char *text)
+{
+    char *quoted = next_result();
+    utf8_escape(text_unquoted(text), quoted, result_size);
     return quoted;
 }
 
@@ -83,14 +115,15 @@ void utf8_escape(const char *src, char *dst, size_t size)
     char *to = dst;
     while (*src && to < end) {
         const uint32_t value = next_character(&src);
-        if (value < 0x80) {
+        if (value < 0x80 && value != '~') {
             *to++ = char(value);
             continue;
         }
         // The reader takes hexadecimal digits as long as they come, and one ';' behind them.
         const bool separate = hex_value(*src) >= 0 || *src == ';';
         char escape[16];
-        const int length = snprintf(escape, sizeof escape, separate ? "~%X;" : "~%X", value);
+        const int length = value == '~' ? snprintf(escape, sizeof escape, "~~")
+                                        : snprintf(escape, sizeof escape, separate ? "~%X;" : "~%X", value);
         if (length <= end - to) {
             memcpy(to, escape, size_t(length));
             to += length;

@@ -1,4 +1,5 @@
 // The fields of a record.
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +11,8 @@ namespace
 {
 
 constexpr int longest_field = rf_field_size - 1;
+// An escape takes up to five characters for a letter of two bytes.
+constexpr int escaped_size = longest_field * 5 / 2 + 1;
 
 // The characters that end a run of plain text: outside and inside quotes.
 struct Stops {
@@ -26,16 +29,22 @@ struct Stops {
 };
 constexpr Stops stops;
 
+void report_long_text()
+{
+    rf_report_error("A text is longer than 159 characters");
+}
+
 // The text of a field while it is read. Its trailing blanks go, but not those that stood between quotes.
 struct FieldText {
     char *buffer;
+    int longest = longest_field;
     int length = 0;
     int kept = 0;
     bool too_long = false;
 
     void add(const char *text, int count)
     {
-        const int room = longest_field - length;
+        const int room = longest - length;
         if (count > room) {
             count = room;
             too_long = true;
@@ -47,7 +56,7 @@ struct FieldText {
 
     void add_blank()
     {
-        if (length && length < longest_field)
+        if (length && length < longest)
             buffer[length++] = ' ';
     }
 
@@ -55,18 +64,55 @@ struct FieldText {
     {
         buffer[kept] = 0;
         if (too_long)
-            rf_report_error("A text is longer than 159 characters");
+            report_long_text();
     }
 };
 
+int read_field(FILE *file, FieldText &text)
+{
+    for (;;) {
+        const char *from = rf_line + rf_pos;
+        const char *to = from;
+        const bool *stop = rf_quoted ? stops.quoted : stops.plain;
+        while (!stop[uint8_t(*to)])
+            ++to;
+        if (to != from)
+            text.add(from, int(to - from));
+        rf_pos = int(to - rf_line) + 1;
+
+        switch (*to) {
+        case ',':
+        case ';':
+            text.finish();
+            if (*to == ';')
+                rf_record_ended = true;
+            return *to;
+        case ' ':
+            text.add_blank();
+            break;
+        case '"':
+            rf_quoted = !rf_quoted && !text.length;
+            break;
+        case '\\':
+        case 0:
+            if (rf_take_line(file))
+                break;
+            text.finish();
+            rf_report_cut_record(file);
+            return 0;
+        }
+    }
+}
+
 // False, with an empty text, when the record or the input has ended.
-bool next_field(FILE *file, char *buffer)
+bool next_field(FILE *file, char *buffer, int longest = longest_field)
 {
     rf_quoted = false;
     buffer[0] = 0;
     if (rf_record_ended || rf_eof)
         return false;
-    rf_read_field(file, buffer);
+    FieldText text{buffer, longest};
+    read_field(file, text);
     return true;
 }
 
@@ -139,51 +185,12 @@ void drop_half_character(char *text, size_t length)
         text[start - 1] = 0;
 }
 
-// The same for an escape: "~E9A" cut to "~E9" is another character.
-void drop_half_escape(char *text)
-{
-    char *escape = strrchr(text, '~');
-    if (escape && !escape[1 + strspn(escape + 1, "0123456789ABCDEF")])
-        *escape = 0;
-}
-
 } // namespace
 
 int rf_read_field(FILE *file, char *buffer)
 {
     FieldText text{buffer};
-    for (;;) {
-        const char *from = rf_line + rf_pos;
-        const char *to = from;
-        const bool *stop = rf_quoted ? stops.quoted : stops.plain;
-        while (!stop[uint8_t(*to)])
-            ++to;
-        if (to != from)
-            text.add(from, int(to - from));
-        rf_pos = int(to - rf_line) + 1;
-
-        switch (*to) {
-        case ',':
-        case ';':
-            text.finish();
-            if (*to == ';')
-                rf_record_ended = true;
-            return *to;
-        case ' ':
-            text.add_blank();
-            break;
-        case '"':
-            rf_quoted = !rf_quoted && !text.length;
-            break;
-        case '\\':
-        case 0:
-            if (rf_take_line(file))
-                break;
-            text.finish();
-            rf_report_cut_record(file);
-            return 0;
-        }
-    }
+    return read_field(file, text);
 }
 
 uint8_t rf_read_hex8(FILE *file)
@@ -231,19 +238,19 @@ float rf_read_coded_float(FILE *file)
 
 void rf_read_text(FILE *file, char *dst, size_t size)
 {
-    char text[rf_field_size];
-    next_field(file, text);
+    char text[escaped_size];
+    next_field(file, text, escaped_size - 1);
     if (!dst || !size)
         return;
-    const size_t whole = strlen(text);
-    if (whole == longest_field)
-        drop_half_escape(text);
     utf8_unescape(text);
     const size_t length = strlen(text);
-    const size_t kept = length < size ? length : size - 1;
+    if (length > longest_field)
+        report_long_text();
+    const size_t kept = std::min({length, size_t(longest_field), size - 1});
     memcpy(dst, text, kept);
     dst[kept] = 0;
-    if (kept < length || whole == longest_field)
+    // What a reader cuts now, or the writer cut before, may end inside a character.
+    if (kept < length || length == longest_field)
         drop_half_character(dst, kept);
 }
 

@@ -113,7 +113,7 @@ int icon_write_record_file(const char *path, const IconCacheEntry *entry)
     rf_printf(file, "\\ Ardova icon file. The older form, read by every release.\n");
     rf_printf(file, "\\ Icon file for icon id %08x\n", entry->id);
     rf_printf(file, "V,%04x,\"Ardova 1\";\n", rf_format_version);
-    rf_printf(file, "I,%08x,\"%s\",%04x,%04x,0000,\n", entry->id, rf_quote_text(entry->name.toUtf8()),
+    rf_printf(file, "I,%08x,\"%s\",%04x,%04x,0000,\n", entry->id, rf_quote_ascii(entry->name.toUtf8()),
               image.width(), image.height());
     int written = 0;
     for (int y = 0; y < image.height(); ++y)

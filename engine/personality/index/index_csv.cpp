@@ -27,7 +27,7 @@ static void write_text(FILE *file, const char *text)
 {
     // The reader takes plain texts as they are, and commas only between quotes.
     if (strpbrk(text, ",\"\r\n"))
-        fprintf(file, "\"%s\",", rf_quote_text(text));
+        fprintf(file, "\"%s\",", text_unquoted(text));
     else
         fprintf(file, "%s,", text);
 }

@@ -22,7 +22,7 @@ void headidx_write_record(FILE *file, const HeadIndexEntry *entry)
     rf_printf(file, "Pi,");
     for (const HeadIndexField &field : headidx_fields) {
         if (field.kind == HeadIndexField::TEXT)
-            rf_printf(file, "\"%s\",", rf_quote_text(utf8_escape_bytes(headidx_text(*entry, field))));
+            rf_printf(file, "\"%s\",", rf_quote_ascii(headidx_text(*entry, field)));
         else
             rf_printf(file, "%s,", headidx_number_text(*entry, field).text);
     }

@@ -30,7 +30,7 @@ static uint64_t pack_file(FILE *library, const QByteArray &path)
     if (!file)
         return 0;
     const QByteArray name = path.mid(path.lastIndexOf('/') + 1);
-    rf_printf(library, "PP,\"%s\",\"\",0000,0000;\n", rf_quote_text(utf8_escape_bytes(name)));
+    rf_printf(library, "PP,\"%s\",\"\",0000,0000;\n", rf_quote_ascii(name));
     const uint64_t offset = ftell(library);
     rf_scrambled_in = rf_bytewise = false;
     rf_clear_errors();

@@ -260,8 +260,8 @@ int pers_write_file(const char *path, Personality *personality, bool plain)
     rf_scrambled_out = !plain && !(datadir_heads_in_git() && strstr(path, "git_heads"));
     rf_restart_key_out();
     rf_printf(file.stream(), "\\ Ardova personality file. Made by the fixture library; change it there.\n");
-    rf_printf(file.stream(), "\\ Personality file for %s %s\n", rf_quote_text(personality->manufacturer),
-              rf_quote_text(personality->full_name));
+    rf_printf(file.stream(), "\\ Personality file for %s %s\n", text_unquoted(personality->manufacturer),
+              text_unquoted(personality->full_name));
     rf_printf(file.stream(), "V,%04x,\"Ardova 1\";\n", rf_format_version);
     pers_write(file.stream(), personality);
     rf_scrambled_out = false;

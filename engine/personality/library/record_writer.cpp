@@ -8,10 +8,8 @@
 // A personality file is stored scrambled, which keeps only ASCII, so every text is escaped.
 void PersonWriter::text(const char *field)
 {
-    char escaped[rf_field_size * 4];
-    utf8_escape(rf_quote_text(field), escaped, sizeof escaped);
     put("\"");
-    put(escaped);
+    put(rf_quote_ascii(field));
     put("\",");
 }
 

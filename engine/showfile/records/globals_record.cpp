@@ -121,9 +121,7 @@ void write_name(FieldWriter &fields, const char *name)
     if (strpbrk(name, ",;\\\"\n\r\t")) {
         fields.text_block(name);
     } else {
-        char text[80];
-        utf8_escape(name, text, sizeof text);
-        fields.put(text);
+        fields.put(rf_quote_ascii(name));
         fields.put(",");
     }
 }

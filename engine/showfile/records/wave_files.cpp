@@ -40,7 +40,7 @@ void write_comments(FILE *file, const char *kind, const char *format, const char
 {
     rf_scrambled_out = false;
     rf_printf(file, "\\ Ardova %s\n\\ ", kind);
-    rf_printf(file, format, rf_quote_text(name));
+    rf_printf(file, format, text_unquoted(name));
     rf_printf(file, "\n");
 }
 

@@ -164,7 +164,7 @@ TEST(RecordReader, TextsAreDecodedAndCutBetweenCharacters)
         EXPECT_EQ(text_field(), expected);
     EXPECT_EQ(text_field(4), "\u00e9");
 
-    const std::string letters(156, 'x'); // and room for three more characters
+    const std::string letters(157, 'x'); // and room for two more bytes
     const std::string overlong = "T," + letters + "~E9A;";
     open_text(overlong);
     token();

@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 #include <string>
 
-#include "engine/foundation/records/record_file.h"
+#include "engine/foundation/records/field_codec.h"
 
 namespace
 {
@@ -46,7 +46,8 @@ TEST(RecordWriter, EscapedTextsReadBackAsTheyWere)
     } cases[] = {
         {"Caf\u00e9", "Caf~E9"}, {"\u00e95", "~E9;5"},
         {"\u00e9;", "~E9;;"},    {"\u00e9g\U0001f600F", "~E9g~1F600;F"},
-        {"a~b", "a~b"},          {"tab\t", "tab?"},
+        {"0~255", "0~~255"},     {"~~\u00e9~E9", "~~~~~E9~~E9"},
+        {"tab\t", "tab?"},
     };
     for (const auto &c : cases) {
         const QByteArray escaped = utf8_escape_bytes(c.text);
@@ -62,6 +63,27 @@ TEST(RecordWriter, EscapedTextsReadBackAsTheyWere)
     EXPECT_STREQ(small, "ab?");
     utf8_escape("\xff\xc3", small, sizeof small);
     EXPECT_STREQ(small, "??") << "bytes that are no UTF-8";
+}
+
+TEST(RecordWriter, QuotedTextsComeBackWhole)
+{
+    const std::string longest(rf_field_size - 1, '~');
+    const std::string accents = "xyz" + QString(78, QChar(0x7ff)).toStdString();
+    for (const std::string &text : {std::string("Out~80%"), std::string("Zo\u00eb;~~E9"), longest, accents}) {
+        char record[2000];
+        rf_open_memory_write(record, sizeof record);
+        FieldWriter(nullptr).text_block(text.c_str());
+        rf_printf(nullptr, "\"%s\",\"%s\";", rf_quote_ascii(text.c_str()), rf_quote_text(text.c_str(), 5));
+        const size_t length = rf_memory_length();
+        rf_open_memory_read(record, length, rf_format_version, 0);
+        rf_begin_read(nullptr, nullptr);
+        rf_read_token(nullptr, nullptr);
+        char read[rf_field_size];
+        for (const std::string &expected : {text, text, text.substr(0, 5)}) {
+            rf_read_text(nullptr, read, sizeof read);
+            EXPECT_EQ(read, expected);
+        }
+    }
 }
 
 TEST(RecordWriter, ScrambledFilesReadBack)

@@ -25,7 +25,7 @@ protected:
     {
         Fixture("Acme", "Spot", "Wide").channel("Dimmer", ATTRIB_INTENSITY, CHAN_HTP).save();
         Fixture("Acme", "Wash").channel("Red", ATTRIB_CYAN).channel("Green", ATTRIB_MAGENTA).save();
-        Fixture("Büro", "Lampe").channel("Licht", ATTRIB_INTENSITY, CHAN_HTP).save();
+        Fixture("Büro", "Lampe~80").channel("Licht", ATTRIB_INTENSITY, CHAN_HTP).save();
     }
 
     QByteArray heads(const char *name = "") const
@@ -64,7 +64,7 @@ TEST_F(PackedLibraryTest, FixturesOpenWithoutTheirFiles)
     ASSERT_EQ(headidx_count(), 3);
     EXPECT_EQ(opened("Acme_Wash.hed"), "Wash");
     EXPECT_EQ(opened("acme_spot_wide"), "Spot");
-    EXPECT_EQ(opened(heads("Büro_Lampe.hed")), "Lampe");
+    EXPECT_EQ(opened(heads("Büro_Lampe~80.hed")), "Lampe~80");
     EXPECT_EQ(opened("Acme_Beam.hed"), "");
 
     // An offset that leads elsewhere: the fixture is looked for by its name.

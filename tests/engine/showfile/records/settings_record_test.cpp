@@ -173,13 +173,14 @@ TEST_F(SettingsRecord, Globals)
     head_table[1024].level_scale_c = 77;
     speed_masters[99] = {0x8001, 0, 1500, 0, 12, 0, "Chase, all"};
     speed_masters[0] = {1, 0, 250, 0, 0, 0, "Plain"};
+    speed_masters[1] = {1, 0, 250, 0, 0, 0, "0~255~~A~BC~DEF"};
     const std::string all = written([](FILE *file) { show_write_globals_all(file, 0); });
     EXPECT_NE(all.find("0,Plain,"), std::string::npos);
 
     group_scales[5000] = {};
     head_table[1024].level_scale_c = 256;
     head_table[5].level_scale_c = 1;
-    speed_masters[99] = speed_masters[0] = {};
+    speed_masters[99] = speed_masters[1] = speed_masters[0] = {};
     std::string kind = begin_record(all);
     char next[rf_field_size];
     do {
@@ -192,6 +193,7 @@ TEST_F(SettingsRecord, Globals)
     EXPECT_EQ(head_table[1024].level_scale_c, 77u);
     EXPECT_EQ(head_table[5].level_scale_c, 256u);
     EXPECT_STREQ(speed_masters[99].name, "Chase, all");
+    EXPECT_STREQ(speed_masters[1].name, "0~255~~A~BC~DEF");
     EXPECT_FLOAT_EQ(speed_masters[0].current_period, 250);
 
     begin_record("j,00000009,00000002,1770,5,\nffffffff,5,\n;");
