@@ -47,9 +47,11 @@ template <bool (*run)(RdmDevice *, Words &)> bool with_rdm_device(Words &words)
 bool list_rdm_devices(Words &)
 {
     for (const RdmDevice &device : rdm_devices()) {
+        const bool our_line = device.route & RDM_UNIVERSE_KNOWN || rdm_route(device) == RDM_ROUTE_RESPONDER;
         printf("%s %i-%03i %3i chs, %s %s, mode %i of %i, \"%s\"", qPrintable(rdm_uid_text(device.uid)),
-               device.universe + 1, device.start_address, device.footprint, device.manufacturer_label,
-               device.model_description, device.personality, device.personality_count, device.device_label);
+               our_line ? device.universe + 1 : 0, device.start_address, device.footprint,
+               device.manufacturer_label, device.model_description, device.personality,
+               device.personality_count, device.device_label);
         if (const int head = rdm_device_head(&device))
             printf(", head %u", head_table[head].head_number);
         puts(device.flags & RDM_RESPONDING ? "" : ", silent");
@@ -162,7 +164,7 @@ bool probe_by_llrp(Words &)
 }
 
 const ConsoleCommands rdm_commands({
-    {"rdm", "", "the RDM devices that were found", list_rdm_devices},
+    {"rdm", "", "the RDM devices that were found; 0-1 is on a line that isn't ours", list_rdm_devices},
     {"rdm-discover", "", "finds and reads them",
      [](Words &) { return puts(rdm_start_discovery(RDM_ALL_UNIVERSES)) >= 0; }},
     {"rdm-read", "UID", "asks for its parameters and sensors", with_rdm_device<read_rdm_details>},

@@ -122,6 +122,10 @@ RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, 
     RdmDevice *device = rdm_find_or_add_device(0, uid, universe, net_universe);
     if (!device)
         return nullptr;
+    // LLRP only sets up a device's network: one that answers on its DMX line stays there.
+    if ((route_flags & RDM_ROUTE_MASK) == RDM_ROUTE_LLRP && device->flags & RDM_RESPONDING && device->route &&
+        rdm_route(*device) != RDM_ROUTE_LLRP)
+        return device;
     if (route_flags & ~device->flags & RDM_RESPONDING)
         RDM_LOG("RDM Discovery got UID %04X-%08X", RDM_UID_PARTS(uid));
     note_found(device, route_flags);

@@ -15,8 +15,8 @@ constexpr int RDM_VALUE_SIZE = 20;
 constexpr uint16_t RDM_NO_ADDRESS = 0xFFFF;
 constexpr int RDM_ALL_UNIVERSES = 0xFFFF;
 
-// How a device is reached: whoever finds it writes this anew.
-enum RdmRouteFlags : uint32_t {
+enum RdmDeviceFlags : uint32_t {
+    // RdmDevice::route, how a device is reached: whoever finds it writes this anew.
     RDM_ROUTE_DIRECT = 1, // a DMX port of the console
     RDM_ROUTE_ARTNET = 2,
     RDM_ROUTE_RDMNET = 3,
@@ -25,11 +25,8 @@ enum RdmRouteFlags : uint32_t {
     RDM_ROUTE_MASK = 0x0F,
     RDM_UNIVERSE_KNOWN = 0x10, // else the console doesn't drive its line, and `universe` says nothing
     RDM_FOUND_MASK = 0x1F,
-};
-
-// What a device told, and what the console notes on it. Finders leave these alone, but for RDM_RESPONDING.
-// No value is one of RdmRouteFlags: show files keep both in one number.
-enum RdmDeviceFlags : uint32_t {
+    // RdmDevice::flags, what it told, and what the console notes on it. Finders only ever set RDM_RESPONDING.
+    // Show files keep both fields in one number.
     RDM_IDENTIFYING = 0x20,
     RDM_RESPONDING = 0x40,
     RDM_FACTORY_DEFAULTS = 0x80,
@@ -54,8 +51,8 @@ struct RdmEdit {
 
 struct RdmDevice {
     uint64_t uid;
-    uint32_t route;   // RdmRouteFlags
-    uint32_t flags;   // RdmDeviceFlags
+    uint32_t route;   // RdmDeviceFlags, within RDM_FOUND_MASK
+    uint32_t flags;   // the others
     int interface_id; // of a direct port
     int universe;     // the console's, from 0
     int net_universe; // its address outside
@@ -125,7 +122,7 @@ inline bool rdm_on_universe(const RdmDevice &device, int universe)
     return universe == RDM_ALL_UNIVERSES || device.universe == universe;
 }
 
-// These give null for UID 0, and for a new device when the table is full. `route_flags` are RdmRouteFlags,
+// These give null for UID 0, and for a new device when the table is full. `route_flags` are a route,
 // with RDM_RESPONDING when the device was heard.
 RdmDevice *rdm_find_device(uint64_t uid);
 RdmDevice *rdm_find_or_add_device(uint32_t route_flags, uint64_t uid, int universe, int net_universe);

@@ -48,10 +48,12 @@ void rdm_edit_answered(uint64_t uid, int pid)
     if (!device || (pid != PID_DMX_START_ADDRESS && pid != PID_DMX_PERSONALITY))
         return;
     RdmEdit &edit = pid == PID_DMX_START_ADDRESS ? device->address_edit : device->personality_edit;
+    // Nobody can fill the queue with answers that weren't asked for.
+    const auto queue = edit.unanswered ? rdm_queue_surely : rdm_queue_request;
     edit.unanswered -= edit.unanswered > 0;
     if (pid == PID_DMX_START_ADDRESS)
         device->flags |= RDM_READDRESS_PENDING; // also when a late answer comes after all
-    rdm_queue_surely(uid, RDM_GET, pid == PID_DMX_PERSONALITY ? PID_DEVICE_INFO : pid);
+    queue(uid, RDM_GET, pid == PID_DMX_PERSONALITY ? PID_DEVICE_INFO : pid);
 }
 
 void rdm_take_personality(RdmDevice *device, int personality)

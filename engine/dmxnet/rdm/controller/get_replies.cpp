@@ -8,7 +8,6 @@
 #include "engine/dmxnet/rdm/controller/edits.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/replies.h"
-#include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/log.h"
@@ -139,7 +138,7 @@ bool ask_for_rest(RdmDevice *device, const RdmMessage &reply)
         return false;
     }
     ++device->parts_in_a_row;
-    return rdm_queue_surely(device->uid, RDM_GET, reply.pid);
+    return rdm_get_pid(device, reply.pid);
 }
 
 // ---- Parameters ----

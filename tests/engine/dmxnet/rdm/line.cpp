@@ -12,6 +12,8 @@
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/personality/index/index.h"
+#include "tests/support/fixture.h"
 
 Bytes operator+(Bytes a, const Bytes &b)
 {
@@ -105,6 +107,17 @@ Reply LineDevice::answer(const Asked &asked)
         return {asked.data + chars("Slot " + std::to_string(asked.data[1]))};
     }
     return {be(0, 2), 2};
+}
+
+void save_type_of_line_devices()
+{
+    Fixture par("Acme", "Par", "4ch");
+    par.channel("Dim", 0).channel("R", 16).channel("G", 17).channel("B", 18);
+    par->esta_id = 0x1234;
+    par->rdm_model = 7;
+    par->rdm_personality = 1;
+    par.save();
+    headidx_generate(1);
 }
 
 Line::Line(int ports)

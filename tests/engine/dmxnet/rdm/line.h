@@ -49,6 +49,9 @@ struct LineDevice {
     Reply answer(const Asked &asked);
 };
 
+// The fixture type, in the library, that a LineDevice is when nothing else is said.
+void save_type_of_line_devices();
+
 class Line
 {
 public:

@@ -31,13 +31,7 @@ protected:
     RdmPatching()
     {
         reports();
-        Fixture par("Acme", "Par", "4ch");
-        par.channel("Dim", 0).channel("R", 16).channel("G", 17).channel("B", 18);
-        par->esta_id = 0x1234;
-        par->rdm_model = 7;
-        par->rdm_personality = 1;
-        par.save();
-        headidx_generate(1);
+        save_type_of_line_devices();
     }
     RdmDevice *device_at(int address)
     {
@@ -106,6 +100,13 @@ TEST_F(RdmPatching, AHeadFollowsItsDeviceOnceThatConfirms)
     rdm_set_dmx_address(device, 20);
     line.runUntilIdle();
     expect_at(device, 20);
+
+    line.devices[device->uid].keeps_address = true;
+    EXPECT_TRUE(rdm_move_device_with_head(device, 40));
+    line.runUntilIdle();
+    expect_at(device, 20);
+    EXPECT_EQ(reports().back(), "RDM fixture 1234-00000001 stays at address 20");
+    line.devices[device->uid].keeps_address = false;
 
     EXPECT_FALSE(rdm_move_device_with_head(device, 99));
     EXPECT_TRUE(rdm_move_device_with_head(device, 30));
@@ -267,6 +268,7 @@ TEST_F(RdmPatching, ADiscoveryLeavesTheUsersDeviceAndItsMarksAlone)
     rdm_start_discovery(0);
     ASSERT_TRUE(line.runUntilIdle());
     ASSERT_EQ(rdm_device_table[0].uid, newcomer);
+    rdm_add_device(RDM_ROUTE_LLRP, 0, 0, shown, 5, 0, 0, 0); // its network answers, too
 
     sel_add_head(100);
     line.runUntilIdle();

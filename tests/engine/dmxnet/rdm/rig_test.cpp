@@ -8,10 +8,8 @@
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/index/index.h"
 #include "engine/showfile/setup.h"
 #include "tests/engine/dmxnet/rdm/line.h"
-#include "tests/support/fixture.h"
 #include "tests/support/patch.h"
 
 namespace
@@ -31,13 +29,7 @@ protected:
     {
         reports();
         setup_universe_count = PORTS;
-        Fixture par("Acme", "Par", "4ch");
-        par.channel("Dim", 0).channel("R", 16).channel("G", 17).channel("B", 18);
-        par->esta_id = 0x1234;
-        par->rdm_model = 7;
-        par->rdm_personality = 1;
-        par.save();
-        headidx_generate(1);
+        save_type_of_line_devices();
         for (int port = 0; port < PORTS; ++port)
             for (int device = 0; device < DEVICES_OF_A_PORT; ++device)
                 line.devices[rig_uid(port, device)] = {.port = port, .address = 1 + device * 2};
