@@ -15,6 +15,7 @@ uniform bool yFlip; // the plane's bottom row comes first
 uniform bool uFlip;
 uniform bool vFlip;
 uniform float lumScale; // the part of each row that is picture. What follows is padding
+uniform mat2 turn; // from the upright picture to the stored one
 
 uniform float imageIntensity;
 uniform float maskIntensity;
@@ -128,6 +129,12 @@ void move(inout vec2 at, inout vec2 maskAt)
         at.y = 1.0 - abs(1.0 - 2.0 * at.y);
 }
 
+vec2 stored(vec2 upright)
+{
+    vec2 size = vec2(lumScale, 1.0);
+    return (turn * (upright / size - 0.5) + 0.5) * size;
+}
+
 // Makes the picture transparent by its brightness, and may fill it with one colour.
 vec4 maskEffect(vec4 c, float grey)
 {
@@ -169,6 +176,7 @@ void main()
     vec2 at = pictureCoordinate;
     vec2 maskAt = maskCoordinate;
     move(at, maskAt);
+    at = stored(at);
 
     float grey;
     vec4 c;

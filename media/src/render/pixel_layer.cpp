@@ -13,8 +13,8 @@ PixelLayer::PixelLayer(const LayerContext &context)
       invertMask(program, "invertMask"), blendMode(program, "blendMode"), maskMatrix(program, "maskMatrix"),
       decode(program, "decode"), fullRange(program, "fullRange"), bt709(program, "bt709"),
       yFlip(program, "yFlip"), uFlip(program, "uFlip"), vFlip(program, "vFlip"),
-      lumScale(program, "lumScale", 1), tile(program, "tile"), belowCorner(program, "belowCorner"),
-      effects(program),
+      lumScale(program, "lumScale", 1), turn(program, "turn"), tile(program, "tile"),
+      belowCorner(program, "belowCorner"), effects(program),
       lumaTexture(std::make_unique<Texture>(layer, "Y", TEXTURE_LUMA, false, true, program, "y", 0)),
       uTexture(layer, "U", TEXTURE_CHROMA, false, true, program, "u", 1),
       vTexture(layer, "V", TEXTURE_CHROMA, false, true, program, "v", 2),
@@ -29,14 +29,14 @@ PixelLayer::PixelLayer(const LayerContext &context)
 
 void PixelLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
 {
-    const float aspect = layout.height > 0 ? float(layout.width) / float(layout.height) : 1;
+    const float aspect = float(upright.width()) / float(upright.height());
     Shader::render(matrix * effects.physicalEffect.matrix(aspect), sequence);
 }
 
 void PixelLayer::setUniforms()
 {
     pushUniforms(intensity, maskIntensity, invertMask, blendMode, maskMatrix, decode, fullRange, bt709, yFlip,
-                 uFlip, vFlip, lumScale, tile);
+                 uFlip, vFlip, lumScale, turn, tile);
     effects.push();
     lumaTexture->bind();
     uTexture.bind();

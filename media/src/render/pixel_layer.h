@@ -74,6 +74,7 @@ private:
     UniformValue<int> decode;
     UniformValue<bool> fullRange, bt709, yFlip, uFlip, vFlip;
     UniformValue<float> lumScale;
+    UniformValue<QMatrix2x2> turn;
     UniformValue<int> tile;
     UniformValue<QPointF> belowCorner;
     EffectUniforms effects;
@@ -83,6 +84,7 @@ private:
     Texture uTexture, vTexture, maskTexture, belowTexture;
 
     Layout layout;
+    QSize upright{1, 1};
     Uploader uploader = nullptr; // none without a picture
     bool black = false;
     std::vector<uint32_t> paletteBuffer;

@@ -2,6 +2,7 @@
 #include "media/src/base/frame.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl_check.h"
+#include "media/src/render/picture_turn.h"
 #include "media/src/render/pixel_layer.h"
 #include "media/src/render/render_context.h"
 
@@ -33,6 +34,8 @@ void PixelLayer::newFrame(const Frame &frame)
         showBlack();
         return;
     }
+    turn = pictureTurn(*picture);
+    upright = uprightSize(*picture).expandedTo({1, 1});
     const int *sizes = picture->linesize;
     const Layout newLayout{picture->width, picture->height, picture->format, {sizes[0], sizes[1], sizes[2]}};
     if (!uploader || newLayout != layout) {

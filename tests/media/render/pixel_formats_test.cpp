@@ -1,6 +1,7 @@
 // Every kind of picture that a decoder gives, against the colours that ffmpeg makes of it.
 #include <gtest/gtest.h>
 
+#include "media/src/render/picture_turn.h"
 #include "media/src/render/pixel_layer.h"
 #include "tests/media/render/drawing.h"
 
@@ -156,5 +157,39 @@ TEST(PixelFormats, AClipThatSaysItIsHdGetsHdColours)
         frame.frame->colorspace = space;
         layer.newFrame(frame);
         EXPECT_LE(colourDistance(drawing.draw(layer).pixel(1, 1), shown), 2) << space;
+    }
+}
+
+TEST(PixelFormats, PhotosStandUprightHoweverThePhoneWasHeld)
+{
+    constexpr int ONE = 1 << 16;
+    struct {
+        int turn[4]; // of what the decoder says
+        const char *corners;
+        bool onItsSide;
+    } const cases[] = {{{ONE, 0, 0, ONE}, "rgbw", false}, {{-ONE, 0, 0, -ONE}, "wbgr", false},
+                       {{0, ONE, -ONE, 0}, "brwg", true}, {{0, -ONE, ONE, 0}, "gwrb", true},
+                       {{0, ONE, ONE, 0}, "rbgw", true},  {{7, 7, 7, 7}, "rgbw", false}};
+    Drawing drawing;
+    PixelLayer layer(LayerContext(0, "test"));
+    layer.setEnabled(true);
+    const auto letter = [](QRgb pixel) {
+        return pixel == 0xFFFF0000 ? 'r' : pixel == 0xFF00FF00 ? 'g' : pixel == 0xFF0000FF ? 'b' : 'w';
+    };
+    for (const auto &c : cases) {
+        const Frame frame = pictureFrame(QByteArray::fromHex("ff0000 00ff00 0000ff ffffff"), AV_PIX_FMT_RGB24,
+                                         {2, 2}, 32); // with padding
+        auto *matrix = reinterpret_cast<int32_t *>(
+            av_frame_new_side_data(frame.frame.get(), AV_FRAME_DATA_DISPLAYMATRIX, 9 * sizeof(int32_t))
+                ->data);
+        for (const int i : {0, 1})
+            std::copy_n(c.turn + 2 * i, 2, matrix + 3 * i);
+        layer.newFrame(frame);
+        const QImage drawn = drawing.draw(layer);
+        const char corners[] = {letter(drawn.pixel(0, 0)), letter(drawn.pixel(3, 0)),
+                                letter(drawn.pixel(0, 3)), letter(drawn.pixel(3, 3)), 0};
+        EXPECT_STREQ(corners, c.corners);
+        frame.frame->width = 3;
+        EXPECT_EQ(uprightSize(*frame.frame), c.onItsSide ? QSize(2, 3) : QSize(3, 2)) << c.corners;
     }
 }

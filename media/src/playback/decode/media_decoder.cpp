@@ -162,8 +162,9 @@ void MediaDecoder::seekToAndGet(const Frame &request)
         TRACE_LAYER(LEVEL_DECODER, layer.id, "seekToAndGet [%u] ~%lld not decoding", frame.frameNumber,
                     (long long)frame.sequence);
         emit newFrame(frame);
-    } else if (seekToFrame(frame)) {
-        getFrame(frame);
+    } else if (!(seekToFrame(frame) && getFrame(frame)) && frame.stops() && isOpen()) {
+        frame.frame.reset(); // the clip ends all the same
+        emit newFrame(frame);
     }
 }
 
@@ -277,12 +278,24 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
     return true;
 }
 
+// Photos tell it themselves, of films the file does.
+void MediaDecoder::addTurn(AVFrame &picture) const
+{
+    size_t size = 0;
+    const uint8_t *matrix = av_stream_get_side_data(file->videoStream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    if (!matrix || av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
+        return;
+    if (AVFrameSideData *copy = av_frame_new_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX, size))
+        memcpy(copy->data, matrix, size);
+}
+
 void MediaDecoder::fillPicture(Frame &frame, AVFrame *picture)
 {
     frame.setFrame(picture);
     if (!picture)
         return;
     picture->pts = picture->best_effort_timestamp;
+    addTurn(*picture);
     frame.kind = FrameKind::VIDEO;
     frame.setStart(picture->pts == AV_NOPTS_VALUE
                        ? file->info.startTime + frame.frameNumber * file->info.frameLength

@@ -68,6 +68,7 @@ private:
     void markJump(const Frame &request);
     bool readPicture(Frame &frame, std::vector<Frame> &sound);
     void fillPicture(Frame &frame, AVFrame *picture);
+    void addTurn(AVFrame &picture) const;
     Frame soundFrame(AVFrame *block);
     void noteLastFrame(uint32_t count);
     void analyse();

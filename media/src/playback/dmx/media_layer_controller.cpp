@@ -4,6 +4,8 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/media_layer.h"
 
+#include <utility>
+
 MediaLayerController::MediaLayerController(const LayerContext &context, MediaLayer *layer,
                                            MediaLibrary *library)
     : layer(layer), library(library), tag(context.id), personality(context)
@@ -11,16 +13,19 @@ MediaLayerController::MediaLayerController(const LayerContext &context, MediaLay
     layer->setupGeometry(this);
     personality.bindGeometry(*layer->pictureGeometry());
     personality.bindMaskGeometry(*layer->maskGeometry());
+    connect(layer, &MediaLayer::pictureReleased, this, [this] { applyLook(true); });
 }
 
+// Levels come first: a file's first sample and first picture need them.
 void MediaLayerController::dmxChanged(const QByteArray &levels)
 {
     personality.decode(levels);
-    applyMedia();
-    applyMask();
-    applyIntensity();
-    applyLook();
     applySound();
+    const bool comes_up = applyIntensity();
+    applyMedia(comes_up);
+    maskWaits |= personality.mask.folder.isChanged() || personality.mask.file.isChanged();
+    if (!layer->holdsPicture())
+        applyLook(false);
     personality.values.clearChanged();
 }
 
@@ -36,10 +41,10 @@ void MediaLayerController::selectMedia()
                 p.startFrame.value, p.endFrame.value, playModeName(p.playMode.value), double(p.speed.value));
 }
 
-void MediaLayerController::applyMedia()
+void MediaLayerController::applyMedia(bool comesUp)
 {
     const MediaLayerPersonality &p = personality;
-    if (p.folder.isChanged() || p.file.isChanged()) {
+    if (comesUp || p.folder.isChanged() || p.file.isChanged()) {
         selectMedia();
     } else {
         if (p.startFrame.isChanged())
@@ -53,18 +58,16 @@ void MediaLayerController::applyMedia()
         layer->setPlayMode(p.playMode.value);
 }
 
-void MediaLayerController::applyIntensity()
+// True when the layer comes up in a mode that starts the clip again then.
+bool MediaLayerController::applyIntensity()
 {
     const MediaLayerPersonality &p = personality;
     if (!p.intensity.isChanged())
-        return;
+        return false;
     layer->setIntensity(p.intensity.value);
     if (p.playMode.value < PlayMode::ONCE_RESTART_UP)
-        return;
-    const bool comes_up = wasDark && p.intensity.value > 0;
-    wasDark = p.intensity.value == 0;
-    if (comes_up && !p.folder.isChanged() && !p.file.isChanged()) // those have just started it
-        selectMedia();
+        return false;
+    return std::exchange(wasDark, p.intensity.value == 0) && p.intensity.value > 0;
 }
 
 // ---- How it looks and sounds -----------------------------------------------------------------------------
@@ -72,30 +75,32 @@ void MediaLayerController::applyIntensity()
 void MediaLayerController::applyMask()
 {
     const MaskGroup &mask = personality.mask;
-    if (!mask.folder.isChanged() && !mask.file.isChanged())
+    if (!std::exchange(maskWaits, false))
         return;
     TRACE_LAYER(LEVEL_DEBUG, tag, "mask %d/%d", int(mask.folder.value), int(mask.file.value));
     layer->setMask(library->filePath(mask.folder.value, mask.file.value));
 }
 
-void MediaLayerController::applyLook()
+// What has changed, or all.
+void MediaLayerController::applyLook(bool all)
 {
     const MediaLayerPersonality &p = personality;
     IPixelLayer *picture = layer->pixelLayer();
-    if (p.maskIntensity.isChanged())
+    applyMask();
+    if (all || p.maskIntensity.isChanged())
         picture->setMaskIntensity(p.maskIntensity.value);
-    if (p.mask.inverted.isChanged())
+    if (all || p.mask.inverted.isChanged())
         picture->setInvertMask(p.mask.inverted.value);
-    if (p.colour.isChanged())
+    if (all || p.colour.isChanged())
         picture->setColourEffect(int(p.colour.effect.value), int(p.colour.parameterRed.value),
                                  int(p.colour.parameterGreen.value), int(p.colour.parameterBlue.value),
                                  p.colour.red.value, p.colour.green.value, p.colour.blue.value);
-    if (p.blend.isChanged())
+    if (all || p.blend.isChanged())
         picture->setBlendMode(int(p.blend.value));
-    if (p.physFx.isChanged())
+    if (all || p.physFx.isChanged())
         picture->setPhysicalEffect(int(p.physFx.effect.value), int(p.physFx.parameter1.value),
                                    int(p.physFx.parameter2.value), int(p.physFx.parameter3.value));
-    if (p.position.mirror.isChanged())
+    if (all || p.position.mirror.isChanged())
         picture->setTile(int(p.position.mirror.value));
 }
 

@@ -19,15 +19,16 @@ public:
 
 private:
     void selectMedia();
-    void applyMedia();
+    void applyMedia(bool comesUp);
     void applyMask();
-    void applyIntensity();
-    void applyLook();
+    bool applyIntensity();
+    void applyLook(bool all);
     void applySound();
 
     MediaLayer *const layer;
     MediaLibrary *const library;
     const char tag;
     MediaLayerPersonality personality;
-    bool wasDark = false; // in a mode that starts again when the layer comes up
+    bool wasDark = false;   // in a mode that starts again when the layer comes up
+    bool maskWaits = false; // to be loaded
 };

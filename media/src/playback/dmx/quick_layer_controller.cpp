@@ -42,11 +42,11 @@ void QuickLayerController::playOn(MediaLayer *layer, float seconds)
     layer->fileNumber = int(p.file.value);
 }
 
-// Layer A is the current one again, and in its place: a wipe may have left it beside the screen.
+// The current layer is in its place again: a wipe may have moved it.
 void QuickLayerController::endTransition()
 {
-    transitioning = onLayerB = false;
-    layerB->setIntensity(0);
+    transitioning = false;
+    next()->setIntensity(0);
     for (MediaLayer *layer : {layerA, layerB}) {
         layer->finishTransition();
         layer->resetOffset(true);
@@ -55,10 +55,11 @@ void QuickLayerController::endTransition()
     placeLayers();
 }
 
+// On the same layer, whose picture stands until the new one is there.
 void QuickLayerController::cut()
 {
     endTransition();
-    playOn(layerA, 0);
+    playOn(current(), 0);
 }
 
 void QuickLayerController::startFresh()
@@ -72,6 +73,7 @@ void QuickLayerController::goIdle()
 {
     firstStart = true;
     endTransition();
+    onLayerB = false;
     layerA->playLooped({});
     layerB->playLooped({});
 }
@@ -93,6 +95,8 @@ void QuickLayerController::bringIn()
 
 void QuickLayerController::tickTransition()
 {
+    if (next()->isOpening()) // it would come in black
+        return;
     constexpr int finished = 100;
     const int out = current()->tickTransition();
     const int in = next()->tickTransition();

@@ -3,8 +3,10 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
 #include "media/src/render/framebuffer_pixmap.h"
+#include "media/src/render/picture_turn.h"
 
 #include <cstring>
+#include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
     : layer(context), decoder(context), audioStream(std::make_unique<AudioStream>(layer)),
@@ -131,10 +133,12 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
     if (openMode == MediaMode::AUDIO && thumbnailTarget)
         thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
     // A frame is drawn into several targets, and looks the same in each.
-    if (sequence != lastRenderedSequence)
+    if (sequence != lastRenderedSequence) {
         isShowing = renderFromQueue(sequence);
+        shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
+    }
     lastRenderedSequence = sequence;
-    if (isShowing && (openMode == MediaMode::VIDEO || openMode == MediaMode::VIDEO_AND_AUDIO))
+    if (isShowing)
         renderer->render(matrix * placementMatrix, sequence);
 }
 
@@ -159,7 +163,9 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
 
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
-    const std::optional<Frame> frame = frameQueue.frameFor(sequence);
+    std::optional<Frame> frame;
+    if (!opening) // else the last of the clip before may still come in
+        frame = frameQueue.frameFor(sequence);
     if (!frame) {
         shownFrame = 0;
         if (playback)
@@ -169,12 +175,13 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
             reportTime();
             reportStatus();
         }
-        return false;
+        return holdsPicture();
     }
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
     shownFrame = frame->frameNumber;
     const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
+    releasePicture();
     if (visible) {
         showFrame(*frame);
     } else {
@@ -195,13 +202,39 @@ void MediaLayer::showFrame(const Frame &frame)
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
     } else {
-        renderer->newFrame(frame);
+        const bool is_first = std::exchange(uploaded, Uploaded::OWN) != Uploaded::OWN;
+        // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
+        if (frame.frame || is_first)
+            renderer->newFrame(frame);
+        if (frame.frame && is_first)
+            setPictureSize(uprightSize(*frame.frame));
         frameQueue.markRendered(frame);
         reportTime();
     }
     Frame times = frame;
     times.frame.reset();
     emit renderingVideoFrame(times);
+}
+
+// ---- From one clip to the next ---------------------------------------------------------------------------
+
+void MediaLayer::holdPicture()
+{
+    if (holdsPicture())
+        return;
+    uploaded = isShowing && shownIntensity > 0 ? Uploaded::HELD : Uploaded::OUTDATED;
+    if (holdsPicture())
+        renderer->setImageIntensity(shownIntensity);
+}
+
+void MediaLayer::releasePicture()
+{
+    if (!holdsPicture())
+        return;
+    uploaded = Uploaded::OUTDATED;
+    renderer->setImageIntensity(intensity);
+    updatePlacement();
+    emit pictureReleased();
 }
 
 // ---- Reports ---------------------------------------------------------------------------------------------
@@ -226,8 +259,9 @@ void MediaLayer::reportTime()
 // A file's number is the hour.
 void MediaLayer::reportTimeAt(double seconds)
 {
+    constexpr double rounding = 1e-3; // 29 frames of 25 a second are a little less than 1.16
     if (timecodeSource)
-        emit reportTimecode(long((fileNumber * 3600 + seconds) * 100));
+        emit reportTimecode(long((fileNumber * 3600 + seconds) * 100 + rounding));
 }
 
 void MediaLayer::timerEvent(QTimerEvent *)

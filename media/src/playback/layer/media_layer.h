@@ -48,6 +48,7 @@ public:
                   float speed);
     void playLooped(const QString &path);
     void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds);
+    bool isOpening() const { return opening; }
     void stop();
     void reset();
 
@@ -69,7 +70,10 @@ public:
     void setScreenSize(QSize size);
     LayerGeometry *pictureGeometry() const { return layerGeometry.get(); }
     LayerGeometry *maskGeometry() const { return maskPlace.get(); }
-    void updatePlacement() { placementMatrix = layerGeometry->matrix(); } // at once, not with the next frame
+    void updatePlacement(); // at once, not with the next frame
+    // The last clip's picture stands, as it was, until the first one of the next: what is set meanwhile is
+    // for that.
+    bool holdsPicture() const { return uploaded == Uploaded::HELD; }
 
     // Transitions of the quick mode.
     void setTransitionType(int type) { transition.setType(type); }
@@ -104,6 +108,7 @@ signals:
     void setMasterVolume(float volume);
     void setAudioDevice(uint device);
     void mediaMode(LayerIndex index, MediaMode mode);
+    void pictureReleased(); // the next one is about to be drawn
     void audioStopped();
     void reportTimecode(long hundredths);
 
@@ -123,8 +128,17 @@ private:
     void connectDecoder();
     void connectAudioStream();
 
+    // Whose picture the renderer has.
+    enum class Uploaded {
+        OWN,
+        OUTDATED, // the last clip's, which isn't to be seen again
+        HELD,     // the last clip's, which is
+    };
+
     bool renderFromQueue(SequenceNumber sequence);
     void showFrame(const Frame &frame);
+    void holdPicture();
+    void releasePicture();
     void reportStatus();
     void reportTime();
     void reportTimeAt(double seconds);
@@ -169,7 +183,9 @@ private:
     QSize pictureSize{0, 0};
     QMatrix4x4 placementMatrix;
     SequenceNumber lastRenderedSequence = 0;
-    bool isShowing = false; // at that sequence number
+    bool isShowing = false;   // at that sequence number
+    float shownIntensity = 0; // there
+    Uploaded uploaded = Uploaded::OUTDATED;
     uint32_t shownFrame = 0;
 
     MediaRequest pending; // or playing

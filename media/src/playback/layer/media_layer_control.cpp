@@ -68,6 +68,7 @@ void MediaLayer::play(const MediaRequest &request)
         pending.path.clear();
         stop();
     } else {
+        holdPicture();
         opening = true;
         emit openStream(pending.path, pending.audioOnly);
     }
@@ -143,8 +144,6 @@ void MediaLayer::startPlayback()
                                            pending.mode);
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
-    setPictureSize(decoder.info().size);
-    updatePlacement(); // else the first picture may be drawn in the proportions of what played before
     setPlayback(std::move(next));
     playback->start();
 }
@@ -153,6 +152,8 @@ void MediaLayer::stop()
 {
     displayName[0] = '\0';
     setEnabled(false);
+    releasePicture();
+    isShowing = false;
     shownFrame = 0;
     reportTimeAt(0);
     frameQueue.clear();
@@ -173,6 +174,9 @@ void MediaLayer::reset()
     if (playback)
         playback->stop();
     decoder.close();
+    frameQueue.clear();
+    releasePicture();
+    isShowing = false;
     finishTransition();
     setAudioGainPan(1, 0.5);
     setIntensity(0);
@@ -208,6 +212,7 @@ void MediaLayer::stopSpeaker()
 void MediaLayer::playAudioFile()
 {
     frameQueue.clear();
+    releasePicture();
     if (!audioPlayback)
         createAudioPlayback();
     audioPlayback->setLoop(is_loop(pending.mode));
@@ -303,12 +308,12 @@ void MediaLayer::resume()
 void MediaLayer::setPlayMode(PlayMode mode)
 {
     changeRequest([mode](MediaRequest &request) { request.mode = mode; });
-    if (mode == PlayMode::PAUSE)
+    if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
         pause();
-    else
-        resume();
     if (playback)
         playback->setMode(mode);
+    if (mode != PlayMode::PAUSE)
+        resume();
     if (audioPlayback)
         audioPlayback->setLoop(is_loop(mode));
 }
@@ -331,8 +336,11 @@ void MediaLayer::setEndFrame(int frame)
 
 void MediaLayer::setIntensity(float level)
 {
-    renderer->setImageIntensity(level);
     intensity = level;
+    if (level == 0) // dark is dark, also while a file opens
+        releasePicture();
+    if (!holdsPicture())
+        renderer->setImageIntensity(level);
     if (!playback)
         reportStatus();
     emit audioStream->volumeChanged(level);
@@ -362,6 +370,7 @@ void MediaLayer::setRenderer(IPixelLayer *newRenderer)
     if (newRenderer == renderer.get())
         return;
     renderer.reset(newRenderer ? newRenderer : new NullPixelLayer);
+    uploaded = Uploaded::OUTDATED;
 }
 
 void MediaLayer::setupGeometry(TimeSource *timeSource)
@@ -385,11 +394,22 @@ void MediaLayer::setPictureSize(QSize size)
     pictureSize = size;
     layerGeometry->setMediaSize(size);
     maskPlace->setScreenSize(size);
+    updatePlacement();
+}
+
+void MediaLayer::updatePlacement()
+{
+    if (holdsPicture())
+        return;
+    placementMatrix = layerGeometry->matrix();
+    renderer->setMaskMatrix(maskPlace->matrix());
 }
 
 void MediaLayer::onBuffersSwapped(TimeSource::TimeMs time)
 {
     renderer->tickPhysicalEffect();
+    if (holdsPicture())
+        return;
     renderer->setMaskMatrix(maskPlace->matrixAt(time));
     placementMatrix = layerGeometry->matrixAt(time);
 }

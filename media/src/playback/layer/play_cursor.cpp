@@ -126,6 +126,11 @@ void PlayCursor::advance()
               ((speed > 0 && current < old && old != end) || (speed < 0 && current > old && old != start));
 }
 
+bool PlayCursor::isPaused() const
+{
+    return speed == 0 || mode == PlayMode::PAUSE || mode == PlayMode::NEXT_FRAME;
+}
+
 FrameAction PlayCursor::action() const
 {
     if (!playModeMoves(mode) || speed == 0)

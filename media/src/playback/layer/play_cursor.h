@@ -20,6 +20,7 @@ public:
     bool setEnd(uint32_t e);
     void resetCurrent(); // to where a run begins
 
+    bool isPaused() const;      // it stops at `current`, but not because the range ends there
     FrameAction action() const; // of asking for `current`
     uint32_t nextFrame() const;
     void advance();

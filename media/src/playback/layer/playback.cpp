@@ -35,57 +35,37 @@ void Playback::fillStatus(PlaybackStatus &status) const
 
 #define LOG_STEP(...) TRACE_LAYER(LEVEL_FRAME_CLOCK, context.id, __VA_ARGS__)
 
-// ---- Speed -----------------------------------------------------------------------------------------------
+// ---- Running and resting ---------------------------------------------------------------------------------
 
 void Playback::sendSpeed(float speed)
 {
-    if (speed != lastSentSpeed) {
-        const float period = speed == 0 ? 0 : 1000 / (frameRate() * std::fabs(speed));
-        LOG_STEP("Playback::sendSpeed() %f, period %f", double(speed), double(period));
-        emit speedChange(context, period);
-    }
+    if (speed == lastSentSpeed)
+        return;
+    const float period = speed == 0 ? 0 : 1000 / (frameRate() * std::fabs(speed));
+    LOG_STEP("Playback::sendSpeed() %f, period %f", double(speed), double(period));
+    emit speedChange(context, period);
     lastSentSpeed = speed;
-    playing = speed != 0;
 }
 
-void Playback::setSpeed(float speed)
-{
-    const std::lock_guard lock(mutex);
-    LOG_STEP("Playback::setSpeed() newSpeed %f", double(speed));
-    if (!playing && speed != 0)
-        restart(); // else the frame that is held stops it at once
-    cursor.setSpeed(reversed ? -speed : speed);
-    if (speed == 0 && playing && !hasPicture)
-        sendSpeed(1); // until the frame to hold was drawn, else the layer stays black
-    else
-        sendSpeed(cursor.effectiveSpeed());
-}
-
-void Playback::stop()
-{
-    const std::lock_guard lock(mutex);
-    LOG_STEP("Playback::stop()");
-    sendSpeed(0);
-}
-
-// ---- Starting again --------------------------------------------------------------------------------------
-
-void Playback::restart()
-{
-    const std::lock_guard lock(mutex);
-    if (!restartPending)
-        LOG_STEP("Playback::restart() restartPending = true");
-    restartPending = true;
-    gotFirstFrame = hasPicture = false;
-    emit directionChange(!reversed);
-}
-
+// From where the cursor stands.
 void Playback::run()
 {
-    restart();
+    if (!runs()) {
+        LOG_STEP("Playback::run()");
+        state = State::STARTING;
+        emit directionChange(!reversed);
+    }
     // At speed 0 the clock still has to tick until the frame that is held was drawn.
     const float speed = cursor.effectiveSpeed();
     sendSpeed(speed == 0 ? 1 : speed);
+}
+
+// While it rests: whether it would show anything else than it does. A clip that has gone black stays so.
+bool Playback::hasNews() const
+{
+    const FrameAction action = cursor.action();
+    return action != lastRequest.action ||
+           (action != FrameAction::STOP_BLACK && cursor.current != lastRequest.frameNumber);
 }
 
 void Playback::start()
@@ -95,13 +75,34 @@ void Playback::start()
     if (!decoder->isOpen()) {
         if (!decoder->reopen()) {
             logPrintf(LEVEL_ERROR, context.id, "Couldn't reopen '%s'", qPrintable(decoder->name()));
-            sendSpeed(0);
+            stop();
             return;
         }
         logPrintf(LEVEL_WARNING, context.id, "Reopened '%s'", qPrintable(decoder->name()));
     }
+    emit directionChange(true);
     run();
     enableable->setEnabled(true);
+}
+
+void Playback::stop()
+{
+    const std::lock_guard lock(mutex);
+    LOG_STEP("Playback::stop()");
+    if (runs())
+        state = State::PAUSED;
+    sendSpeed(0);
+}
+
+void Playback::setSpeed(float speed)
+{
+    const std::lock_guard lock(mutex);
+    LOG_STEP("Playback::setSpeed() newSpeed %f", double(speed));
+    cursor.setSpeed(reversed ? -speed : speed);
+    if (speed == 0 && state == State::RUNNING)
+        stop();
+    else if (runs() || (speed != 0 && hasNews()))
+        run();
 }
 
 void Playback::setMode(PlayMode mode)
@@ -110,18 +111,18 @@ void Playback::setMode(PlayMode mode)
     LOG_STEP("Playback::setMode(%s)", playModeName(mode));
     enableable->setEnabled(true);
     cursor.setMode(mode);
-    const float speed = reversed ? -cursor.speed : cursor.speed;
-    cursor.setSpeed(speed);
+    cursor.setSpeed(reversed ? -cursor.speed : cursor.speed);
     reversed = false;
     emit directionChange(true);
 
-    const bool one_frame = mode == PlayMode::FIRST_FRAME || mode == PlayMode::LAST_FRAME;
-    if (one_frame || (!playing && playModeMoves(mode)))
+    if (state == State::ENDED && playModeMoves(mode) && hasNews())
         cursor.resetCurrent();
-    if (!playing)
-        restart();
-    setSpeed(speed);
+    const bool holds = mode == PlayMode::PAUSE || (playModeMoves(mode) && cursor.speed == 0);
+    if (runs() || (!holds && hasNews()))
+        run();
 }
+
+// ---- Limits ----------------------------------------------------------------------------------------------
 
 void Playback::setStartFrame(uint frame)
 {
@@ -146,8 +147,8 @@ void Playback::setEndFrame(uint frame)
 void Playback::changedLimit(const char *limit, uint frame, bool needToAdjust)
 {
     LOG_STEP("Playback::set%sFrame(%u) [%u-%u-%u] playing %d needToAdjust %d", limit, frame, cursor.start,
-             cursor.current, cursor.end, playing, needToAdjust);
-    if (!needToAdjust || playing)
+             cursor.current, cursor.end, runs(), needToAdjust);
+    if (!needToAdjust || runs() || !hasNews())
         return;
     LOG_STEP("Playback::changedLimit(): resume");
     if (decoder->isOpen())
@@ -181,27 +182,18 @@ void Playback::turn()
 void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity)
 {
     const std::lock_guard lock(mutex);
-    if (!playing)
+    if (!runs())
         return;
-    const FrameAction action = cursor.action();
-    logRequest("Playback::prepareFrame()", action, sequence);
-    const Frame request(sequence, cursor.current, action, intensity);
-    emit decoder->seekToAndGetFrameRequest(request);
-    hasPicture = request.isVisible();
-    if (!gotFirstFrame) {
-        LOG_STEP("%s gotFirstFrame = true", "Playback::prepareFrame()");
-        gotFirstFrame = true;
-        firstOfRun = sequence;
-    }
+    lastRequest = Frame(sequence, cursor.current, cursor.action(), intensity);
+    logRequest("Playback::prepareFrame()", lastRequest.action, sequence);
+    emit decoder->seekToAndGetFrameRequest(lastRequest);
 
-    if (action == FrameAction::STOP || action == FrameAction::STOP_BLACK) {
-        playing = false;
-        if (restartPending)
-            LOG_STEP("%s restartPending = false", "Playback::prepareFrame()");
-        restartPending = false;
+    if (lastRequest.stops()) {
+        state = cursor.isPaused() ? State::PAUSED : State::ENDED;
         return;
     }
-    if (action == FrameAction::REVERSE)
+    state = lastRequest.isVisible() ? State::RUNNING : State::STARTING;
+    if (lastRequest.action == FrameAction::REVERSE)
         turn();
     cursor.advance();
 }
@@ -209,7 +201,7 @@ void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity
 void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
 {
     const std::lock_guard lock(mutex);
-    if (!playing)
+    if (!runs())
         return;
     const FrameAction action = cursor.action();
     logRequest("Playback::skipFrame()", action, sequence);
@@ -225,19 +217,8 @@ void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
 void Playback::renderedFrame(const Frame &frame)
 {
     const std::lock_guard lock(mutex);
-    const bool stops = frame.action == FrameAction::STOP || frame.action == FrameAction::STOP_BLACK;
-    if (!restartPending) {
-        if (stops)
-            stop();
-    } else if (stops) {
-        LOG_STEP("Playback::renderedFrame() ignoring %s : restarting", frameActionTag(frame.action));
-    } else if (gotFirstFrame && frame.sequence >= firstOfRun) { // a stop frame may follow on older ones
-        LOG_STEP("Playback::renderedFrame() restartPending = false");
-        restartPending = false;
-    } else {
-        LOG_STEP("Playback::renderedFrame() restartPending, gotFirstFrame = %s",
-                 gotFirstFrame ? "true" : "false");
-    }
+    if (!runs() && frame.sequence == lastRequest.sequence) // a stop frame may also be of an earlier run
+        sendSpeed(0);
 }
 
 // ---- The end ---------------------------------------------------------------------------------------------

@@ -23,10 +23,9 @@ public:
 
     void start();
     void stop();
-    void restart(); // frames that were asked for before can't stop the new run
 
-    void setSpeed(float speed); // 0 holds the frame, any other goes on from there
-    void setMode(PlayMode mode);
+    void setSpeed(float speed);  // 0 holds the frame, any other goes on from there
+    void setMode(PlayMode mode); // a clip that has ended begins again
     void setStartFrame(uint frame);
     void setEndFrame(uint frame);
 
@@ -48,8 +47,17 @@ signals:
     void directionChange(bool isForward);
 
 private:
-    void sendSpeed(float speed);
+    enum class State {
+        STARTING, // runs, but no frame was decoded yet that could be held
+        RUNNING,
+        PAUSED, // in the midst of the clip, and goes on from there
+        ENDED,
+    };
+
+    bool runs() const { return state == State::STARTING || state == State::RUNNING; }
+    bool hasNews() const;
     void run();
+    void sendSpeed(float speed);
     void changedLimit(const char *limit, uint frame, bool needToAdjust);
     void turn();
     void logRequest(const char *caller, FrameAction action, SequenceNumber sequence) const;
@@ -61,13 +69,10 @@ private:
 
     mutable std::recursive_mutex mutex; // guards what follows
     PlayCursor cursor;
-    bool playing = true;
+    State state = State::STARTING;
+    Frame lastRequest;                // once it has stopped, the clock ticks until this one is drawn
     bool reversed = false;            // the mode has turned the direction
     float lastSentSpeed = -98765.43F; // no speed is like it, so the first is always sent
-    bool restartPending = false;      // nothing of the new run was drawn yet
-    bool gotFirstFrame = false;       // something of it was asked for
-    SequenceNumber firstOfRun = 0;    // by this request
-    bool hasPicture = false;          // its last frame was asked for while the layer was to be seen
     uint wantedStart;                 // the limits as they were set, though one held the other back
     uint wantedEnd;
 };

@@ -144,6 +144,28 @@ TEST(MediaDecoder, FindsTheEndOfALongCutFileWithoutReadingItAll)
     EXPECT_EQ(int(decoder.info().frameCount), last + 1);
 }
 
+// Without an answer a clip that ends there would never end.
+TEST(MediaDecoder, AnswersTheLastRequestAlsoWithoutAPicture)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("spoilt.mov", "-c:v mjpeg -q:v 2 -movflags +faststart", 20);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 size = file.size();
+    file.seek(size * 7 / 10);
+    file.write(QByteArray(int(size - size * 7 / 10), 0));
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(path));
+    EXPECT_EQ(pictures.get(3), 3);
+    EXPECT_EQ(pictures.get(18), -1);
+    EXPECT_EQ(pictures.last.sequence, 0u);
+    EXPECT_EQ(pictures.get(19, FrameAction::STOP_BLACK), -1);
+    EXPECT_EQ(pictures.last.sequence, 1u);
+}
+
 TEST(MediaDecoder, ShowsAStillAsOftenAsItIsAskedFor)
 {
     const ClipFolder folder;

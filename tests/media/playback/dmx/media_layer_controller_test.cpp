@@ -3,6 +3,7 @@
 #include "media/src/library/media_library.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
+#include "tests/support/media/clip.h"
 #include "tests/support/media_files.h"
 
 #include <QCoreApplication>
@@ -38,6 +39,7 @@ public:
     void setMaskIntensity(float level) override { calls += QStringLiteral("mask %1").arg(level); }
     void setInvertMask(bool on) override { calls += QStringLiteral("invert %1").arg(on); }
     void loadMask(const QString &path) override { calls += "load " + path.section('/', -1); }
+    void render(const QMatrix4x4 &, SequenceNumber) override { calls += "draw"; }
 
 private:
     QStringList &calls;
@@ -97,6 +99,38 @@ TEST_F(MediaLayerControllerTest, PassesOnWhatHasChanged)
     EXPECT_EQ(send({{36, 12}, {37, 7}, {35, 0}, {38, 1}}),
               QStringList({"load 007_sunset.mov", "mask 0", "invert 1"}));
     EXPECT_EQ(send({{37, 9}}), QStringList("load "));
+}
+
+// Else a sound file begins as loud as the cue before, and a short one isn't heard at all.
+TEST_F(MediaLayerControllerTest, SetsTheLevelsBeforeTheFileOpens)
+{
+    QObject::connect(layer.sound(), &AudioStream::volumeChanged, [this] { calls += "volume"; });
+    QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [this] { calls += "gain"; });
+    EXPECT_EQ(send({{1, 128}, {23, 8}, {41, 26}}), QStringList({"gain", "volume", "open 008_rain.mov"}));
+}
+
+TEST_F(MediaLayerControllerTest, APictureKeepsItsLookUntilTheNextIsThere)
+{
+    const ClipFolder clips;
+    const QString film = data.path("show/media/012_Concert/008_rain.mov");
+    QFile::remove(film);
+    QFile::copy(clips.make("film.mov", "-c:v mjpeg", 10), film);
+    send({{23, 8}});
+    SequenceNumber sequence = 0;
+    ASSERT_TRUE(waitFor([&] {
+        layer.prepareFrame(++sequence, LayerIndex(0));
+        layer.render({}, sequence);
+        return calls.contains("draw");
+    }));
+
+    calls.clear();
+    levels[14 - 1] = 0; // red
+    levels[23 - 1] = 7; // no film
+    controller->dmxChanged(levels);
+    EXPECT_EQ(calls, QStringList("open 007_sunset.mov"));
+    layer.render({}, ++sequence);
+    EXPECT_EQ(calls.last(), "draw");
+    EXPECT_TRUE(waitFor([this] { return calls.contains("colour 0 0 0 0 0 1 1"); }));
 }
 
 TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)

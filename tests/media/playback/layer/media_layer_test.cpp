@@ -6,6 +6,8 @@
 #include "tests/support/media_files.h"
 
 #include <gtest/gtest.h>
+#include <set>
+#include <utility>
 
 // Writes down what a window would show.
 class Screen : public NullPixelLayer
@@ -20,7 +22,9 @@ public:
     {
         drawn = shown;
         placement = matrix;
+        onDraw();
     }
+    void setImageIntensity(float level) override { intensity = level; }
     void setEnabled(bool on) override { enabled = on; }
     bool isEnabled() const override { return enabled; }
 
@@ -28,6 +32,8 @@ public:
     int shown = -1;
     int drawn = -1;
     int uploads = 0;
+    float intensity = 0;
+    std::function<void()> onDraw = [] {};
     QMatrix4x4 placement;
 };
 
@@ -139,6 +145,44 @@ TEST_F(MediaLayerTest, TheFirstPictureHasItsOwnProportions)
     ASSERT_EQ(tick(), 0);
     EXPECT_FLOAT_EQ(screen->placement(0, 0), 1);
     EXPECT_LT(screen->placement(1, 1), 0.5);
+}
+
+TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
+{
+    layer.setScreenSize({100, 1000});
+    choose(clips.make("wide.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
+    ASSERT_EQ(tick(), 0);
+    ASSERT_EQ(tick(), 1);
+    const QMatrix4x4 placement = screen->placement;
+
+    // The numbers that are drawn until the next clip is there.
+    const auto change_to = [this](const QString &clip, int start) {
+        std::set<int> numbers;
+        bool asked = false;
+        mode = MediaMode::NONE;
+        layer.setMedia(clip, start, -1, PlayMode::LOOP, false, 1);
+        EXPECT_TRUE(waitFor([&] {
+            if (mode == MediaMode::VIDEO && !std::exchange(asked, true))
+                ask();
+            layer.onBuffersSwapped(0);
+            return *numbers.insert(draw()).first == start;
+        }));
+        return numbers;
+    };
+    const QString next = clips.make("high.mov", "-c:v mjpeg -vf pad=80:160", 60);
+    layer.setIntensity(0.5F);
+    screen->onDraw = [&] {
+        EXPECT_TRUE(screen->shown != 1 || (screen->placement == placement && screen->intensity == 1));
+    };
+    EXPECT_EQ(change_to(next, 50), (std::set<int>{1, 50}));
+    EXPECT_NE(screen->placement, placement);
+    EXPECT_EQ(screen->intensity, 0.5F);
+
+    // What was dark before isn't lit by the next clip's intensity.
+    layer.setIntensity(0);
+    draw();
+    layer.setIntensity(1);
+    EXPECT_EQ(change_to(next, 55), (std::set<int>{-1, 55}));
 }
 
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)

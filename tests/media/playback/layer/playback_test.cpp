@@ -111,6 +111,37 @@ TEST_F(PlaybackTest, HoldsAndGoesOn)
     EXPECT_EQ(tick(2), "0 1");
 }
 
+TEST_F(PlaybackTest, StaysBlackOnceItHasEndedSo)
+{
+    play(PlayMode::ONCE_BLACK, 0, 3);
+    EXPECT_EQ(tick(9), "0 1 2 3STOP_BLACK");
+    playback->setSpeed(1.0001F);
+    EXPECT_EQ(tick(3), "");
+    playback->setSpeed(0);
+    playback->setSpeed(1);
+    playback->setMode(PlayMode::ONCE_BLACK_RESTART_UP);
+    playback->setEndFrame(2);
+    EXPECT_EQ(tick(3), "");
+    EXPECT_EQ(periods, (std::vector<float>{40, 0}));
+    playback->setMode(PlayMode::LOOP);
+    EXPECT_EQ(tick(4), "0 1 2RESTART 0");
+}
+
+// The clock may tick between any two calls.
+TEST_F(PlaybackTest, GoesOnFromTheFrameThatAPauseHasHeld)
+{
+    play(PlayMode::LOOP, 0, 20);
+    EXPECT_EQ(tick(3), "0 1 2");
+    playback->setMode(PlayMode::PAUSE);
+    EXPECT_EQ(tick(1), "3STOP");
+    playback->setSpeed(0);
+    EXPECT_EQ(tick(1), "");
+    playback->setMode(PlayMode::BOUNCE);
+    EXPECT_EQ(tick(1), "");
+    playback->setSpeed(1);
+    EXPECT_EQ(tick(2), "3 4");
+}
+
 // Else a clip that is chosen at speed 0 stays black.
 TEST_F(PlaybackTest, ShowsTheFrameThatSpeedZeroHolds)
 {

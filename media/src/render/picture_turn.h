@@ -1,0 +1,10 @@
+// Phones store a photo as they were held, and say how it has to be turned.
+#pragma once
+
+#include <QGenericMatrix>
+#include <QSize>
+
+struct AVFrame;
+
+QMatrix2x2 pictureTurn(const AVFrame &picture); // from the upright picture to the stored one, y downwards
+QSize uprightSize(const AVFrame &picture);
