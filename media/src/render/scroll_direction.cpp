@@ -61,8 +61,10 @@ public:
     }
     void setExtent(float extentX, float extentY) override
     {
-        const float extent = &moving == &x ? extentX : extentY;
-        moving.setRange(backwards ? extent : 0, backwards ? 0 : extent);
+        x.setRange(0, extentX);
+        y.setRange(0, extentY);
+        if (backwards)
+            moving.setRange(moving.end, 0);
     }
     void setSpeed(float speed) override
     {

@@ -112,7 +112,12 @@ void Scroller::startOver()
     setSpeedAndDirection(requestedDirection, requestedSpeed);
     timer.start();
     lastElapsed = 0;
-    strategy->restartAxes();
+    if (strategy->isPositional()) {
+        strategy->restartAxes();
+        return;
+    }
+    x.backToStart();
+    y.backToStart();
 }
 
 void Scroller::scrollTo(float character, float line, float seconds)

@@ -78,6 +78,20 @@ TEST_F(TextLayerTest, RollsEachNewTextFromItsStart)
     }
 }
 
+TEST_F(TextLayerTest, ANewTextIsSeenAfterAScrollAlongTheOtherAxis)
+{
+    layer.setVerticalLines(2);
+    const QByteArray wide = QByteArray("█").repeated(400);
+    for (const int direction : {SCROLL_UP, SCROLL_LEFT, SCROLL_DOWN}) {
+        show((wide + '\n').repeated(50) + wide);
+        layer.scroller.setSpeedAndDirection(direction == SCROLL_LEFT ? SCROLL_UP : SCROLL_LEFT, 1);
+        layer.scroller.advanceBy(40);
+        layer.scroller.setSpeedAndDirection(direction, 0);
+        show("██\n██");
+        EXPECT_EQ(at(5, 25), LETTER) << directionName(direction);
+    }
+}
+
 TEST_F(TextLayerTest, IsWholeAlsoWhenLargerThanTheScreen)
 {
     show((solid + '\n').repeated(3) + solid);
