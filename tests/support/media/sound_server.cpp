@@ -19,17 +19,22 @@ static int run(const QStringList &command)
 
 SoundServer::SoundServer()
 {
-    const QString socket = folder.filePath("native");
     for (const char *name : {"PULSE_RUNTIME_PATH", "XDG_RUNTIME_DIR"})
         qputenv(name, folder.path().toUtf8());
-    qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+    qputenv("PULSE_SERVER", "unix:" + folder.filePath("native").toUtf8());
     if (QStandardPaths::findExecutable("pulseaudio").isEmpty())
         return;
     server.setStandardErrorFile(QProcess::nullDevice());
-    server.start("pulseaudio",
-                 {"-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
-                  QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1").arg(socket), "-L",
-                  DEVICE.join(' ')});
+    start();
+}
+
+void SoundServer::start()
+{
+    server.start("pulseaudio", {"-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
+                                QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1")
+                                    .arg(folder.filePath("native")),
+                                "-L", DEVICE.join(' ')});
+    running = false;
     for (int i = 0; i < 1000 && !running && server.state() != QProcess::NotRunning; i++) {
         QThread::msleep(50);
         running = run({"pactl", "info"}) == 0;

@@ -18,6 +18,7 @@ public:
     void unplug(); // the device
     void plugIn(); // it again
     void kill();   // the server
+    void start();  // it again
 
     void startRecording();
     std::vector<int16_t> stopRecording(); // left and right in turn

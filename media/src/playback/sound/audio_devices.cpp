@@ -4,6 +4,8 @@
 
 #include <algorithm>
 
+std::mutex soundPluginMutex;
+
 // ALSA lists its plug-ins before the sound server's devices, and the settings only have room for eight.
 static QList<QAudioDeviceInfo> usual_ones_first()
 {

@@ -2,6 +2,10 @@
 
 #include <QAudioDeviceInfo>
 #include <QList>
+#include <mutex>
+
+// Qt looks for its sound plugins unguarded, and the layers open their devices side by side.
+extern std::mutex soundPluginMutex;
 
 // What sound can go to, in the order that the settings count by: the system's choice comes first. The list
 // stays the same while the program runs.

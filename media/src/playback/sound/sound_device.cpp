@@ -17,9 +17,6 @@ static constexpr int LATEST_NEWS = 500;      // ms after its buffer has run dry
 static constexpr int JOINS_PER_SECOND = 200; // a join takes 5 ms
 static constexpr int AUDIBLE_STEP = 100;
 
-// Qt looks for its sound plugins unguarded, and the layers open their devices side by side.
-static std::mutex plugin_mutex;
-
 // ---- Reports ---------------------------------------------------------------------------------------------
 // All layers share the devices, and every clip tries again: one line is enough until the device works.
 
@@ -93,7 +90,7 @@ bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat
 
 bool SoundDevice::choose(uint index, int rate, bool anyFormat)
 {
-    const std::lock_guard lock(plugin_mutex);
+    const std::lock_guard lock(soundPluginMutex);
     const QList<QAudioDeviceInfo> devices = audioOutputDevices();
     if (devices.isEmpty()) {
         report(LEVEL_WARNING, "Can't play audio - no output device");

@@ -74,7 +74,10 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     NEED_SOUND(server);
     create();
     const QString file = clips.makeSound("tone.wav", "-ar 48000", 3.0613); // no whole number of waves
-    EXPECT_NEAR(double(withoutSilence(sideOf(hear(file, 1, 2), 0)).size()) / SoundServer::RATE, 1, 0.05);
+    for (const uint start : {2, 0, 1})                                     // none of them limits the next
+        EXPECT_NEAR(double(withoutSilence(sideOf(hear(file, start, start + 1), 0)).size()) /
+                        SoundServer::RATE,
+                    1, 0.05);
 
     server.startRecording();
     playback->setLoop(true);

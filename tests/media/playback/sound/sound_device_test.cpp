@@ -80,6 +80,21 @@ TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
     EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
 }
 
+TEST(SoundDevice, SoundComesBackWithAServerThatWasAwayForLong)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const QAudioDeviceInfo info = audioOutputDevices().value(0);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    server.kill();
+    ASSERT_TRUE(waitFor([&] { return awaitsSoundServer(info); }));
+    ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); })); // Qt's only look for it is over
+    server.start();
+    EXPECT_TRUE(waitFor([&] { return device.open(0, SoundServer::RATE, BUFFER_LENGTH); }));
+    device.close();
+}
+
 // A server that has nothing left to play waits for a whole period before it begins again.
 TEST(SoundDevice, EndsAlsoWhenItGotTooLittleToBegin)
 {
