@@ -1,5 +1,6 @@
 #include "media/src/shell/windows/vendrel_window.h"
 
+#include "media/src/manager/media_manager.h"
 #include "media/src/render/video_window.h"
 #include "media/src/base/configuration.h"
 #include "media/src/shell/key_event_text.h"
@@ -32,6 +33,7 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     layout->addWidget(menuBar);
     layout->addWidget(container);
     output->installEventFilter(this);
+    connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
     setGeometry(rect);
     configuration->setWindowRect(rect);

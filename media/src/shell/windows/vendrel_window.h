@@ -79,6 +79,7 @@ private:
     void buildMediaMenu(QMenuBar *bar);
     void createControlWindow();
     void applySettings(const HdSettingsDialog &dialog);
+    void convertChosen(const QStringList &files);
     void placeBesideControlWindow(QWidget *dialog) const;
 
     void setBorderAndMenu(bool border, bool onTop);

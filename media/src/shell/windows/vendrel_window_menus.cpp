@@ -23,6 +23,7 @@
 #include <QScreen>
 #include <QUrl>
 
+// For the output and for the control window: nothing else may be connected in here, or it happens twice.
 void VendrelWindow::buildMenus(QMenuBar *bar)
 {
     buildFileMenu(bar);
@@ -79,9 +80,6 @@ void VendrelWindow::buildMediaMenu(QMenuBar *bar)
     QMenu *menu = bar->addMenu(tr("&Media"));
     menu->addAction(tr("&Convert all media"), media, &MediaManager::restartConversion);
     menu->addAction(tr("Convert &file..."), media, &MediaManager::convertFile);
-    connect(media, &MediaManager::filesChosen, this, [this](const QStringList &files) {
-        media->convertChosen(ConvertMediaDialog::chooseConversions(media->library, files));
-    });
     menu->addAction(tr("&Stop conversion"), media, &MediaManager::stopConversion);
     menu->addAction(tr("&Rebuild index"), media, &MediaManager::rebuildIndex);
     menu->addAction(tr("Rebuild &thumbnails"), media, &MediaManager::rebuildThumbnails);
@@ -225,6 +223,11 @@ void VendrelWindow::showWindowSizeDialog()
     dialog.exec();
     preview->disconnect(&dialog);
     Player::instance()->removeThumbnail(preview);
+}
+
+void VendrelWindow::convertChosen(const QStringList &files)
+{
+    media->convertChosen(ConvertMediaDialog::chooseConversions(media->library, files));
 }
 
 void VendrelWindow::showAbout()

@@ -228,6 +228,8 @@ void WindowSizeDialog::toggleFixedFullScreen(int fixedSize)
 {
     placement->setEnabled(fixedSize);
     emit toggleScreen(fixedSize);
+    if (fixedSize) // the window comes back as it was remembered, which no window is that fills its screen
+        emit windowGeometry(windowRect);
 }
 
 void WindowSizeDialog::changeBoundary()

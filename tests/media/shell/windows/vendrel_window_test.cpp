@@ -3,17 +3,21 @@
 #include <QAction>
 #include <QApplication>
 #include <QDir>
+#include <QFileDialog>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QMenuBar>
+#include <QScreen>
 #include <QSpinBox>
 #include <QTimer>
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/universes.h"
+#include "media/src/shell/convert_media_dialog.h"
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/hd_settings_dialog.h"
+#include "media/src/shell/windows/window_size_dialog.h"
 #include "tests/support/media_files.h"
 #include "tests/support/two_hosts.h"
 
@@ -100,6 +104,47 @@ TEST_F(VendrelWindowTest, SettingsTakeEffectWhileTheDialogIsOpen)
     });
     window->showSettingsDialog();
     EXPECT_EQ(universe, 17);
+}
+
+TEST_F(VendrelWindowTest, AWindowThatFillsItsScreenComesBackFromFullScreenAsItWas)
+{
+    VendrelWindow *window = start();
+    const QRect screen = QGuiApplication::primaryScreen()->geometry();
+    window->setGeometry(screen);
+    ASSERT_TRUE(waitFor([&] { return window->geometry() == screen; }));
+    QTimer::singleShot(0, window, [] {
+        auto *dialog = find<WindowSizeDialog>();
+        dialog->setFixedSize(false);
+        dialog->setFixedSize(true);
+        dialog->close();
+    });
+    window->showWindowSizeDialog();
+    EXPECT_TRUE(waitFor([&] { return !window->isFullScreen() && window->geometry() == screen; }));
+}
+
+TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
+{
+    start();
+    data.write("clip.mov", "media");
+    int asked = 0;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        auto *files = find<QFileDialog>();
+        auto *targets = find<ConvertMediaDialog>();
+        if (targets && targets->isVisible()) {
+            asked++;
+            targets->close();
+        } else if (files && files->isVisible()) {
+            files->selectFile(data.path("clip.mov"));
+            QMetaObject::invokeMethod(files, "accept");
+        }
+    });
+    user.start(10);
+    for (QAction *action : find<HdControlDialog>()->findChildren<QAction *>()) {
+        if (action->text().startsWith("Convert &file"))
+            action->trigger();
+    }
+    EXPECT_EQ(asked, 1);
 }
 
 TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
