@@ -3,6 +3,7 @@
 
 #include "engine/comms/comms.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <cstdio>
@@ -28,7 +29,7 @@ namespace
 {
 
 constexpr double RETRY_TICKS = 333.333;
-constexpr int RUNS_A_TICK = 50;
+constexpr int CHECKING_MS = 10; // of a tick
 
 enum class Resync { none, checking, awaiting_answers };
 
@@ -136,8 +137,8 @@ void check_show(int link)
         sync_check_restart();
         grab.resync = Resync::checking;
     }
-    for (int run = 0; run < RUNS_A_TICK && grab.resync == Resync::checking && !comms_unsent_size(link);
-         ++run) {
+    const QDeadlineTimer others_turn(CHECKING_MS);
+    while (grab.resync == Resync::checking && !comms_unsent_size(link) && !others_turn.hasExpired()) {
         if (!sync_slave_check_step()) {
             comms_send_hello(link, 0); // its answer comes behind those to the runs
             grab.resync = Resync::awaiting_answers;
