@@ -43,6 +43,7 @@ public:
     // `level` passes on what the body drives for all. With `immediate` nothing moves at its own speed.
     virtual void updateFromState(const ElementState &state, FixtureLevelState &level, bool immediate) = 0;
     virtual void advance(int ms) = 0;
+    virtual bool strobes() const { return false; } // and can be seen to: it wants to advance often
 
     // The console's pan and tilt, 0 to 1, that point it at a place in the room; values outside of that: it
     // can't. Of several ways it takes that nearest to `currentPan`, or to its default direction.

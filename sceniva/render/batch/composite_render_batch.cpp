@@ -37,6 +37,11 @@ void CompositeRenderBatch::placeBeams(RenderObject &item, const BeamPlacing &pla
     inner->placeBeams(item, placing);
 }
 
+void CompositeRenderBatch::addContent(ContentHash &content) const
+{
+    inner->addContent(content);
+}
+
 void CompositeRenderBatch::draw(const BatchDrawing &drawing)
 {
     inner->draw(drawing);

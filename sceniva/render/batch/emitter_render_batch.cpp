@@ -22,6 +22,13 @@ void EmitterRenderBatch::placeBeams(RenderObject &item, const BeamPlacing &)
     placeEmitters(static_cast<const FixtureRenderObject &>(item), emitters);
 }
 
+void EmitterRenderBatch::addContent(ContentHash &content) const
+{
+    for (const EmitterEntry &emitter : emitters) {
+        content.add(emitter.colour, emitter.stateFlags);
+    }
+}
+
 void EmitterRenderBatch::drawSelectLenses(const LensDrawing &drawing)
 {
     drawOutlineIds({drawing, recordIndex, model, UNIFORM_LENS_SELECT_MVP}, emitters);

@@ -19,6 +19,7 @@ public:
     std::unique_ptr<RenderBatch> clone() const override;
 
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void addContent(ContentHash &content) const override;
     void drawSelectLenses(const LensDrawing &drawing) override;
     void drawSelectLensLines(const LensDrawing &drawing) override;
     void drawLenses(const LensDrawing &drawing) override;

@@ -52,6 +52,13 @@ void FixtureRenderBatch::placeBeams(RenderObject &item, const BeamPlacing &placi
     placeFixtureBeams(static_cast<FixtureRenderObject &>(item), lenses, placing);
 }
 
+void FixtureRenderBatch::addContent(ContentHash &content) const
+{
+    for (const LensEntry &lens : lenses) {
+        content.add(lens.colour, lens.lensKind, lens.stateFlags);
+    }
+}
+
 void FixtureRenderBatch::drawSelectLenses(const LensDrawing &drawing)
 {
     drawOutlineIds({drawing, recordIndex, model, UNIFORM_LENS_SELECT_MVP}, lenses);

@@ -24,6 +24,7 @@ public:
 
     void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void addContent(ContentHash &content) const override;
     void drawSelectLenses(const LensDrawing &drawing) override;
     void drawSelectLensLines(const LensDrawing &drawing) override;
     void drawLenses(const LensDrawing &drawing) override;

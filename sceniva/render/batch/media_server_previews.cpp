@@ -11,6 +11,14 @@ using Gl = QOpenGLFunctions_3_3_Core;
 namespace
 {
 
+constexpr int64_t SHOWN_MS = 60000; // for which a server without a picture has its name there
+
+QImage pictureOf(uint32_t server)
+{
+    constexpr int OUTPUT = 0xffff, PREVIEW = 3;
+    return media_entry_update(int(server) - 1, OUTPUT, PREVIEW);
+}
+
 bool isServer(uint32_t server)
 {
     return server >= 1 && server <= MEDIA_SERVERS;
@@ -65,13 +73,34 @@ uint32_t MediaServerPreviews::texture(uint32_t server)
     return isServer(server) ? entries[server].texture : 0;
 }
 
+bool MediaServerPreviews::hasNews()
+{
+    const QMutexLocker requestLock(&requestMutex);
+    const QMutexLocker entryLock(&entryMutex);
+    bool news = !requests.empty();
+    for (const auto &[server, entry] : entries) {
+        const QImage picture = pictureOf(server);
+        news |= hasNews(entry, streaming ? picture : QImage());
+    }
+    return news;
+}
+
+bool MediaServerPreviews::hasNews(const PreviewEntry &entry, const QImage &picture) const
+{
+    if (!picture.isNull()) {
+        return !entry.receiving || !entry.texture || picture.size() != entry.size ||
+               picture.cacheKey() != entry.pictureKey;
+    }
+    const bool named = entry.active && entry.idleMs + frameTimer.elapsed() <= SHOWN_MS;
+    return entry.receiving || named != bool(entry.texture);
+}
+
 void MediaServerPreviews::refresh(Gl *gl)
 {
-    constexpr int OUTPUT = 0xffff, PREVIEW = 3;
     const int64_t elapsed = frameTimer.restart();
     const QMutexLocker lock(&entryMutex);
     for (auto &[server, entry] : entries) {
-        const QImage picture = media_entry_update(int(server) - 1, OUTPUT, PREVIEW);
+        const QImage picture = pictureOf(server);
         countIdleTime(entry, elapsed);
         updateEntry(gl, server, streaming ? picture : QImage());
     }
@@ -79,7 +108,6 @@ void MediaServerPreviews::refresh(Gl *gl)
 
 void MediaServerPreviews::countIdleTime(PreviewEntry &entry, int64_t elapsedMs)
 {
-    constexpr int64_t SHOWN_MS = 60000;
     if (entry.receiving) {
         entry.idleMs = 0;
         entry.active = true;

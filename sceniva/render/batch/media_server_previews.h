@@ -25,6 +25,10 @@ public:
 
     void request(uint32_t server); // from 1; prepare thread
 
+    // Whether refresh would show something else. It also asks the servers to go on, in place of a frame that
+    // isn't drawn.
+    bool hasNews();
+
     // Once a frame, in this order.
     void createRequested();
     void refresh(QOpenGLFunctions_3_3_Core *gl);
@@ -46,6 +50,7 @@ private:
         bool active = true; // false: it has sent nothing for so long that it isn't shown
     };
 
+    bool hasNews(const PreviewEntry &entry, const QImage &picture) const;
     static void countIdleTime(PreviewEntry &entry, int64_t elapsedMs);
     static void showPicture(QOpenGLFunctions_3_3_Core *gl, PreviewEntry &entry, const QImage &picture);
     void showPlaceholder(QOpenGLFunctions_3_3_Core *gl, uint32_t server, PreviewEntry &entry) const;

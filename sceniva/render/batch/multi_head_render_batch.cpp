@@ -53,6 +53,13 @@ void MultiHeadRenderBatch::placeBeams(RenderObject &item, const BeamPlacing &pla
     }
 }
 
+void MultiHeadRenderBatch::addContent(ContentHash &content) const
+{
+    for (const auto &head : heads) {
+        head->addContent(content);
+    }
+}
+
 void MultiHeadRenderBatch::draw(const BatchDrawing &drawing)
 {
     for (const auto &head : heads) {

@@ -17,6 +17,7 @@ public:
                         const QMatrix4x4 &viewProjection) override;
     void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item) override;
     void placeBeams(RenderObject &item, const BeamPlacing &placing) override;
+    void addContent(ContentHash &content) const override;
     void draw(const BatchDrawing &drawing) override;
     void drawLenses(const LensDrawing &drawing) override;
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "sceniva/render/beam_record.h"
+#include "sceniva/render/content_hash.h"
 #include "sceniva/render/mesh/mesh_store.h"
 #include "sceniva/render/uniform_blocks.h"
 #include "sceniva/scene/render_object.h"
@@ -76,6 +77,7 @@ public:
     virtual void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item);
     virtual void imageTexture(TextureStore &, MediaServerPreviews &) {} // right after it was built
     virtual void placeBeams(RenderObject &, const BeamPlacing &) {}
+    virtual void addContent(ContentHash &) const {} // what it draws with beyond its blocks and meshes
 
     // ---- Render thread ----
     virtual void draw(const BatchDrawing &drawing);

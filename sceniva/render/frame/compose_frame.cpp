@@ -12,7 +12,8 @@ using Gl = QOpenGLFunctions_3_3_Core;
 namespace Vis
 {
 
-void RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
+// False: the output is somebody else's at the moment.
+bool RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
 {
     const uint32_t target = alternativeTarget ? alternativeTarget : framebuffers[FBO_OUTPUT];
     if (!alternativeTarget) {
@@ -20,7 +21,7 @@ void RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
         if (!takeOutput(frame)) {
             host_log_file_error("Renderer target sync not set");
             releaseOutput(frame); // the next frame has one
-            return;
+            return false;
         }
     }
     mergeLenses(frame, target);
@@ -34,6 +35,7 @@ void RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
     } else {
         releaseOutput(frame);
     }
+    return true;
 }
 
 // The lit room with the lenses and their glow on top: the first to fill the whole target.

@@ -57,14 +57,6 @@ void RoomRenderer::uploadFrameData(const Frame &frame)
 {
     updateClipPlanes();
     frame.shared.uploadClipPlanes(frame.gl, staticObject);
-    if (roomBox.indexCount && roomBoxBlock < objectBlocks->count()) {
-        QMatrix4x4 model;
-        model.translate(-datum);
-        auto &block = objectBlocks->block<ObjectBlock>(roomBoxBlock);
-        block.modelMatrix = model;
-        block.mvMatrix = renderData.viewMatrix * model;
-        block.mvpMatrix = renderData.vpMatrix * model;
-    }
     frame.shared.uploadObjectData(frame.gl, objectBlocks->bytes);
     frame.shared.uploadBeamData(frame.gl, beamBlocks->bytes);
     frame.shared.uploadCrossSectionData(frame.gl, crossSections->bytes);

@@ -43,14 +43,14 @@ void unbindTextures(Gl *gl)
 
 } // namespace
 
-void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alternativeTarget)
+bool RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alternativeTarget)
 {
     const Frame frame{gl, shared};
     if (vertexArray && crossSections->count() == 0) {
         host_log_file_error("Open beam image not set");
     }
     if (!beginFrame(frame)) {
-        return;
+        return false;
     }
     gl->glActiveTexture(GL_TEXTURE0);
     shared.textures().loadPendingTextures(gl);
@@ -59,6 +59,7 @@ void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
     gl->glBindTexture(GL_TEXTURE_2D, 0);
     gl->glPolygonOffset(0, -1);
 
+    bool composed = false;
     if (vertexArray) {
         gl->glBindVertexArray(vertexArray);
         setObjectState(gl);
@@ -69,11 +70,12 @@ void RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
             (this->*pass)(frame);
             GlTurn::letOthersIn();
         }
-        composeOutput(frame, alternativeTarget);
+        composed = composeOutput(frame, alternativeTarget);
         unbindTextures(gl);
         gl->glBindVertexArray(0);
     }
     shared.countFrame();
+    return composed;
 }
 
 // First the depths alone, so that no hidden surface is painted.

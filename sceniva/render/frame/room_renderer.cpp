@@ -111,7 +111,7 @@ void RoomRenderer::attach(const Frame &frame, Framebuffer which, const std::vect
     }
 }
 
-// A view may show the output before the first frame is done.
+// A view may show the output before the first frame is done, which then waits for the fence.
 void RoomRenderer::clearFirstOutputs(const Frame &frame)
 {
     const float black[4] = {}, farthest = 1;
@@ -121,6 +121,7 @@ void RoomRenderer::clearFirstOutputs(const Frame &frame)
     }
     frame.gl->glClearBufferfv(GL_DEPTH, 0, &farthest);
     bindFramebuffer(frame, 0);
+    releaseOutput(frame);
 }
 
 void RoomRenderer::resizeTargets(const Frame &frame, QSize size)

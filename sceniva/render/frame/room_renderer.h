@@ -12,6 +12,7 @@
 //   beam_passes.cpp    its beams and what they light
 //   compose_frame.cpp  its output
 //   wire_frame.cpp     a frame of lines
+//   frame_content.cpp  whether a frame would show anything new
 #pragma once
 
 #include "sceniva/render/batch/batch_factory.h"
@@ -79,6 +80,7 @@ public:
     QVector3D roomSize;    // width, height, depth
     QVector3D datum;
     bool selectionGlow = false;
+    bool strobes = false;     // something flashes: ask for the next frame soon
     uint32_t roomVersion = 0; // that the scene was built for
     std::vector<Gizmo> gizmos;
     std::vector<TrackerZoneShape> trackerZones;
@@ -94,15 +96,22 @@ public:
     void resetCrossSections();
     void updateBatchMatrices();
 
+    // Stands for all that a picture is drawn from, but the time. Two renderers of a view with the same one
+    // draw the same. Once it is prepared.
+    size_t contentHash() const;
+    bool hasDriftingHaze() const;
+    bool hasMovingDashes() const;
+
     // ---- Render thread ----
     void initialise(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared);
     void shutdown(QOpenGLFunctions_3_3_Core *gl);
 
-    // A frame with light into the output texture, or into a framebuffer of the caller's.
-    void renderFrame(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
+    // A frame with light into the output texture, or into a framebuffer of the caller's. False: the output
+    // stays as it was.
+    bool renderFrame(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
                      uint32_t alternativeTarget = 0);
-    // A frame of lines into the output texture, or into a texture of the caller's.
-    void renderWireframe(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
+    // A frame of lines into the output texture, or into a texture of the caller's. False as above.
+    bool renderWireframe(QOpenGLFunctions_3_3_Core *gl, SharedRenderDataGL3 &shared,
                          uint32_t alternativeTarget = 0);
 
     // GL_RGBA16UI: item id / 256, item id % 256, element, selection state. Neither the first nor the third
@@ -170,7 +179,7 @@ private:
     bool lightsSurfaces(const BeamRecord &beam) const;
 
     // Composition
-    void composeOutput(const Frame &frame, uint32_t alternativeTarget);
+    bool composeOutput(const Frame &frame, uint32_t alternativeTarget);
     void mergeLenses(const Frame &frame, uint32_t target);
     void mergeSelection(const Frame &frame, uint32_t target);
     void mergeBeams(const Frame &frame, uint32_t target);

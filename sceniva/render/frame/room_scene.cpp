@@ -96,6 +96,14 @@ void RoomRenderer::resetCrossSections()
 
 void RoomRenderer::updateBatchMatrices()
 {
+    if (roomBox.indexCount && roomBoxBlock < objectBlocks->count()) {
+        QMatrix4x4 model;
+        model.translate(-datum);
+        auto &block = objectBlocks->block<ObjectBlock>(roomBoxBlock);
+        block.modelMatrix = model;
+        block.mvMatrix = renderData.viewMatrix * model;
+        block.mvpMatrix = renderData.vpMatrix * model;
+    }
     for (const auto &batch : batches) {
         if (batch) {
             batch->updateMatrices(*objectBlocks, renderData.cameraChanged, renderData.viewMatrix,

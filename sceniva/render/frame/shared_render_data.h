@@ -78,7 +78,8 @@ public:
     float noisePosition() const { return float(animationTimer.elapsed()) / 16000; }
     float focusLineOffset() const { return float(animationTimer.elapsed()) / 70; }
 
-    void countFrame(); // at the end of each
+    void countFrame();                         // at the end of each
+    void skipFrame() { frameTimer.restart(); } // a pause doesn't make the next one slow
     float framesPerSecond() const { return fps; }
 
     MediaServerPreviews &previews() { return *previewStore; }

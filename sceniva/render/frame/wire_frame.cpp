@@ -11,11 +11,11 @@ using Gl = QOpenGLFunctions_3_3_Core;
 namespace Vis
 {
 
-void RoomRenderer::renderWireframe(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alternativeTarget)
+bool RoomRenderer::renderWireframe(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alternativeTarget)
 {
     const Frame frame{gl, shared};
     if (!beginFrame(frame) || !vertexArray) {
-        return;
+        return false;
     }
     gl->glFlush();
     gl->glActiveTexture(GL_TEXTURE0);
@@ -48,6 +48,7 @@ void RoomRenderer::renderWireframe(Gl *gl, SharedRenderDataGL3 &shared, uint32_t
         releaseOutput(frame);
     }
     shared.countFrame();
+    return true;
 }
 
 // Filled, and pushed back a little, so that the lines on them stay visible and hidden ones don't.

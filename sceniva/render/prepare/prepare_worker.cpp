@@ -28,6 +28,17 @@ bool differ(const QMatrix4x4 &a, const QMatrix4x4 &b)
     return !std::equal(a.constData(), a.constData() + 16, b.constData());
 }
 
+bool strobes(RenderObject &item)
+{
+    for (uint32_t i = 0; i < item.elementCount(); i++) {
+        const RenderElement *element = item.elementAt(i);
+        if (element && element->strobes()) {
+            return true;
+        }
+    }
+    return false;
+}
+
 } // namespace
 
 PrepareWorker::PrepareWorker(MediaServerPreviews *mediaPreviews, TextureStore *textureStore, QObject *parent)
@@ -174,7 +185,9 @@ void PrepareWorker::updateItems(RoomRenderer &renderer, Room &shown) const
         renderer.trackerZones.push_back(zone);
     }
 
+    renderer.strobes = false;
     for (const auto &[id, item] : shown.items) {
+        renderer.strobes |= strobes(*item);
         item->recomputeTransforms();
         if (id >= renderer.batches.size() || !renderer.batches[id]) {
             continue;

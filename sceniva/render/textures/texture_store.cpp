@@ -90,6 +90,12 @@ uint32_t TextureStore::requestTexture(const QString &path)
     return nextFile++;
 }
 
+bool TextureStore::hasPendingTextures()
+{
+    const QMutexLocker lock(&mutex);
+    return !pending.empty();
+}
+
 // The mutex is free while a file is read, so that look-ups never wait for the disk.
 void TextureStore::loadPendingTextures(QOpenGLFunctions_3_3_Core *gl)
 {

@@ -44,6 +44,7 @@ public:
     void setTextureFormat(uint32_t internalFormat) { format = internalFormat; }
 
     uint32_t requestTexture(const QString &path); // any thread
+    bool hasPendingTextures();
 
     void loadPendingTextures(QOpenGLFunctions_3_3_Core *gl);
     uint32_t texture(uint32_t number, QOpenGLFunctions_3_3_Core *gl); // the GL name; 0 when there is none

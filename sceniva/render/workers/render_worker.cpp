@@ -11,6 +11,7 @@
 #include <QOpenGLFunctions_3_3_Core>
 #include <QPixmap>
 #include <QThread>
+#include <algorithm>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -125,6 +126,7 @@ void RenderWorker::initialiseSharedDataGL3()
         return;
     }
     contextFunctions = nullptr; // it may be another context than before
+    shownContent.reset();
     if (makeCurrent()) {
         sharedData.drawsOnProcessor = drawsOnProcessor(*context);
         const uint32_t format = chooseTextureFormat();
@@ -149,6 +151,7 @@ void RenderWorker::deleteSharedDataGL3()
     }
     makeCurrent();
     if (Gl *gl = functions()) {
+        frameCost.forget(gl);
         sharedData.destroy(gl);
     }
     context->doneCurrent();
@@ -169,6 +172,7 @@ void RenderWorker::rebuildPrograms(Gl *gl)
 
 void RenderWorker::updateRenderConfigFloat(ConfigFloat configFloat)
 {
+    shownContent.reset();
     const GlTurn turn;
     if (!makeCurrent()) {
         return;
@@ -238,6 +242,7 @@ void RenderWorker::doRenderGL3(RoomRenderer *room, bool resetFirst)
 
 void RenderWorker::drawFrame(RoomRenderer &room, bool resetFirst)
 {
+    shownContent.reset();
     Gl *gl = functions();
     if (!gl) {
         return;
@@ -245,11 +250,49 @@ void RenderWorker::drawFrame(RoomRenderer &room, bool resetFirst)
     if (resetFirst) {
         resetTextures(gl);
     }
-    if (room.renderData.wireframeAlt) {
-        room.renderWireframe(gl, sharedData);
-    } else {
-        room.renderFrame(gl, sharedData);
+    frameCost.begin(gl);
+    const bool drawn = room.renderData.wireframeAlt ? room.renderWireframe(gl, sharedData)
+                                                    : room.renderFrame(gl, sharedData);
+    frameCost.end(gl);
+    if (drawn) {
+        shownContent = room.contentHash();
     }
+}
+
+void RenderWorker::renderNewsGL3(RoomRenderer *room, bool resetFirst)
+{
+    if (stopped || !room || resetFirst || !isShown(*room)) {
+        doRenderGL3(room, resetFirst);
+        return;
+    }
+    sharedData.skipFrame();
+    emit nothingNew(room->rendererId);
+}
+
+// Also by the view's other renderer.
+bool RenderWorker::isShown(const RoomRenderer &room)
+{
+    const bool previewsMoved = !room.renderData.wireframeAlt && mediaPreviews.hasNews();
+    return shownContent && !previewsMoved && !textureStore.hasPendingTextures() &&
+           shownContent == room.contentHash() && !room.hasMovingDashes() &&
+           (!room.hasDriftingHaze() || hazeRests());
+}
+
+// Over a still picture the haze drifts with pauses, so that it takes a tenth of the time and no more. That of
+// a quick graphics card is still smooth.
+bool RenderWorker::hazeRests()
+{
+    constexpr int64_t PAUSES = 9, LONGEST_PAUSE = 3000;
+    if (!frameCost.isKnown()) {
+        const GlTurn turn;
+        if (!makeCurrent()) {
+            return true;
+        }
+        frameCost.measure(functions());
+        context->doneCurrent();
+    }
+    return !frameCost.isKnown() ||
+           frameCost.sinceEnd() < std::min(PAUSES * frameCost.milliseconds(), LONGEST_PAUSE);
 }
 
 void RenderWorker::reportFrameRate()

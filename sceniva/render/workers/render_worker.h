@@ -12,6 +12,7 @@
 #include "sceniva/render/frame/shared_render_data.h"
 #include "sceniva/render/render_config.h"
 #include "sceniva/render/textures/texture_store.h"
+#include "sceniva/render/workers/frame_cost.h"
 #include "sceniva/render/workers/snapshot_data.h"
 
 #include <QObject>
@@ -21,6 +22,7 @@
 #include <QSize>
 #include <atomic>
 #include <memory>
+#include <optional>
 
 class QThread;
 
@@ -51,6 +53,7 @@ public:
 signals:
     void beginningRender(uint rendererId);
     void doneRendering(uint rendererId);
+    void nothingNew(uint rendererId); // it wasn't drawn: the last picture is still good
     void requestPrepareSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, Vis::RenderData *renderData,
                                    bool hasRoomReset, SnapshotData snapshotData);
     void beginningSnapshot();
@@ -63,6 +66,7 @@ public slots:
     void initialiseSharedDataGL3();
     void initialiseRendererGL3(Vis::RoomRenderer *room);
     void doRenderGL3(Vis::RoomRenderer *room, bool resetTextures);
+    void renderNewsGL3(Vis::RoomRenderer *room, bool resetTextures); // only what isn't on the screen yet
     void initialiseSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, Vis::RenderData *renderData,
                                bool hasRoomReset, SnapshotData snapshotData);
     void doSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, bool resetTextures,
@@ -82,6 +86,8 @@ private:
     void resetTextures(QOpenGLFunctions_3_3_Core *gl);
     void rebuildPrograms(QOpenGLFunctions_3_3_Core *gl);
     void drawFrame(RoomRenderer &room, bool resetFirst);
+    bool isShown(const RoomRenderer &room);
+    bool hazeRests();
     void saveSnapshot(QOpenGLFunctions_3_3_Core *gl, RoomRenderer &room, uint32_t iconId);
     void reportFrameRate();
 
@@ -89,6 +95,8 @@ private:
     QOpenGLFunctions_3_3_Core *contextFunctions = nullptr; // kept: Qt allocates to look them up
     SharedRenderDataGL3 sharedData;
     int lastFps = 0;
+    std::optional<size_t> shownContent; // RoomRenderer::contentHash of the last picture
+    FrameCost frameCost;                // and what it took
 };
 
 } // namespace Vis

@@ -23,8 +23,8 @@ View::View(std::shared_ptr<Room> shownRoom, QWidget *parent)
     frame.mutex = &frameMutex;
     snapshot.mutex = &snapshotMutex;
     renderers[1].rendererId = 1;
-    afterRepaint.setSingleShot(true);
-    afterRepaint.callOnTimeout(this, &View::startPreparingNextFrame);
+    nextFrame.setSingleShot(true);
+    nextFrame.callOnTimeout(this, &View::startPreparingNextFrame);
     setFormatAndAttributes();
     followLines();
     if (room) {
@@ -107,9 +107,10 @@ void View::connectWorkers()
 {
     const auto &[render, prepare, select] = workers;
     connect(this, &View::prepareRenderGL3, prepare, &PrepareWorker::prepareForRenderGL3);
-    connect(prepare, &PrepareWorker::donePreparingForRenderGL3, render, &RenderWorker::doRenderGL3);
+    connect(prepare, &PrepareWorker::donePreparingForRenderGL3, render, &RenderWorker::renderNewsGL3);
     connect(render, &RenderWorker::beginningRender, this, &View::renderBegun);
     connect(render, &RenderWorker::doneRendering, this, &View::renderDone);
+    connect(render, &RenderWorker::nothingNew, this, &View::renderSkipped);
     connect(render, &RenderWorker::fpsChanged, this, &View::fpsChanged);
     connect(render, &RenderWorker::doneInitialiseSharedData, this, &View::finishGLInitialisation);
 

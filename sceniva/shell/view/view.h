@@ -1,5 +1,6 @@
-// A 3D view of a room. It has no frame timer: a frame is asked for when the one before is on the screen, and
-// when the room changes. Two renderers take turns, so that one frame is drawn while the other is shown.
+// A 3D view of a room. It has no frame timer: a frame is asked for when the one before is on the screen, on
+// every engine tick and when the camera moves. It is drawn only if it would show something new. Two renderers
+// take turns, so that one frame is drawn while the other is shown.
 //
 //   view.cpp         set-up, OpenGL, end         view_frames.cpp      one frame after the other
 //   view_camera.cpp  the camera and the mouse    view_parameters.cpp  what a frame is drawn with
@@ -146,6 +147,8 @@ private:
     void copyFrameParameters(const Brightness &brightness);
     void renderBegun(uint rendererId);
     void renderDone(uint rendererId);
+    void renderSkipped(uint rendererId);
+    void askForFrame();
     void checkSlowGUIThread();
     bool attachForCopy(QOpenGLFunctions_3_3_Core *gl, const RoomRenderer &shown);
     void itemClicked(uint itemID, uint elementID);
@@ -196,7 +199,7 @@ private:
     bool preparing = false;
     QElapsedTimer drawing; // valid while a frame is drawn
     bool lastFrameWasSlow = false;
-    QTimer afterRepaint;   // starts the next frame
+    QTimer nextFrame;      // starts it, after a repaint that is due
     bool roomReset = true; // the next frame treats the room as new
     int slowFrames = 0;    // how many more are drawn in small steps
     uint32_t blitFramebuffer = 0;

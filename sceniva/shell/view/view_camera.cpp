@@ -27,6 +27,7 @@ void View::refreshCamera()
 {
     cameraParams = orbit.toCameraParams(shownProjection);
     viewportChanged = true;
+    askForFrame();
 }
 
 QVector3D View::roomSize()

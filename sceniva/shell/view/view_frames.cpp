@@ -143,7 +143,26 @@ void View::renderDone(uint rendererId)
     drawing.invalidate();
     checkSlowGUIThread();
     update();
-    afterRepaint.start(0); // QTimer::singleShot would post a call, which overtakes the repaint
+    askForFrame();
+}
+
+// The other renderer's picture stays, also on the screen, and this one takes the next frame too. That is
+// asked for when the room is updated.
+void View::renderSkipped(uint rendererId)
+{
+    constexpr int STROBE_STEP_MS = 10;
+    preparing = false;
+    checkSlowGUIThread();
+    if (viewportChanged) { // meanwhile
+        askForFrame();
+    } else if (renderers[rendererId].strobes && !nextFrame.isActive()) {
+        nextFrame.start(STROBE_STEP_MS);
+    }
+}
+
+void View::askForFrame()
+{
+    nextFrame.start(0); // QTimer::singleShot would post a call, which overtakes the repaint
 }
 
 void View::setSlowGUIThread()

@@ -173,7 +173,6 @@ public:
         if (renderer.renderData.wireframeAlt) {
             renderer.renderWireframe(gl, shared);
         } else {
-            renderer.renderFrame(gl, shared); // the first frame of a renderer leaves the output alone
             renderer.renderFrame(gl, shared);
         }
         return read(renderer.outputTexture, GL_RGBA).convertToFormat(QImage::Format_RGB32);

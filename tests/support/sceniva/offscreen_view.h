@@ -60,11 +60,7 @@ public:
     QImage draw()
     {
         data.recompute = true;
-        const bool first = frames == 0;
-        prepare.prepareForRenderGL3(&renderer, &data, first);
-        if (frames++ == 0) { // it leaves the output alone
-            prepare.prepareForRenderGL3(&renderer, &data, false);
-        }
+        prepare.prepareForRenderGL3(&renderer, &data, frames++ == 0);
         return read(renderer.outputTexture);
     }
 

@@ -27,8 +27,10 @@ TEST(MediaServerPreviews, ShowTheServersNameUntilItSendsPictures)
     for (const uint32_t server : {0u, 3u, 50u, 51u, 0xffffffffu}) {
         previews.request(server);
     }
+    EXPECT_TRUE(previews.hasNews());
     previews.createRequested();
     previews.refresh(gl);
+    EXPECT_FALSE(previews.hasNews());
     for (const uint32_t server : {0u, 51u, 0xffffffffu}) {
         EXPECT_EQ(previews.texture(server), 0u) << server;
     }
@@ -48,7 +50,9 @@ TEST(MediaServerPreviews, ShowTheServersNameUntilItSendsPictures)
         EXPECT_EQ(shown.pixelColor(0, 0), QColor(Qt::green));
         EXPECT_EQ(shown.pixelColor(size.width() - 1, size.height() - 1), QColor(Qt::red));
     }
+    EXPECT_TRUE(previews.hasNews()) << "it has stopped sending";
     previews.updateEntry(gl, 3, {});
+    EXPECT_FALSE(previews.hasNews());
     EXPECT_EQ(previews.texture(3), name);
     previews.releaseAll(gl);
     EXPECT_EQ(gl.messages.join('\n'), "");

@@ -55,7 +55,7 @@ TEST(RoomFrame, EveryKindOfFrameDrawsWithoutAnError)
         EXPECT_EQ(gl.messages.join('\n'), "") << "wires";
     }
     EXPECT_EQ(room.renderer.outputSize, QSize(200, 100));
-    EXPECT_EQ(log.lines(), QStringList("Renderer target sync not set")); // of the very first frame
+    EXPECT_EQ(log.lines().join('\n'), "");
 }
 
 TEST(RoomFrame, ABeamHangsInTheAirAndLightsTheFloorButNotBehindThings)

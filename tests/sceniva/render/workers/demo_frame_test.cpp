@@ -67,7 +67,7 @@ TEST(DemoFrame, IsLitAndDrawnWithoutAComplaint)
 
         expectMeshesInsideTheStore(view.renderer);
         EXPECT_EQ(view.messages.join('\n'), "");
-        EXPECT_EQ(log.lines().filter(QRegExp("^(?!Using |Renderer target sync)")).join('\n'), "");
+        EXPECT_EQ(log.lines().filter(QRegExp("^(?!Using )")).join('\n'), "");
     }
     vis_shutdown();
 }

@@ -8,7 +8,9 @@
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 
+#include <QElapsedTimer>
 #include <QThread>
+#include <functional>
 
 using namespace Vis;
 
@@ -202,6 +204,117 @@ TEST_F(RoomPicture, AFrameWithoutAChangeUploadsOnlyTheDriftOfTheHaze)
         EXPECT_EQ(calls.setUps, 0);
     }
     view.worker.shutdownRendererGL3(&other);
+}
+
+// As in a view, with two renderers that take turns.
+TEST_F(RoomPicture, IsDrawnAgainWhenSomethingInItChanges)
+{
+    RenderObject &box = addBox({1, 1, 1}, {2, 0, 0});
+    FixtureRenderObject &spot = addSpot({0, 4, 0});
+    RoomRenderer second;
+    second.rendererId = 1;
+    view.worker.initialiseRendererGL3(&second);
+    RoomRenderer *const renderers[] = {&view.renderer, &second};
+    uint32_t next = 0;
+    int frames = 0;
+    QObject::disconnect(&view.prepare, nullptr, &view.worker, nullptr);
+    QObject::connect(&view.prepare, &PrepareWorker::donePreparingForRenderGL3, &view.worker,
+                     &RenderWorker::renderNewsGL3);
+    QObject::connect(&view.worker, &RenderWorker::doneRendering, [&](uint id) {
+        next = 1 - id;
+        frames++;
+    });
+    const auto framesOf = [&](int requests) {
+        frames = 0;
+        for (int i = 0; i < requests; i++) {
+            view.data.recompute = true;
+            view.prepare.prepareForRenderGL3(renderers[next], &view.data, false);
+        }
+        return frames;
+    };
+    ElementState state;
+    const auto show = [&] {
+        FixtureLevelState level;
+        spot.lenses[0].updateFromState(state, level, true);
+    };
+    RenderData &data = view.data;
+    data.renderOptions = HideAllBeams; // without haze
+    framesOf(2);
+
+    const struct {
+        const char *name;
+        std::function<void()> change;
+    } changes[] = {
+        {"camera", [&] { data.camera.yaw += 1; }},
+        {"size",
+         [&] {
+             data.viewSize = {100, 90};
+         }},
+        {"options", [&] { data.renderOptions |= NoBlurEdges; }},
+        {"brightness of the room", [&] { data.roomBrightness = 0.3f; }},
+        {"brightness of the beams", [&] { data.beamBrightness = 0.3f; }},
+        {"level", [&] { state.intensity = 0.5f, show(); }},
+        {"gobo", [&] { state.goboSlot1 = TEXTURE_WALL_BACK, show(); }},
+        {"iris", [&] { state.iris = 0.5f, show(); }},
+        {"blade", [&] { state.framing[0] = 0.5f, show(); }},
+        {"fixture",
+         [&] {
+             spot.setPosition({0, 4, 1});
+         }},
+        {"darkness", [&] { state.intensity = 0, show(); }},
+        {"selected fixture", [&] { spot.RenderElement::selectionFlags = ELEMENT_SELECTED; }},
+        {"selection", [&] { room->hasConsoleSelection = true; }},
+        {"object",
+         [&] {
+             box.setPosition({1, 0, 0});
+         }},
+        {"lit object",
+         [&] {
+             box.colourOverride = {1, 0, 0};
+         }},
+        {"new object",
+         [&] {
+             addBox({1, 1, 1}, {-2, 0, 0});
+         }},
+        {"datum",
+         [&] {
+             room->setDimensionsAndDatum(room->dimensions, {0, 0, 1});
+         }},
+        {"tracked position", [&] { room->trackedPositions[3].active = true; }},
+        {"lost position", [&] { room->trackedPositions[3].stale = true; }},
+        {"tracker zone", [&] { room->trackerZones[9].typeCode = FORM_BOX; }},
+        {"image", [&] { view.worker.textureStore.requestTexture(":/colours/red.png"); }},
+        {"media server", [&] { view.worker.mediaPreviews.request(3); }},
+        {"tuned renderer", [&] { view.worker.updateRenderConfigFloat(ConfigFloat::BeamTextureSizeScale); }},
+        {"wires", [&] { data.wireframeAlt = true; }},
+        {"light", [&] { data.wireframeAlt = false; }},
+    };
+    for (const auto &[name, change] : changes) {
+        EXPECT_EQ(framesOf(2), 0) << "before: " << name;
+        change();
+        EXPECT_EQ(framesOf(3), 1) << name;
+    }
+
+    data.focusLine.active = true;
+    EXPECT_EQ(framesOf(3), 3) << "its dashes move";
+    data.focusLine.active = false;
+    EXPECT_EQ(framesOf(3), 1);
+
+    state = {};
+    state.strobeRate = 5;
+    show();
+    framesOf(1);
+    EXPECT_TRUE(renderers[1 - next]->strobes);
+
+    state.strobeRate = 0;
+    show();
+    data.renderOptions = {};
+    framesOf(1);
+    QElapsedTimer timer;
+    for (timer.start(); !framesOf(1) && timer.elapsed() < 60000; QThread::msleep(1)) {
+    }
+    EXPECT_EQ(frames, 1) << "the haze drifts on after a pause";
+    view.worker.shutdownRendererGL3(&second);
 }
 
 // As when another show is loaded. A batch that meets an item of another kind reads beyond it.

@@ -29,20 +29,19 @@ TEST(RenderWorker, DrawsARoomAndReportsEachFrame)
         count(view.worker, &RenderWorker::doneRendering, done);
         count(view.worker, &RenderWorker::selectTextureChanged, texture);
         const QImage picture = view.draw();
-        EXPECT_EQ(begun, 2);
-        EXPECT_EQ(done, 2);
+        EXPECT_EQ(begun, 1);
+        EXPECT_EQ(done, 1);
         EXPECT_NE(picture.pixel(80, 60), qRgb(0, 0, 0)); // the rear wall
         EXPECT_EQ(view.renderer.roomVersion, room->version);
 
         view.worker.stopped = true;
         view.draw();
-        EXPECT_EQ(done, 2);
-        EXPECT_EQ(texture, 2);
+        EXPECT_EQ(done, 1);
+        EXPECT_EQ(texture, 1);
         EXPECT_EQ(view.messages.join('\n'), "");
     }
     for (const QString &line : log.lines())
-        EXPECT_TRUE(line.startsWith("Using ") || line == "Renderer target sync not set")
-            << line.toStdString();
+        EXPECT_TRUE(line.startsWith("Using ")) << line.toStdString();
 }
 
 TEST(RenderWorker, ChangesOfTheConfigurationReachTheFrame)

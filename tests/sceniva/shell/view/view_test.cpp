@@ -63,12 +63,13 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         EXPECT_TRUE(renderers.empty());
         view.show();
         ASSERT_TRUE(runUntil([&] {
+            view.setRoomBrightness(renderers.size() % 2 ? 1 : 0.5f); // nothing new, no frame
             emit room->roomHasBeenUpdated();
             return renderers.size() >= 4;
         }));
         for (size_t i = 0; i < renderers.size(); i++)
             EXPECT_EQ(renderers[i], i % 2) << i;
-        // A frame that was asked for isn't drawn yet, and the first one of each renderer stays black.
+        // A frame that was asked for isn't drawn yet.
         EXPECT_TRUE(runUntil([&] {
             emit room->roomHasBeenUpdated();
             const GlTurn turn;
@@ -92,7 +93,7 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         QApplication::processEvents();
         EXPECT_EQ(renderers.size(), before);
     }
-    const QStringList harmless = {"Visualiser View", "Using ", "Renderer target sync not set",
+    const QStringList harmless = {"Visualiser View", "Using ",
                                   // The machine may be busy:
                                   "waitForGUI() has waited", "Prepare thread timed out",
                                   "Render thread timed out"};
@@ -102,6 +103,46 @@ TEST(View, ItsRenderersTakeTurnsWhileItCanBeSeen)
         })) << line.toStdString();
 }
 
+TEST(View, RestsWhileNothingChangesAndThenShowsTheLastPicture)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    int requests = 0, repaints = 0;
+    QObject::connect(&view, &View::prepareRenderGL3, [&] { requests++; });
+    QObject::connect(&view, &View::frameSwapped, [&] {
+        repaints++;
+        requests = 0;
+    });
+    const auto rests = [&] {
+        return runUntil([&] {
+            emit room->roomHasBeenUpdated();
+            return requests >= 10;
+        });
+    };
+    view.resize(160, 120);
+    view.show();
+    ASSERT_TRUE(runUntil([&] {
+        emit room->roomHasBeenUpdated();
+        return repaints >= 1;
+    }));
+    int lit = 0;
+    for (const float brightness : {1.0f, 0.0f, 1.0f, 0.0f}) {
+        view.setRoomBrightness(brightness);
+        requests = 0;
+        ASSERT_TRUE(rests());
+        const GlTurn turn;
+        const int wall = qGray(view.grabFramebuffer().pixel(80, 60));
+        lit = std::max(lit, wall);
+        EXPECT_EQ(wall, brightness > 0 ? lit : 0);
+    }
+    EXPECT_GT(lit, 0);
+
+    repaints = 0;
+    view.setAzimuth(10);
+    EXPECT_TRUE(runUntil([&] { return repaints > 0; })) << "the camera needs no update of the room";
+}
+
 // The display of the tests has no GPU.
 TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
 {
@@ -109,10 +150,12 @@ TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
     const auto room = std::make_shared<Room>();
     View view(room);
     int frames = 0, repaints = 0;
+    float brightness = 0.1f;
     QObject::connect(&view, &View::prepareRenderGL3, [&] { frames++; });
     QObject::connect(&view, &View::frameSwapped, [&] { repaints++; });
     // Each frame brings its own repaint. More of them would only keep the render thread from its turn.
     const auto drawsOn = [&] {
+        view.setRoomBrightness(brightness += 0.001f); // nothing new, no frame
         emit room->roomHasBeenUpdated();
         return frames >= 3 && repaints >= 2;
     };
