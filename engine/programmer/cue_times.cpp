@@ -154,16 +154,19 @@ void cmd_parse_fade_times_into(const char *text, CueTimes *times)
         take_fan_settings(*times);
 }
 
-// Stored flags leave out CTF_STEPS, and what stands above it moves down.
+// In stored flags what stands above CTF_STEPS moves down by one. It stands at the top itself, where older
+// programs drop it.
 constexpr uint32_t flags_below_steps = CTF_STEPS - 1;
+constexpr uint32_t stored_steps = 0x80000000;
 
 uint32_t cue_times_pack_flags(const CueTimes *times)
 {
-    return (times->flags & flags_below_steps) | (times->flags >> 1 & ~flags_below_steps);
+    return (times->flags & flags_below_steps) | (times->flags >> 1 & ~flags_below_steps) |
+           (times->flags & CTF_STEPS ? stored_steps : 0);
 }
 
 void cue_times_unpack_flags(CueTimes *times, uint32_t stored)
 {
-    times->flags =
-        (stored & flags_below_steps) | (times->flags & CTF_STEPS) | ((stored & ~flags_below_steps) << 1);
+    const uint32_t steps = stored & stored_steps ? CTF_STEPS : times->flags & CTF_STEPS;
+    times->flags = (stored & flags_below_steps) | steps | ((stored & ~flags_below_steps) << 1);
 }

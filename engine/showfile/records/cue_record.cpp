@@ -8,6 +8,7 @@
 #include "engine/personality/personality.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/cue_reduced_record.h"
+#include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/scene_draft.h"
 #include "engine/showfile/show_file.h"
 
@@ -197,7 +198,7 @@ void write_instance(FieldWriter &fields, WaveInst &instance)
 {
     constexpr uint32_t per_block = 20;
     instance.settings = settings_in_file(instance);
-    fields.hex(instance.wave->id);
+    fields.hex(wave_stored_id(*instance.wave));
     fields.shortest_hex(instance.part_count);
     instance_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count; ++i) {
@@ -318,7 +319,8 @@ int read_instances(FieldReader &fields, SceneDraft &draft, int count, const uint
         uint16_t wave = 0, part_count = 0;
         fields.hex(wave);
         fields.hex(part_count);
-        if (!wave) {
+        // Older files name the wave 0 by its id, and then there are parts.
+        if (!wave && !(part_count && scene_knows_wave(0, waves))) {
             fields.skip(3);
             ++*lost;
             continue;

@@ -4,6 +4,7 @@
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
+#include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/reduce_templates.h"
 #include "engine/showfile/records/scene_draft.h"
 #include "engine/showfile/show_file.h"
@@ -148,7 +149,7 @@ void write_reduced_instance(FieldWriter &fields, WaveInst &instance)
 {
     constexpr uint32_t per_line = 20;
     instance.settings = settings_in_file(instance);
-    fields.hex(instance.wave->id);
+    fields.hex(wave_stored_id(*instance.wave));
     fields.shortest_hex(instance.part_count);
     reduced_instance_fields(fields, instance);
     for (uint32_t i = 0; i < instance.part_count; ++i) {

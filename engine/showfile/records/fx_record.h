@@ -13,6 +13,8 @@ Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace,
 // All but the steps, into a wave that stands for itself.
 int show_read_wave_settings(FILE *file, Wave *wave);
 int show_write_wave(FILE *file, const Wave *wave);
+// The id that records have for the wave. In a cue's, 0 means "no FX": the wave 0 gets one that no other has.
+uint16_t wave_stored_id(const Wave &wave);
 int show_write_waves(FILE *file);
 
 // `waves` as in show_read_cue.

@@ -43,6 +43,11 @@ static Wave *wave_of_id(uint16_t id)
     return nullptr;
 }
 
+bool scene_knows_wave(uint16_t id, const uint16_t *waves)
+{
+    return waves ? waves[id] != 0 : wave_of_id(id) != nullptr;
+}
+
 static Wave *find_wave(uint16_t id, const uint16_t *waves)
 {
     if (waves) {

@@ -22,6 +22,8 @@ struct SceneDraft {
 // Reads id and name of a cue and makes room for it. 0 when it can't be taken.
 int scene_draft_begin(FieldReader &fields, SceneDraft &draft, int replace);
 
+// Whether a record can mean a wave by this id, up to WAVE_MAX.
+bool scene_knows_wave(uint16_t id, const uint16_t *waves);
 // An instance of the wave that a record names. Without a wave, after a report, when there is none. `waves` as
 // in show_read_cue.
 WaveInst scene_start_instance(uint16_t wave_id, const uint16_t *waves);

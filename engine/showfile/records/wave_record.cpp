@@ -311,13 +311,21 @@ static uint8_t stored_value(const Wave &wave, uint16_t cell)
     return value < wave.packed_count ? uint8_t(wave.packed_palettes[value]) : value;
 }
 
+uint16_t wave_stored_id(const Wave &wave)
+{
+    int id = wave.id ? wave.id : WAVE_MAX;
+    while (!wave.id && id && find_wave([&](const Wave &other) { return other.id == id; }))
+        --id;
+    return uint16_t(id);
+}
+
 int show_write_wave(FILE *file, const Wave *wave)
 {
     if (!wave)
         return 0;
     FieldWriter fields(file);
     fields.put("W,");
-    fields.hex(wave->id);
+    fields.hex(wave_stored_id(*wave));
     fields.text(wave->name);
     fields.hex(wave->head_count);
     fields.hex(wave->attribute_count);

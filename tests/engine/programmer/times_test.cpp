@@ -56,15 +56,16 @@ TEST(CueTimes, ReadsWhatPeopleType)
     }
 }
 
-TEST(CueTimes, StoredFlagsLeaveOutTheSteps)
+TEST(CueTimes, StoredFlagsKeepTheStepsAtTheTop)
 {
     CueTimes times = {};
     times.flags = 0x80340001 | CTF_STEPS;
     const uint32_t stored = cue_times_pack_flags(&times);
-    EXPECT_EQ(stored, 0x401C0001u);
+    EXPECT_EQ(stored, 0xC01C0001u);
     CueTimes read = {};
-    read.flags = CTF_STEPS; // its own stays
     cue_times_unpack_flags(&read, stored);
+    EXPECT_EQ(read.flags, times.flags);
+    cue_times_unpack_flags(&read, 0x401C0001); // of an older program: its own stays
     EXPECT_EQ(read.flags, times.flags);
 }
 

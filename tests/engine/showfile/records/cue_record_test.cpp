@@ -12,6 +12,7 @@
 #include "engine/patch/patching.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/cue_reduced_record.h"
+#include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/patch.h"
@@ -55,10 +56,11 @@ std::string describe(const Scene &scene)
         line("group", {group->group});
         for (const GroupEntry &entry : group->entries)
             if (entry.flags)
-                line("  value", {entry.attribute, entry.palette, entry.value, entry.flags,
-                                 entry.range_position, entry.fan_repeat, entry.fan_grouping, entry.palette2,
-                                 entry.value2, entry.times.fade, entry.times.delay, entry.times.fade_start,
-                                 entry.times.delay_start, entry.times.fan_repeat, entry.times.fan_grouping});
+                line("  value",
+                     {entry.attribute, entry.palette, entry.value, entry.flags, entry.range_position,
+                      entry.fan_repeat, entry.fan_grouping, entry.palette2, entry.value2, entry.times.fade,
+                      entry.times.delay, entry.times.fade_start, entry.times.delay_start,
+                      entry.times.fan_repeat, entry.times.fan_grouping, entry.times.flags});
     }
     return text;
 }
@@ -157,7 +159,7 @@ protected:
         full.fan_grouping = 2;
         full.palette2 = int16_t(0x8000 | PALETTE_BEAM | 13);
         full.value2 = -3;
-        full.times = {1001, 1002, 1003, 1004, 5, 6, CTF_FADE | CTF_DELAY};
+        full.times = {1001, 1002, 1003, 1004, 5, 6, CTF_FADE | CTF_DELAY | CTF_STEPS};
         return group;
     }
 
@@ -190,6 +192,29 @@ TEST_F(CueRecord, ExactFormsKeepEverything)
     ASSERT_TRUE(read(reduced, rf_format_version, SHOW_FORMAT_REDUCED));
     EXPECT_EQ(describe(*cue_table[10000]), before);
     EXPECT_EQ(write(10000, SHOW_FORMAT_REDUCED), reduced);
+}
+
+TEST_F(CueRecord, TheWaveZeroIsNotTakenForNoFx)
+{
+    wave->id = 0;
+    wave->next->id = WAVE_MAX;
+    add_cue(1);
+    for (const ShowFormat format : {SHOW_FORMAT_HIGH_RES, SHOW_FORMAT_REDUCED}) {
+        const std::string waves = written(show_write_waves), cue = write(1, format);
+        const uint16_t free_id = wave_list->next ? WAVE_MAX - 1 : WAVE_MAX;
+        while (Wave *first = wave_list) {
+            wave_list = first->next;
+            free_wave(first);
+        }
+        uint16_t id = 0;
+        begin_record(waves);
+        wave = show_read_wave(nullptr, 1, &id, 0, 0);
+        ASSERT_EQ(id, free_id);
+        ASSERT_TRUE(read(cue, rf_format_version, format));
+        EXPECT_EQ(cue_table[1]->fx->wave, wave);
+        EXPECT_EQ(cue_table[1]->fx->part_count, 5);
+        wave->id = 0;
+    }
 }
 
 TEST_F(CueRecord, PlainFormRoundsTimesOnce)
