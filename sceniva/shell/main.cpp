@@ -1,5 +1,6 @@
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
+#include "engine/showfile/archives/support.h"
 #include "engine/showfile/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
@@ -29,6 +30,7 @@ int main(int argc, char **argv)
     datadir_init();
     logger_start();
     datadir_log_if_lost();
+    logs_remove_old();
     vis_start_engine();
 
     const auto settings = vis_settings(); // their timer is the engine's

@@ -57,7 +57,8 @@ bool unpack_extras(Words &words)
 {
     std::string show;
     words >> show;
-    return extras_load_for_show(QString::fromStdString(show), 0).isEmpty();
+    bool loaded = false;
+    return extras_load_for_show(QString::fromStdString(show), 0, &loaded).isEmpty() && loaded;
 }
 
 bool make_support_archive(Words &)

@@ -11,6 +11,9 @@ LogLimit::Verdict LogLimit::ask(const char *format, int64_t now_ms)
         return {false, 0};
     }
     account.paid_until = std::max(account.paid_until, now_ms) + MS_A_LINE;
+    if (!account.left_out || now_ms < account.next_count)
+        return {true, 0};
+    account.next_count = now_ms + MS_A_COUNT;
     return {true, std::exchange(account.left_out, 0)};
 }
 

@@ -10,10 +10,11 @@ class LogLimit
 public:
     static constexpr int AT_ONCE = 200;
     static constexpr int64_t MS_A_LINE = 2000;
+    static constexpr int64_t MS_A_COUNT = 600'000; // between two lines that tell how many were left out
 
     struct Verdict {
         bool write;
-        uint64_t left_out; // since the last line of this format that was written
+        uint64_t left_out; // not 0: it's time to tell that so many lines of this format are missing
     };
     Verdict ask(const char *format, int64_t now_ms);
 
@@ -22,7 +23,8 @@ public:
 private:
     struct Account {
         int64_t paid_until = 0; // each line that is written moves it on; too far ahead of now, none is
-        uint64_t left_out = 0;
+        uint64_t left_out = 0;  // and untold
+        int64_t next_count = 0;
     };
     std::unordered_map<const char *, Account> accounts; // formats are constants of the program
 };

@@ -12,8 +12,12 @@ bool archive_zip_files(const QString &archive_path, const QStringList &paths); /
 bool archive_zip_tree(const QString &archive_path, const QString &folder);     // without hidden files
 
 // Of any format. Only regular files come out, and only below the destination. Gives the names of those that
-// were left out as larger than `max_size`; 0 or less is no limit.
-QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size);
+// were left out as larger than `max_size`; 0 or less is no limit. `whole` tells whether the archive was read
+// to its end and all the others are there.
+QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size,
+                            bool *whole = nullptr);
+// Where a stored name leads. Empty when that is, or through a link could be, outside the folder.
+QString archive_place_below(const QString &folder, const QString &name);
 bool archive_is_readable(const QString &archive_path); // as far as its first entry
 
 // They log what failed: a call of libarchive, and one of the system.

@@ -13,21 +13,6 @@
 namespace
 {
 
-// Where a stored name leads. Empty when that is, or through a link could be, outside the folder.
-QString place_below(const QString &folder, const QString &name)
-{
-    const QStringList parts = name.split('/', Qt::SkipEmptyParts);
-    if (parts.isEmpty() || name.startsWith('/') || parts.contains(".."))
-        return {};
-    QString path = QDir(folder).absolutePath();
-    for (const QString &part : parts) {
-        path += '/' + part;
-        if (QFileInfo(path).isSymLink())
-            return {};
-    }
-    return path;
-}
-
 class ArchiveReader
 {
 public:
@@ -50,16 +35,28 @@ public:
              opened && (result = archive_read_next_header(handle.get(), &entry)) != ARCHIVE_EOF;) {
             if (archive_check(result, "Read file header from:" + path, handle.get()))
                 return entry;
+            damaged |= result != ARCHIVE_WARN;
             opened = result != ARCHIVE_FATAL;
         }
         return nullptr;
     }
+
+    // After the last entry: whether all of the archive was there and has come out.
+    bool whole() const { return opened && !damaged && has_end(); }
 
     // A file that is there stays unless all of the new one has come.
     Outcome extract(archive_entry *entry, const QString &target, int64_t max_size)
     {
         if (archive_entry_size(entry) > max_size)
             return TOO_LARGE;
+        const Outcome outcome = write(entry, target, max_size);
+        damaged |= outcome == FAILED;
+        return outcome;
+    }
+
+private:
+    Outcome write(archive_entry *entry, const QString &target, int64_t max_size)
+    {
         ReplaceFile file(target);
         if (!archive_check_errno(file.stream() ? 0 : -1, "Create file:" + target, path))
             return FAILED;
@@ -76,7 +73,18 @@ public:
         return WRITTEN;
     }
 
-private:
+    // To the library, a tar archive that was cut between two entries looks whole.
+    bool has_end() const
+    {
+        constexpr int end_mark = 1024;
+        if ((archive_format(handle.get()) & ARCHIVE_FORMAT_BASE_MASK) != ARCHIVE_FORMAT_TAR ||
+            archive_filter_code(handle.get(), 0) != ARCHIVE_FILTER_NONE)
+            return true;
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) && file.size() >= end_mark &&
+               file.seek(file.size() - end_mark) && file.readAll() == QByteArray(end_mark, 0);
+    }
+
     // Not every format tells the size beforehand.
     Outcome copy_data(FILE *file, int64_t room)
     {
@@ -96,11 +104,27 @@ private:
     QString path;
     std::unique_ptr<archive, int (*)(archive *)> handle{archive_read_new(), archive_read_free};
     bool opened;
+    bool damaged = false;
 };
 
 } // namespace
 
-QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size)
+QString archive_place_below(const QString &folder, const QString &name)
+{
+    const QStringList parts = name.split('/', Qt::SkipEmptyParts);
+    if (parts.isEmpty() || name.startsWith('/') || parts.contains(".."))
+        return {};
+    QString path = QDir(folder).absolutePath();
+    for (const QString &part : parts) {
+        path += '/' + part;
+        if (QFileInfo(path).isSymLink())
+            return {};
+    }
+    return path;
+}
+
+QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size,
+                            bool *whole)
 {
     QStringList too_large;
     ArchiveReader reader(archive_path);
@@ -108,7 +132,7 @@ QStringList archive_extract(const QString &archive_path, const QString &destinat
         if (archive_entry_filetype(entry) == AE_IFDIR) // folders are made for their files
             continue;
         const QString name = QString::fromUtf8(archive_entry_pathname(entry));
-        const QString target = place_below(destination, name);
+        const QString target = archive_place_below(destination, name);
         if (target.isEmpty() || archive_entry_filetype(entry) != AE_IFREG || archive_entry_hardlink(entry))
             host_log_debug("Archive entry %s is refused: no plain file inside the folder",
                            qUtf8Printable(name));
@@ -116,6 +140,8 @@ QStringList archive_extract(const QString &archive_path, const QString &destinat
                  ArchiveReader::TOO_LARGE)
             too_large += QFileInfo(target).fileName();
     }
+    if (whole)
+        *whole = reader.whole();
     return too_large;
 }
 

@@ -125,9 +125,9 @@ QString show_list_extra_files(const QString &show_path, const std::function<void
     return ShowFileExtraWorker::instance()->save(path, files, done) ? path : QString();
 }
 
-QStringList extras_load_for_show(const QString &show_path, int64_t size_limit)
+QStringList extras_load_for_show(const QString &show_path, int64_t size_limit, bool *loaded)
 {
-    return ShowFileExtraWorker::instance()->load(extras_path(show_path), size_limit);
+    return ShowFileExtraWorker::instance()->load(extras_path(show_path), size_limit, loaded);
 }
 
 void extras_note_change()

@@ -1,5 +1,6 @@
 #include "engine/showfile/archives/show_file_extra_worker.h"
 
+#include <QDirIterator>
 #include <QPointer>
 
 #include "engine/foundation/files/files.h"
@@ -49,6 +50,55 @@ QString find_archive(QString name)
     return name.contains('+') ? name.replace('+', ' ') : name.replace(' ', '+');
 }
 
+void remove_user_icons(const QStringList &kept)
+{
+    const QDir icons(datadir_show_file("icons"));
+    for (const QFileInfo &icon : icons.entryInfoList({"icon2a*ac2"}, QDir::Files | QDir::Writable)) {
+        if (kept.contains(icon.fileName()))
+            continue;
+        report_extras("Removing " + icon.filePath());
+        fs_remove_file(icon.filePath());
+    }
+}
+
+// Shows, settings and status files begin with a comment.
+bool is_record_file(const QString &path)
+{
+    QFile file(path);
+    char first = 0;
+    return file.open(QIODevice::ReadOnly) && file.getChar(&first) && first == '\\';
+}
+
+// No show refers to one of these, and no archive may replace them.
+bool is_never_extra(const QString &unpacked, const QString &target)
+{
+    const QString type = QFileInfo(target).suffix().toLower();
+    return QStringList({"shw", "sbk", "dat"}).contains(type) || is_record_file(unpacked) ||
+           is_record_file(target);
+}
+
+// Moves the unpacked files into the show folder. Gives false when one of them couldn't take its place.
+bool move_into_place(const QString &unpacked, QStringList &names)
+{
+    const QString folder = datadir_show_file({});
+    bool moved = true;
+    QDirIterator files(unpacked, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QString file = files.next();
+        const QString name = QDir(unpacked).relativeFilePath(file);
+        const QString target = archive_place_below(folder, name);
+        if (target.isEmpty() || is_never_extra(file, target)) {
+            report_extras("Not taken from the archive: " + name);
+        } else if (fs_move_file_overwrite(file, target, true)) {
+            names += QFileInfo(target).fileName();
+        } else {
+            report_extras("Failed to replace " + target);
+            moved = false;
+        }
+    }
+    return moved;
+}
+
 } // namespace
 
 ShowFileExtraWorker *ShowFileExtraWorker::instance()
@@ -63,25 +113,36 @@ void ShowFileExtraWorker::cleanDirectories()
 {
     archiveName.clear();
     report_extras("Cleaning...");
-    const QDir icons(datadir_show_file("icons"));
-    for (const QFileInfo &icon : icons.entryInfoList({"icon2a*ac2"}, QDir::Files | QDir::Writable)) {
-        report_extras("Removing " + icon.filePath());
-        fs_remove_file(icon.filePath());
-    }
+    remove_user_icons({});
 }
 
-QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit)
+QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit, bool *loaded)
 {
+    bool done = false;
+    if (!loaded)
+        loaded = &done;
+    *loaded = false;
+    archiveName.clear();
     filename = find_archive(filename);
     if (!QFileInfo::exists(filename) || !archive_is_readable(filename)) {
         report_extras("Failed to find archive:" + filename);
-        archiveName.clear();
         return {};
     }
-    cleanDirectories();
     report_extras("Loading Archive:" + filename);
-    archiveName = filename;
-    const QStringList tooLarge = archive_extract(filename, datadir_show_file({}), fileSizeLimit);
+    // Beside the files that they will replace, so that only names change in the end.
+    const QString unpacked = datadir_show_file(".unpacked-extras");
+    fs_remove_dir_recursive(unpacked); // of a program that was killed
+    bool whole = false;
+    const QStringList tooLarge = archive_extract(filename, unpacked, fileSizeLimit, &whole);
+    QStringList names;
+    if (!whole) {
+        report_extras("Nothing was taken from the archive, which can't be unpacked whole: " + filename);
+    } else if (move_into_place(unpacked, names)) {
+        remove_user_icons(names);
+        archiveName = filename;
+        *loaded = true;
+    }
+    fs_remove_dir_recursive(unpacked);
     icons_reload();
     return tooLarge;
 }

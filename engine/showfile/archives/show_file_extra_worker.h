@@ -21,7 +21,8 @@ signals:
 public slots:
     void cleanDirectories(); // deletes the user icons
     // The archive's icons take the place of all user icons. Gives the names of the files that were too large.
-    QStringList load(QString filename, int64_t fileSizeLimit);
+    // `loaded` tells whether all of it came out; an archive that can't be read to its end changes nothing.
+    QStringList load(QString filename, int64_t fileSizeLimit, bool *loaded = nullptr);
     // Only files in the show folder are taken. False when the archive couldn't be written.
     bool save(QString filename, QStringList filesToArchive, std::function<void()> callBack);
     void changed() { ++changeCount; }

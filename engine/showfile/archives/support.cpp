@@ -31,11 +31,12 @@ struct LogFile {
 };
 
 // The oldest first.
-std::vector<LogFile> log_files(const char *name_pattern)
+std::vector<LogFile> log_files(const char *name_pattern, const char *folder = "log")
 {
     const QRegularExpression wanted(name_pattern);
     std::vector<LogFile> logs;
-    for (const QFileInfo &file : QDir(datadir_file_path("log")).entryInfoList(QDir::Files | QDir::NoSymLinks))
+    for (const QFileInfo &file :
+         QDir(datadir_file_path(folder)).entryInfoList(QDir::Files | QDir::NoSymLinks))
         if (const time_t written = file_mtime(QFile::encodeName(file.filePath()));
             written && file.fileName().contains(wanted))
             logs.push_back({file.fileName(), file.filePath(), written});
@@ -103,12 +104,26 @@ QByteArray session_summary(const LogFile &file)
 
 } // namespace
 
+static void remove_old_logs(const char *folder)
+{
+    // "Tue_04_03_2025_09_05_07.log" of a console, "vendrel_2025-03-04_tue_09_05_07.log" of a program.
+    constexpr const char *names = "(?i)^(\\w+_\\d{4}-\\d\\d-\\d\\d_)?(mon|tue|wed|thu|fri|sat|sun)";
+    constexpr qint64 most_bytes = 200'000'000;
+    const std::vector<LogFile> logs = log_files(names, folder);
+    qint64 newer = 0; // what the logs after this one take
+    for (auto log = logs.rbegin(); log != logs.rend(); ++log) {
+        const qint64 size = QFileInfo(log->path).size();
+        if (log->written + 60 * SECONDS_A_DAY < time(nullptr) || newer > most_bytes)
+            fs_remove_file(log->path);
+        newer += size;
+    }
+}
+
 int logs_remove_old()
 {
     host_set_busy_timeout(LOG_WORK_SECONDS);
-    for (const LogFile &log : log_files("(?i)^(mon|tue|wed|thu|fri|sat|sun)"))
-        if (log.written + 60 * SECONDS_A_DAY < time(nullptr))
-            fs_remove_file(log.path);
+    remove_old_logs("log");
+    remove_old_logs("log/conversion");
     const int result = file_remove(datadir_file_path_c("log/ardovaweb.log"));
     host_set_busy_timeout(0);
     return result;

@@ -3,6 +3,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
+#include "engine/showfile/archives/support.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/base/dravik/dravik.h"
 #include "media/src/base/dravik/libusb_transport.h"
@@ -115,6 +116,7 @@ static int run(int argc, char **argv)
     datadir_init();
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
     datadir_log_if_lost();
+    logs_remove_old();
     QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
     msex_reset_state();
     media_thread_start(new MediaWorker); // the player connects to it

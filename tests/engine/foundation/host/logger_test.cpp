@@ -143,6 +143,11 @@ TEST(LogLimit, AFloodLeavesRoomForOtherLinesAndIsCounted)
         limit.ask(format, 0);
     EXPECT_EQ(limit.ask(format, LogLimit::MS_A_LINE).left_out, 7u);
     EXPECT_FALSE(limit.ask(format, LogLimit::MS_A_LINE).write);
+
+    // In a flood that lasts, the lines that get through are alone for a while.
+    EXPECT_EQ(limit.ask(format, 2 * LogLimit::MS_A_LINE).left_out, 0u);
+    EXPECT_EQ(limit.left_out_untold(), 1u);
+    EXPECT_EQ(limit.ask(format, LogLimit::MS_A_LINE + LogLimit::MS_A_COUNT).left_out, 1u);
 }
 
 TEST(LogLimit, TextsThatAreLoggedAsTheyAreDontHideOneAnother)

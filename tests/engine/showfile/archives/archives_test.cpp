@@ -164,12 +164,46 @@ TEST_F(Archives, ABadArchiveOrAFullDiskLosesNothing)
     EXPECT_TRUE(data.read("show/my tour.xhw") == whole);
 
     data.write("show/icons/icon2a000001.ac2", "mine");
+    const auto expect_nothing_changed = [&](const char *why) {
+        bool loaded = true;
+        extras_load_for_show(show_path, 0, &loaded);
+        EXPECT_FALSE(loaded) << why;
+        EXPECT_EQ(data.read("show/icons/icon2a000001.ac2"), "mine") << why;
+        EXPECT_EQ(data.read("show/models/piano.obj").size(), 60000) << why;
+    };
     data.write("show/my tour.xhw", "This is no archive.");
-    extras_load_for_show(show_path, 0);
-    EXPECT_TRUE(data.has("show/icons/icon2a000001.ac2"));
+    expect_nothing_changed("no archive");
     data.write("show/my tour.xhw", whole.left(30000));
+    expect_nothing_changed("cut inside a file");
+    data.write("show/my tour.xhw", whole.left(whole.size() - 1024));
+    expect_nothing_changed("cut behind the last file");
+    data.write("show/my tour.xhw", whole);
+    {
+        const FullDisk full(20000);
+        expect_nothing_changed("a full disk");
+    }
+    bool loaded = false;
+    extras_load_for_show(show_path, 0, &loaded);
+    EXPECT_TRUE(loaded);
+    EXPECT_FALSE(data.has("show/icons/icon2a000001.ac2"));
+    EXPECT_EQ(data.read("show/models/piano.obj").size(), 50000);
+    EXPECT_FALSE(data.has("show/.unpacked-extras"));
+}
+
+TEST_F(Archives, ReplaceNoShowsAndNoSettings)
+{
+    const QStringList names = {"status.dat", "old.shw", "mine.txt", "plan.png"};
+    for (const QString &name : names) {
+        data.write("from/" + name, "new");
+        data.write("show/" + name, name == "mine.txt" ? "\\ Ardova settings file." : "old");
+    }
+    data.write("from/evil.png", "\\ Ardova Show File.");
+    output_of("tar", QStringList{"-cf", archive, "-C", data.path("from"), "evil.png"} + names);
     extras_load_for_show(show_path, 0);
-    EXPECT_EQ(data.read("show/models/piano.obj").size(), 60000);
+    EXPECT_EQ(data.read("show/status.dat") + data.read("show/old.shw"), "oldold");
+    EXPECT_EQ(data.read("show/mine.txt"), "\\ Ardova settings file.");
+    EXPECT_EQ(data.read("show/plan.png"), "new");
+    EXPECT_FALSE(data.has("show/evil.png"));
 }
 
 TEST_F(Archives, ATreeIsZippedWithoutItsHiddenFiles)
@@ -211,10 +245,23 @@ TEST_F(Archives, OnlyOldSessionLogsAreRemoved)
 {
     write_aged("log/MON_1.log", "", 61);
     write_aged("log/Mon_2.log", "", 59);
+    write_aged("log/vendrel_2025-03-04_tue_09_05_07.log", "", 61);
+    write_aged("log/vendrel_2025-03-05_wed_09_05_07.log", "", 59);
     write_aged("log/report.log", "", 100);
     data.write("log/ardovaweb.log", "");
     EXPECT_EQ(logs_remove_old(), 0);
-    EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}), QStringList({"Mon_2.log", "report.log"}));
+    const QStringList kept = {"Mon_2.log", "report.log", "vendrel_2025-03-05_wed_09_05_07.log"};
+    EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}), kept);
+
+    write_aged("log/Sun_3.log", "", 0);
+    write_aged("log/rkvis_2025-04-05_sat_09_05_07.log", "", 0);
+    QFile large(data.path("log/rkvis_2025-04-05_sat_09_05_07.log"));
+    ASSERT_TRUE(large.open(QIODevice::ReadWrite) && large.resize(300'000'000)); // takes no room
+    large.setFileTime(QDateTime::currentDateTime().addDays(-2), QFileDevice::FileModificationTime);
+    large.close();
+    logs_remove_old();
+    EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}),
+              QStringList({"Sun_3.log", "report.log", "rkvis_2025-04-05_sat_09_05_07.log"}));
 }
 
 TEST_F(Archives, TheStickGetsShowAndExtras)
