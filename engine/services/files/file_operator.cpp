@@ -2,6 +2,7 @@
 #include "engine/services/files/file_operator.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
@@ -82,7 +83,7 @@ void FileOperator::runNextOnQueue()
         ++fileNumber;
         requestRun();
     } else if (complete) {
-        handBack(ok);
+        handBack(std::exchange(ok, true));
         if (!queueCompletedText.isEmpty())
             emit queueCompleteMessage(queueCompletedText, screenID);
         emit done();
@@ -118,6 +119,7 @@ void FileOperator::abandon()
     queue.clear();
     fileNumber = 1;
     complete = false;
+    ok = true; // for what comes next
     handBack(false);
     emit done();
 }

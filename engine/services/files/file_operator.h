@@ -106,7 +106,7 @@ private:
     int fileNumber = 1;
     int total = 0;
     bool complete = false;
-    bool ok = true; // never true again after an error
+    bool ok = true; // false from an error to the end of the run
     bool checkSum;
     int retryDelay = FIRST_RETRY_DELAY; // ms
     QTimer nextRun{this};

@@ -113,6 +113,11 @@ TEST_F(FileQueue, AFullDiskIsReportedAndEndsTheQueue)
     expectOldFileAlone();
     EXPECT_TRUE(data.has("a.bin"));
     umount(disk);
+
+    // The next run has its own chance.
+    queue.addCopyToQueue(data.path("to/a.bin"), data.path("a.bin"), false);
+    run();
+    EXPECT_TRUE(success && data.read("to/a.bin") == big);
 }
 
 TEST_F(FileQueue, ASourceThatEndsEarlyReplacesNothing)
