@@ -17,6 +17,7 @@
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/rdm_record.h"
 #include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
@@ -154,6 +155,7 @@ ReadShow read_show(const char *path, bool with_setup)
         return {};
     // Should this show bring the program down, the next start leaves it alone.
     status_write_file("", nullptr);
+    autosave_discard_temp();
     host_set_busy_timeout(load_timeout);
 
     std::fill(std::begin(person_id_remap), std::end(person_id_remap), 0);
@@ -195,7 +197,7 @@ int show_load_file(const char *path, int read_setup)
     }
 
     show_progress("Configuring show");
-    if (show.had_setup)
+    if (show.had_setup && !setup_is_foreign)
         apply_setup();
     show_configure_after_load();
     user_select_default();

@@ -1,11 +1,14 @@
 #include "engine/showfile/status_files.h"
 
+#include <QFile>
 #include <algorithm>
 #include <cstring>
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
@@ -27,6 +30,19 @@ static void write_head(FILE *file, const char *kind)
     rf_printf(file, "\\ Ardova %s file\n\nV,%04x,\"Ardova 1\";\n\n", kind, rf_format_version);
 }
 
+// A path that doesn't fit its field is cut there, and then names no file.
+static const char *name_to_remember(const char *show_name)
+{
+    constexpr size_t longest = PATH_FIELD_SIZE - 1, longest_character = 4;
+    const size_t length = strlen(show_name);
+    const bool cut = length > longest || (length > longest - longest_character &&
+                                          !QFile::exists(datadir_file_path(QString::fromUtf8(show_name))));
+    if (!cut)
+        return show_name;
+    log_printf(LEVEL_WARNING, "The next start can't open the show, whose path is too long: %s", show_name);
+    return "";
+}
+
 int status_write_file(const char *show_name, const char *target)
 {
     constexpr int timeout = 300; // seconds
@@ -37,7 +53,7 @@ int status_write_file(const char *show_name, const char *target)
     if (!status.stream())
         return 0;
     write_head(status.stream(), "status");
-    setup_write(status.stream(), show_name);
+    setup_write(status.stream(), name_to_remember(show_name));
     if (!status.finish())
         return 0;
     host_set_busy_timeout(timeout);
@@ -51,6 +67,7 @@ int status_read_setup(const char *path, char *show_name)
         return 0;
     bool has_version = false;
     bool has_setup = false;
+    setup_had_secrets = false;
     while (source.next()) {
         has_version |= source.is_version();
         if (source.kind()[0] != 'T')
@@ -59,7 +76,7 @@ int status_read_setup(const char *path, char *show_name)
         setup_read(source.file(), show_name, 1, 0);
         has_setup = true;
     }
-    return has_version && has_setup;
+    return has_version && has_setup && !rf_was_cut;
 }
 
 // The name in a status file that came with the installation is relative to the data directory.
@@ -86,14 +103,21 @@ int status_read_file(char *show_name, const char *profile_path)
     const QString last = datadir_file_path(last_status_file);
     if (read_own_setup(file, show_name)) {
         host_log_debug("Status show file %s", show_name);
-        fs_copy_file(file, last);
+        if (setup_had_secrets)
+            status_write_file(show_name, last.toUtf8()); // which leaves them out
+        else
+            fs_copy_file(file, last);
         return 1;
     }
     host_log_debug("Unable to read status file");
+    show_name[0] = 0;
     if (read_own_setup(last, show_name)) {
         host_log_debug("Loaded status last file");
+        if (setup_had_secrets)
+            status_write_file(show_name, last.toUtf8());
         return 1;
     }
+    show_name[0] = 0;
     host_log_debug("Unable to read status last file");
     coreparams_read();
     calibration_read();

@@ -81,6 +81,7 @@ public:
     {
         char stored[size] = {};
         FieldReader::text(stored);
+        had_secrets |= stored[0] != 0;
         if (take && stored[0])
             memcpy(text, stored, size);
     }
@@ -89,10 +90,14 @@ public:
         uint8_t stored[size] = {};
         for (uint8_t &byte : stored)
             FieldReader::hex(byte);
-        if (take && std::any_of(stored, stored + size, [](uint8_t byte) { return byte; }))
+        const bool any = std::any_of(stored, stored + size, [](uint8_t byte) { return byte; });
+        had_secrets |= any;
+        if (take && any)
             memcpy(bytes, stored, size);
     }
     void unused(int, uint32_t = 0) { skip(); }
+
+    bool had_secrets = false;
 
 private:
     // Behind the last field stands an empty one: a 0 there is no value.

@@ -10,6 +10,8 @@
 #include "engine/showfile/safe/secrets.h"
 
 uint32_t setup_load_mask;
+bool setup_had_secrets;
+bool setup_is_foreign;
 
 // ---- Converting stored values ---- -----------------------------------------------------------------------
 
@@ -123,7 +125,8 @@ static void finish_network()
 {
     if (show_file_version < 152)
         set_interfaces_by_options();
-    net_switch_detect();
+    if (!setup_is_foreign)
+        net_switch_detect();
     host_universes_changed();
     if (show_file_version < FV_KESTO_RDM_CABLE_INDEX && !option_network_switch)
         option_network_switch = 1;
@@ -139,6 +142,7 @@ int setup_read(FILE *file, char *show_name, int apply_calibration, int append_me
     rf_read_text(file, show_name, PATH_FIELD_SIZE);
     setup_first_fields(fields, run);
     setup_last_fields(fields, run);
+    setup_had_secrets |= fields.had_secrets;
     secrets_load();
 
     option_console_mode = 0;

@@ -22,6 +22,11 @@ enum SetupGroup : uint32_t {
     SETUP_MERGE_UNIVERSES = 0x80000000, // without SETUP_UNIVERSES: only the addresses of those that send
 };
 extern uint32_t setup_load_mask;
+// Set by setup_read when the record held passwords or keys, as old ones do. The caller clears it.
+extern bool setup_had_secrets;
+// For tools that look into shows and copy them: the set-up stays as the file has it. Otherwise the networks
+// are adapted to this machine.
+extern bool setup_is_foreign;
 
 // `show_name` holds 160 bytes and gets the show that the set-up names.
 int setup_read(FILE *file, char *show_name, int apply_calibration, int append_media);

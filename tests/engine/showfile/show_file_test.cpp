@@ -8,6 +8,7 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
+#include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/items/items.h"
@@ -61,6 +62,26 @@ TEST_F(ShowFileTest, ASavedShowLoadsAgain)
     ASSERT_EQ(load("b.shw"), 1);
     ASSERT_EQ(show_save_file(path("c.shw"), 0), 1);
     EXPECT_EQ(show_content(read("b.shw")), show_content(read("c.shw")));
+}
+
+// A console's networks are adapted to the machine that it is on, but not by a tool that copies its show.
+TEST_F(ShowFileTest, AToolCopiesTheSetupAsItIs)
+{
+    NetIface &control = net_iface_table[NET_IFACE_CONTROL], &wireless = net_iface_table[NET_IFACE_WIRELESS];
+    control.flags |= NIF_HAS_DMX;
+    control.address = 0x0500a8c0;
+    wireless.address = 0x0501a8c0;
+    option_wireless_mode = 3;
+    strcpy(option_wireless_ssid, "backstage");
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+
+    setup_is_foreign = true;
+    setup_load_mask = SETUP_ALL;
+    ASSERT_EQ(load("a.shw"), 1);
+    ASSERT_EQ(show_save_file(path("b.shw"), 0), 1);
+    EXPECT_EQ(show_content(read("a.shw")), show_content(read("b.shw")));
+    EXPECT_EQ(control.address, 0x0500a8c0u);
+    EXPECT_STREQ(option_wireless_ssid, "backstage");
 }
 
 TEST_F(ShowFileTest, ReloadingTestsTheFileFirst)

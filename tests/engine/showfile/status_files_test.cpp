@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/options.h"
@@ -65,6 +67,12 @@ TEST_F(StatusFiles, ADamagedOneIsReplacedByTheLastGoodOne)
     EXPECT_TRUE(log.lines().contains("Loaded status last file"));
     EXPECT_EQ(data.read("show/status.dat"), "V,0099,\"Ardova 1\";\n");
 
+    const QByteArray last = data.read("show/laststatus.dat");
+    data.write("show/status.dat", last.left(last.size() / 2));
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_STREQ(name, "/shows/tour.shw");
+    EXPECT_EQ(data.read("show/laststatus.dat"), last) << "a cut file isn't a good one";
+
     // Another program's own name.
     status_file_name = "show/scstatus.dat";
     status_write_file("/shows/room.shw", nullptr);
@@ -74,6 +82,49 @@ TEST_F(StatusFiles, ADamagedOneIsReplacedByTheLastGoodOne)
 
     EXPECT_EQ(status_read_file(name, "/no/profile"), 0);
     EXPECT_STREQ(name, "");
+}
+
+TEST_F(StatusFiles, PasswordsOfOldFilesStandInNoCopy)
+{
+    strcpy(option_wireless_ssid, "backstage");
+    status_write_file("/shows/tour.shw", nullptr);
+    QByteArray old = data.read("show/status.dat");
+    const int key = old.indexOf("\"backstage\",\"\"") + 13; // behind the network's name
+    ASSERT_GT(key, 13);
+    old.insert(key, "sesame");
+    data.write("show/status.dat", old);
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_STREQ(option_wireless_key, "sesame");
+    EXPECT_STREQ(name, "/shows/tour.shw");
+    EXPECT_FALSE(data.read("show/laststatus.dat").contains("sesame"));
+    EXPECT_TRUE(data.read("secrets.dat").contains("sesame"));
+}
+
+TEST_F(StatusFiles, TheConsoleThatTheUserChoseOutlivesItsLink)
+{
+    comms_target_ip = 0x0500004d;
+    show_data_sync_ip = 0; // it was switched off first
+    status_write_file("", nullptr);
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_EQ(show_data_sync_ip, 0x0500004du);
+}
+
+TEST_F(StatusFiles, AShowWhosePathIsCutIsNotRemembered)
+{
+    const LogCapture log;
+    const QByteArray path = data.path("show/" + QString(200, 'x') + ".shw").toUtf8();
+    for (const QByteArray &remembered : {path, path.left(159)}) {
+        status_write_file(remembered, nullptr);
+        EXPECT_EQ(status_read_file(name, nullptr), 1);
+        EXPECT_STREQ(name, "");
+    }
+    EXPECT_EQ(log.lines().filter("path is too long").size(), 2);
+
+    const QByteArray longest = data.path("show/" + QString(159 - data.path("show/").size(), 'x')).toUtf8();
+    QFile(longest).open(QIODevice::WriteOnly);
+    status_write_file(longest, nullptr);
+    status_read_file(name, nullptr);
+    EXPECT_EQ(name, longest);
 }
 
 TEST_F(StatusFiles, TheConsolesHardware)

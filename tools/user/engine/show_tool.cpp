@@ -208,8 +208,8 @@ int main(int argc, char **argv)
     prog_memory_init();
     show_set_defaults();
 
-    if (arguments.options || arguments.media_server)
-        setup_load_mask = SETUP_ALL;
+    setup_load_mask = SETUP_ALL; // a copy has its console's, too
+    setup_is_foreign = true;
     bool sound = show_load_file(arguments.show, 0);
     if (arguments.media_server && !set_media_server_address(arguments.media_server))
         sound = false;
