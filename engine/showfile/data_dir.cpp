@@ -23,7 +23,8 @@ const char IN_PLACE[] = "EXE";
 QDir datadir;
 bool datadir_mode; // false: names are used as they are
 QString git_root;
-QString lost_path; // remembered, but not there at the start
+QString lost_path;   // remembered, but not there at the start
+QString show_folder; // of the data directory that datadir_init found or made
 
 bool is_resource(const QString &name)
 {
@@ -105,6 +106,7 @@ void find_git_heads()
 void datadir_init()
 {
     lost_path.clear();
+    show_folder.clear();
     const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
     const QString path = first_run ? seed_default_path() : remembered_path();
 
@@ -124,10 +126,20 @@ void datadir_init()
     }
     if (!make_data_folders()) {
         const QString text =
-            QMessageBox::tr("Ardova does not have permission to write to the data directory in %1.");
-        refuse_to_start(QMessageBox::tr("Ardova Installation Check"), text.arg(datadir.absolutePath()),
+            lost_path.isEmpty()
+                ? QMessageBox::tr("Ardova does not have permission to write to the data directory in %1.")
+                : QMessageBox::tr("The data directory %1 is missing. Is its disk connected?");
+        refuse_to_start(QMessageBox::tr("Ardova Installation Check"),
+                        text.arg(lost_path.isEmpty() ? datadir.absolutePath() : lost_path),
                         QMessageBox::Abort);
     }
+    if (datadir_mode)
+        show_folder = datadir.absoluteFilePath("show");
+}
+
+bool datadir_is_gone(const QString &path)
+{
+    return !show_folder.isEmpty() && datadir_prefix(QDir::cleanPath(path)) && !QFileInfo::exists(show_folder);
 }
 
 void datadir_log_if_lost()
@@ -152,6 +164,7 @@ void datadir_use(const QString &path)
 {
     const bool in_place = means_in_place(path);
     datadir_mode = !in_place;
+    show_folder.clear();
     datadir = in_place ? QDir::current() : QDir(path);
 
     // A show named relative to the old data directory is now looked for in the new one.

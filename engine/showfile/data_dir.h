@@ -17,6 +17,10 @@
 void datadir_init();
 // When the remembered folder is gone, datadir_init works in place. This says so, once there is a log.
 void datadir_log_if_lost();
+// Whether a path lies in a data directory that was there at the start and isn't any more: its disk was pulled
+// out. What is written then would stand in the empty mount point, and hide the user's shows at the next
+// start.
+bool datadir_is_gone(const QString &path);
 // Changes the data directory and remembers it for both programs. An empty path works in place. Nothing
 // changes when it can't be remembered.
 void datadir_set(const QString &path);

@@ -1,5 +1,7 @@
+#include "engine/foundation/files/replace_file.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/log_capture.h"
@@ -110,6 +112,34 @@ TEST_F(DataDirStart, SaysWhereItWorksWhenTheRememberedFolderIsGone)
     }
     EXPECT_EQ(log.lines(), QStringList("The data directory /no/such/folder is gone. Working in " +
                                        installation.path() + " instead"));
+}
+
+TEST_F(DataDirStart, IsNotMadeAnewWhereItsDiskWasPulledOut)
+{
+    const QTemporaryDir mount_point;
+    for (const QString &folder : {mount_point.path(), mount_point.filePath("Ardova")}) {
+        QDir().mkpath(folder);
+        write_file(datadir_app_data_path() + "/data_dir", folder.toUtf8());
+        datadir_init();
+        ASSERT_TRUE(QFileInfo::exists(folder + "/show/demo.shw"));
+        QDir(folder).removeRecursively();
+        QDir().mkpath(mount_point.path());
+        status_write_file("show/demo.shw", nullptr);
+        EXPECT_FALSE(replace_file(datadir_file_path("vestatus.dat"), "settings"));
+        EXPECT_TRUE(QDir(mount_point.path()).isEmpty());
+    }
+}
+
+TEST_F(DataDirStart, NamesTheLostFolderWhenItCannotWorkInPlace)
+{
+    write_file(datadir_app_data_path() + "/data_dir", "/media/stick/Ardova");
+    write_file("log", "a file where a folder has to be");
+    QTimer::singleShot(0, [] {
+        auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        fprintf(stderr, "%s\n", box ? qPrintable(box->text()) : "no message");
+        box->button(QMessageBox::Abort)->click();
+    });
+    EXPECT_EXIT(datadir_init(), testing::ExitedWithCode(1), "/media/stick/Ardova is missing");
 }
 
 TEST_F(DataDirStart, EndsWhenTheDataDirectoryCannotBeWritten)
