@@ -90,38 +90,57 @@ NewFile write_somewhere(const char *target)
     return {nullptr, write_emergency_file(target), emergency_path};
 }
 
+enum SaveResult { NOT_SAVED, SAVED, IN_EMERGENCY_FILE };
+
+SaveResult write_in_place(const char *path)
+{
+    const NewFile written = write_somewhere(path);
+    if (written.path.isEmpty()) {
+        host_error_message("Can't write show file");
+        return NOT_SAVED;
+    }
+    if (!show_replace_file(written.path, path, nullptr)) {
+        fs_move_file_overwrite(QFile::decodeName(written.path), QFile::decodeName(written.rescue), true);
+        host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.rescue.constData(), path);
+        host_error_message("Failed to save file");
+        return NOT_SAVED;
+    }
+    return written.file ? SAVED : IN_EMERGENCY_FILE;
+}
+
+void note_saved()
+{
+    last_save_tick = engine_tick;
+    last_save_was_auto = 0;
+    current_time_text(last_save_text);
+}
+
 } // namespace
 
 int show_save_file(const char *path, int write_status)
 {
     if (file_writes_off || show_transfer_lock)
         return 0;
-    autosave_discard_temp();
+    // A copy leaves the show in use as unsaved as it was.
+    const bool is_copy = !write_status && strcmp(path, show_file_name) != 0;
+    if (!is_copy)
+        autosave_discard_temp();
 
-    const NewFile written = write_somewhere(path);
-    if (written.path.isEmpty()) {
-        host_error_message("Can't write show file");
+    const SaveResult result = write_in_place(path);
+    if (result == NOT_SAVED) {
+        if (!is_copy)
+            show_mark_changed(); // for the autosave that was ended
         return 0;
     }
-    if (!show_replace_file(written.path, path, nullptr)) {
-        fs_move_file_overwrite(QFile::decodeName(written.path), QFile::decodeName(written.rescue), true);
-        host_log_error(0, 0, 0, "Failed to rename temp file %s -> %s", written.rescue.constData(), path);
-        host_error_message("Failed to save file");
-        return 0;
-    }
-
-    last_save_tick = engine_tick;
-    last_save_was_auto = 0;
+    if (!is_copy)
+        note_saved();
     if (write_status) {
         status_write_file(path, nullptr);
         host_set_busy_timeout(save_timeout);
     }
-    current_time_text(last_save_text);
-    if (!written.file) {
+    if (result == IN_EMERGENCY_FILE)
         host_error_message("Show saved to emergency file - all further changes will be lost");
-        return 0;
-    }
-    return 1;
+    return result == SAVED;
 }
 
 int show_save_copy(const char *path)

@@ -25,6 +25,7 @@
 #include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -120,6 +121,7 @@ void show_new(uint32_t flags)
     constexpr int before = 4, after = 0; // phases
     constexpr int window = 43;
     status_write_file("", nullptr);
+    autosave_discard_temp();
     prog_clear();
     undo_reset();
     host_show_reset();

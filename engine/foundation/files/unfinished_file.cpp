@@ -54,16 +54,19 @@ bool is_first_write_into(const QByteArray &folder)
 
 } // namespace
 
-UnfinishedFile::UnfinishedFile(const QString &folder)
+UnfinishedFile::UnfinishedFile(const QString &folder, const QString &existing)
 {
     const QByteArray place = QFile::encodeName(folder);
+    const int create = existing.isEmpty() ? O_CREAT | O_EXCL : 0;
     if (is_first_write_into(place))
         remove_abandoned_files(place);
     constexpr int attempts = 3;
     for (int i = 0; i < attempts; ++i) {
         const QByteArray path =
             place + '/' + UNFINISHED_NAME_START + QUuid::createUuid().toByteArray(QUuid::Id128);
-        const int file = ::open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (!create && link(QFile::encodeName(existing), path))
+            return;
+        const int file = ::open(path, O_WRONLY | O_CLOEXEC | create, 0666);
         if (file < 0)
             return;
         // Until it is locked, another program can take it for abandoned.

@@ -12,7 +12,8 @@
 class UnfinishedFile
 {
 public:
-    explicit UnfinishedFile(const QString &folder);
+    // With an existing file of that disk, the name is a second one for that. Not all file systems have these.
+    explicit UnfinishedFile(const QString &folder, const QString &existing = {});
     ~UnfinishedFile();
     UnfinishedFile(const UnfinishedFile &) = delete;
     UnfinishedFile &operator=(const UnfinishedFile &) = delete;

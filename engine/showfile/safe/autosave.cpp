@@ -29,6 +29,8 @@ namespace
 constexpr double ticks_between_checks = 1999.998;
 constexpr int busy_seconds = 300;
 constexpr int cues_at_once = 100;
+constexpr int ticks_after_change = 100;
+constexpr int attempts_in_steps = 3;
 
 // Which part of the show comes next.
 enum Stage { IDLE, PATCH, PALETTES, GROUPS, CUES, STACKS, DONE };
@@ -37,6 +39,7 @@ struct Autosave {
     Stage stage;
     int next_cue;
     int write_status;
+    bool outdated; // the show has changed since it was begun
     std::unique_ptr<UnfinishedFile> temporary;
     char target[PATH_FIELD_SIZE];
 };
@@ -44,6 +47,8 @@ Autosave autosave;
 
 bool running;
 bool requested;
+int attempts; // that changes of the show have ended
+uint64_t next_attempt;
 bool show_changed;
 uint64_t next_check;
 
@@ -56,8 +61,19 @@ int give_up()
 {
     constexpr const char *message = "Unable to autosave - save to USB immediately";
     autosave_discard_temp();
+    show_changed = true; // the next check tries again
     host_error_message("%s", message);
     log_printf(LEVEL_ERROR, "%s", message);
+    return 0;
+}
+
+// What was written before a change doesn't go with what would be written after it.
+int begin_anew()
+{
+    autosave = {};
+    requested = true;
+    ++attempts;
+    next_attempt = engine_tick + ticks_after_change;
     return 0;
 }
 
@@ -104,8 +120,16 @@ int finish()
     if (autosave.write_status)
         status_write_file(autosave.target, nullptr);
     autosave = {};
+    attempts = 0;
     comms_send_console_info();
     return 1;
+}
+
+void request()
+{
+    show_changed = false;
+    requested = true;
+    autosave_requested();
 }
 
 void check()
@@ -119,7 +143,7 @@ void check()
     }
     constexpr int always = 2;
     if (option_auto_backup == always || (option_auto_backup && show_changed))
-        show_mark_changed(1);
+        request();
     constexpr int status_window = 4;
     host_refresh_window(status_window);
 }
@@ -128,11 +152,10 @@ void check()
 
 void show_mark_changed(int now)
 {
-    show_changed = !now;
-    if (!now)
-        return;
-    requested = true;
-    autosave_requested();
+    show_changed = true;
+    autosave.outdated = true;
+    if (now)
+        request();
 }
 
 void autosave_tick()
@@ -150,13 +173,16 @@ void autosave_step()
         running = autosave.stage != IDLE && autosave_write_stage();
         return;
     }
-    if (!requested)
+    if (!requested || engine_tick < next_attempt)
         return;
-    requested = false;
+    requested = show_changed = false;
     char target[PATH_FIELD_SIZE];
     snprintf(target, sizeof target, "%s", show_file_name);
     path_set_extension(target, "sbk", true);
     running = autosave_begin(target, 1);
+    // A show that never rests is saved between two of its changes.
+    while (running && attempts >= attempts_in_steps)
+        running = autosave.stage != IDLE && autosave_write_stage();
 }
 
 void autosave_continue()
@@ -195,6 +221,8 @@ int autosave_write_stage()
         autosave_discard_temp();
         return 0;
     }
+    if (autosave.outdated)
+        return begin_anew();
     // A file that somebody removed meanwhile isn't begun anew in its middle.
     FILE *file = autosave.temporary->open();
     if (!file)
@@ -211,5 +239,8 @@ int autosave_write_stage()
 int autosave_discard_temp()
 {
     autosave = {};
+    requested = false;
+    attempts = 0;
+    next_attempt = 0;
     return 1;
 }

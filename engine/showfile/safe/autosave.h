@@ -1,4 +1,5 @@
-// The autosave: while nobody waits for it, the show goes into its ".sbk" file, a part on each tick.
+// The autosave: while nobody waits for it, the show goes into its ".sbk" file, a part on each tick. When the
+// show changes meanwhile, it begins anew: the file holds one state of the show.
 #pragma once
 
 // Notes a change of the show. `now` asks for an autosave at once.
@@ -14,4 +15,5 @@ int autosave_write_stage();
 
 void autosave_step();
 void autosave_continue();
-int autosave_discard_temp(); // a save by hand makes the one that is under way pointless
+// Ends the one that is under way: a save by hand makes it pointless, and another show would go into its file.
+int autosave_discard_temp();

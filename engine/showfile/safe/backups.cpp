@@ -3,9 +3,10 @@
 #include <QDateTime>
 #include <QFile>
 #include <QFileInfo>
-#include <unistd.h>
+#include <memory>
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_texts.h"
@@ -62,18 +63,19 @@ bool move_to_archive(const QString &path, const QString &backup, int notice)
     return moved;
 }
 
-// A second name for the file, or a copy where the file system has no links. Empty when there is nothing to
+// A second name for the file, or a copy where the file system has no links. Null when there is nothing to
 // keep, or no room for it: that is no reason to lose the new show.
-QString second_name(const QString &path)
+std::unique_ptr<UnfinishedFile> second_name(const QString &path)
 {
-    const QString name = path + '~';
-    QFile::remove(name); // of a save that was cut short
     if (!QFile::exists(path))
-        return {};
-    if (link(QFile::encodeName(path), QFile::encodeName(name)) == 0 || fs_copy_file(path, name))
+        return nullptr;
+    const QString folder = QFileInfo(path).path();
+    auto name = std::make_unique<UnfinishedFile>(folder, path);
+    if (!name->path().isEmpty())
         return name;
-    QFile::remove(name);
-    return {};
+    name = std::make_unique<UnfinishedFile>(folder);
+    const bool copied = !name->path().isEmpty() && fs_copy_file(path, QFile::decodeName(name->path()));
+    return copied ? std::move(name) : nullptr;
 }
 
 } // namespace
@@ -81,18 +83,13 @@ QString second_name(const QString &path)
 int show_replace_file(const char *temporary, const char *target, const char *keep_as)
 {
     const QString path = QFile::decodeName(target);
-    const QString old = option_backup_archive || keep_as ? second_name(path) : QString();
-    if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true)) {
-        QFile::remove(old);
+    const auto old = option_backup_archive || keep_as ? second_name(path) : nullptr;
+    if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true))
         return 0;
-    }
-    if (old.isEmpty())
-        return 1;
-    if (option_backup_archive)
-        show_rotate_backups(QFile::encodeName(old).constData());
-    if (keep_as)
-        fs_move_file_overwrite(old, QFile::decodeName(keep_as), true);
-    QFile::remove(old);
+    if (old && option_backup_archive)
+        show_rotate_backups(old->path());
+    if (old && keep_as)
+        fs_move_file_overwrite(QFile::decodeName(old->path()), QFile::decodeName(keep_as), true);
     return 1;
 }
 

@@ -53,8 +53,9 @@ TEST_F(SaveShow, ReplacesTheOldFileAndLeavesNothingElse)
     EXPECT_EQ(take_messages().size(), 0u);
 
     option_backup_archive = 1;
+    show.data.write("disk/my.shw~", "the user's own");
     EXPECT_EQ(show_save_file(target(), 0), 1);
-    EXPECT_EQ(files(), QStringList("my.shw"));
+    EXPECT_EQ(files(), QStringList({"my.shw", "my.shw~"}));
 }
 
 TEST_F(SaveShow, CanBeSwitchedOff)

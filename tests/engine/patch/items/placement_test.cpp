@@ -190,6 +190,8 @@ TEST_F(Placement, HeadsShareAStraightTruss)
     expect_near(position(lamp), {-4.5f, 6.5f, 0.25f});
     expect_turned(lamp, item_rotation({-90, 0, 0}));
     EXPECT_EQ(table[1].layout_long, 0x104u);
+    item_hang_on(lamp, bar->id, 0, 4, 5);
+    expect_near(position(lamp), {-4.5f, 6.5f, 0.5f}); // a boom reaches beyond the truss
 
     // A head without pan hangs lower, in the direction that its mount calls down.
     StageItem *fixed = head(&dimmer);

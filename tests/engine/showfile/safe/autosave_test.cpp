@@ -1,6 +1,7 @@
 #include "engine/showfile/safe/autosave.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <csignal>
 #include <gtest/gtest.h>
 #include <set>
@@ -87,6 +88,61 @@ TEST_F(Autosave, ASaveByHandEndsIt)
     EXPECT_EQ(shows(), QStringList({"a.shw"}));
 }
 
+TEST_F(Autosave, ACopyLeavesItAlone)
+{
+    show_mark_changed(1);
+    run(2);
+    last_save_tick = 0;
+    EXPECT_EQ(show_save_file(data.path("show/copy.shw").toUtf8(), 0), 1);
+    EXPECT_EQ(last_save_tick, 0u) << "the show in use isn't saved";
+    run(20);
+    EXPECT_TRUE(data.has("show/a.sbk"));
+}
+
+TEST_F(Autosave, AnotherShowEndsIt)
+{
+    ASSERT_EQ(show_save_file(show_file_name, 0), 1);
+    for (const bool loads : {false, true}) {
+        show_mark_changed(1);
+        run(2);
+        if (loads)
+            show_load_file(data.path("show/a.shw").toUtf8(), 0);
+        else
+            show_new(0);
+        run(20);
+        EXPECT_EQ(shows().filter(QRegularExpression("sbk|unfinished")), QStringList());
+    }
+}
+
+// Speed masters stand in an early part of the file, users in a late one.
+TEST_F(Autosave, HoldsOneStateOfAShowThatChangesMeanwhile)
+{
+    const auto change = [&](int number) {
+        snprintf(speed_masters[0].name, sizeof speed_masters[0].name, "master %d.", number);
+        snprintf(user_table[10].name, sizeof user_table[10].name, "user %d.", number);
+        show_mark_changed();
+    };
+    speed_masters[0].flags = 1;
+    change(1);
+    show_mark_changed(1);
+    run(3);
+    change(2);
+    run(200);
+    const QByteArray once = data.read("show/a.sbk");
+    EXPECT_TRUE(once.contains("master 2.") && once.contains("user 2."));
+
+    // It isn't put off for ever either.
+    show_mark_changed(1);
+    for (int i = 3; i < 1000; ++i) {
+        run(1);
+        change(i);
+    }
+    const QByteArray busy = data.read("show/a.sbk");
+    const int number = atoi(busy.constData() + busy.indexOf("master ") + 7);
+    EXPECT_GT(number, 2);
+    EXPECT_TRUE(busy.contains("user " + QByteArray::number(number) + '.'));
+}
+
 TEST_F(Autosave, AFullDiskLeavesTheOldFile)
 {
     show_mark_changed(1);
@@ -108,6 +164,10 @@ TEST_F(Autosave, AFullDiskLeavesTheOldFile)
         ASSERT_EQ(data.read("show/a.sbk"), whole) << size;
     }
     EXPECT_EQ(shows().filter("unfinished").size(), 0) << "nothing is left lying about";
+
+    option_auto_backup = 1;
+    run(2100);
+    EXPECT_TRUE(data.read("show/a.sbk").contains("a long text")) << "there is room again";
 }
 
 TEST_F(Autosave, AKillAtAnyMomentLeavesAWholeFile)

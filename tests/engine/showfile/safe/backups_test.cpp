@@ -3,6 +3,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 
 #include "engine/foundation/files/unfinished_file.h"
@@ -73,6 +74,16 @@ TEST_F(Backups, ReplacesOldBackups)
         replaced += data.read("backuparchive/" + name) == "1";
     EXPECT_EQ(replaced, 1);
     EXPECT_EQ(archive().size(), 7);
+
+    // A quarter of an hour comes again each day.
+    replace("3");
+    for (const QString &name : archive().filter(QRegularExpression("\\d")))
+        make_old("backuparchive/" + name, 13);
+    replace("4");
+    QByteArray kept;
+    for (const QString &name : archive())
+        kept += data.read("backuparchive/" + name);
+    EXPECT_TRUE(kept.contains("3"));
 }
 
 TEST_F(Backups, KeepsTheOldFileUnderItsOtherName)
