@@ -262,7 +262,7 @@ TEST_F(Archives, OnlyOldSessionLogsAreRemoved)
     large.close();
     logs_remove_old();
     EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}),
-              QStringList({"Sun_3.log", "report.log", "rkvis_2025-04-05_sat_09_05_07.log"}));
+              QStringList({"report.log", "rkvis_2025-04-05_sat_09_05_07.log", "Sun_3.log"}));
 }
 
 TEST_F(Archives, TheStickGetsShowAndExtras)
