@@ -33,6 +33,7 @@ enum RdmDeviceFlags : uint32_t {
     RDM_CONFLICT = 0x100, // other devices or heads use some of its channels
     RDM_REPATCH_FAILED = 0x200,
     RDM_READDRESS_PENDING = 0x400, // its head follows once it confirms its new address or mode
+    RDM_HEAD_SILENCED = 0x800,     // for a conflict its head lost its output, which comes back after it
 };
 
 enum RdmTransferFlags : uint32_t {

@@ -79,8 +79,8 @@ int rdm_link_head(const RdmDevice *device)
     if (!head || rdm_is_splitter(*device) || !is_type_of(*head->personality, *device))
         return 0;
     // A spare fixture takes over the head of the broken one.
-    if (head->rdm_uid &&
-        (!(device->flags & RDM_RESPONDING) || rdm_heard_device_of(*head) || rdm_device_head(device)))
+    if (head->rdm_uid && (!(device->flags & RDM_RESPONDING) || head->chan_type & CHAN_UNPATCHED ||
+                          rdm_heard_device_of(*head) || rdm_device_head(device)))
         return 0;
     head->rdm_uid = device->uid;
     return 1;
@@ -104,10 +104,11 @@ void rdm_unlink_moved_heads()
     for (HeadRecord *head = patched_channels; head; head = head->next_patched) {
         if (head->head_offset || !head->rdm_uid)
             continue;
-        // A device that is on its way to a new address still has the old one in the table.
+        // A device that is on its way to a new address still has the old one in the table, and one in
+        // conflict will want its head back.
         const RdmDevice *device = rdm_find_device(head->rdm_uid);
-        if (device &&
-            (device->flags & RDM_READDRESS_PENDING || rdm_device_channel(device) == int(head->index)))
+        if (device && (device->flags & (RDM_READDRESS_PENDING | RDM_HEAD_SILENCED) ||
+                       rdm_device_channel(device) == int(head->index)))
             continue;
         for (HeadRecord &record : head_records(int(head->index)))
             record.rdm_uid = 0;

@@ -191,6 +191,10 @@ RdmFixResult rdm_fix_universe(int universe, int retry_failed, int resolve)
         // The new heads of each cable get rows of their own on the stage.
         if (const int own = device->order / ORDERS_OF_A_CABLE; std::exchange(cable, own) != own)
             item_place_init(result.devices, ITEMS_IN_A_ROW);
+        // Who moves devices apart wants to see them lit. A mere check leaves heads dark that the user
+        // unpatched.
+        if (const int head = rdm_device_head(device); resolve && head && !rdm_head_sending_on(head))
+            device->flags |= RDM_HEAD_SILENCED;
         const int bits = rdm_repatch_device_head(device, 1);
         result.fixed += !(bits & (RDM_REPATCH_CONFLICT | RDM_REPATCH_NOT_PATCHED));
         result.bits |= bits;

@@ -80,12 +80,17 @@ int follow_device_address(RdmDevice *device, int head)
 {
     head_table[head].personality->marks |= PERSON_MARK_GROUPS;
     const bool conflict = note_conflict(device, head);
-    if (head == rdm_device_channel(device))
-        return conflict ? RDM_REPATCH_CONFLICT : 0;
-    if (!conflict)
-        return rdm_move_head_to_device(device, head) ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_MOVED;
-    head_mark_unpatched(head);
-    return RDM_REPATCH_CONFLICT;
+    const bool in_place = head == rdm_device_channel(device);
+    if (conflict) {
+        if (!in_place) {
+            head_mark_unpatched(head);
+            device->flags |= RDM_HEAD_SILENCED;
+        }
+        return RDM_REPATCH_CONFLICT;
+    }
+    if (in_place && !(device->flags & RDM_HEAD_SILENCED))
+        return 0;
+    return rdm_move_head_to_device(device, head) ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_MOVED;
 }
 
 // So that the type is found by numbers from now on. One that several heads share keeps what it has learnt.
@@ -123,6 +128,7 @@ int rdm_move_head_to_device(RdmDevice *device, int head)
 {
     const int number = int(head_table[head].head_number);
     if (patch_move_head(head, rdm_device_channel(device), MOVE_KEEP_KNOWN)) {
+        device->flags &= ~RDM_HEAD_SILENCED;
         RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
                 device->start_address, RDM_UID_PARTS(device->uid));
         return 1;

@@ -1,5 +1,6 @@
 // A large rig in which some devices misbehave, each in its own way.
 #include <gmock/gmock.h>
+#include <random>
 
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
@@ -111,4 +112,47 @@ TEST_F(RdmRig, EndsWithEveryHeadAtItsDevice)
     ASSERT_TRUE(line.runUntilIdle(TICKS));
     expect_heads_at_their_devices();
     EXPECT_THAT(reports(), testing::Contains("RDM fixture 1234-0000138E stays at address 505"));
+}
+
+// Edits cut short by others, lost packets and late answers leave a mess, which "fix all" clears up.
+TEST(RdmLossyRig, IsPutInOrderAfterwards)
+{
+    constexpr int DEVICES = 60, ROUNDS = 15;
+    EmptyPatch patch(2);
+    Line line(2);
+    reports();
+    save_type_of_line_devices();
+    std::mt19937 random(1);
+    for (int round = 0; round < ROUNDS; ++round) {
+        for (int i = 0; i < DEVICES; ++i)
+            line.devices[rig_uid(0, i)] = {.port = i % 2,
+                                           .late = random() % 10 ? 0 : int(random() % 12),
+                                           .twice = random() % 10 == 0,
+                                           .address = int(1 + random() % 500)};
+        line.script = [&random](const Asked &) {
+            return random() % 30 ? std::nullopt : std::optional(Bytes());
+        };
+        const std::function<void()> edits[] = {[] { rdm_start_discovery(RDM_ALL_UNIVERSES); },
+                                               [] { rdm_fix_all(1, 1); },
+                                               [&random] { rdm_readdress_all(random() % 2, random() % 2); },
+                                               [&random] {
+                                                   for (RdmDevice &device : rdm_devices())
+                                                       rdm_set_dmx_address(&device, int(1 + random() % 500));
+                                               }};
+        for (int i = 0; i < 5; ++i) {
+            edits[random() % std::size(edits)]();
+            line.tick(int(random() % 300));
+        }
+        line.script = nullptr;
+        line.runUntilIdle(TICKS);
+        rdm_start_discovery(RDM_ALL_UNIVERSES);
+        line.runUntilIdle(TICKS);
+        rdm_fix_all(1, 1);
+        ASSERT_TRUE(line.runUntilIdle(TICKS));
+        for (const auto &[uid, own] : line.devices) {
+            const int channel = own.port * UNIVERSE_SLOTS + own.address;
+            ASSERT_EQ(rdm_device_head(rdm_find_device(uid)), channel) << round << std::hex << " " << uid;
+            ASSERT_TRUE(rdm_head_sending_on(channel)) << round << std::hex << " " << uid;
+        }
+    }
 }
