@@ -147,14 +147,6 @@ void look_for_peers()
         kes_comms_udp();
 }
 
-// Some edits only mark what they changed.
-void send_marked_changes()
-{
-    sync_send_marked_heads();
-    cues_send_marked();
-    comms_send_changed_programmer();
-}
-
 } // namespace
 
 void comms_init()
@@ -184,6 +176,7 @@ void comms_service()
 {
     if (net_sync_stopped)
         comms_drop_all();
+    sync_end_edit(); // before records of others come over what was edited here
     if (net_sync_stopped || closed)
         return;
     const bool full_run = double(engine_tick) >= next_run;
@@ -197,8 +190,9 @@ void comms_service()
     kes_comms_rx();
     if (full_run)
         look_after_links();
-    if (master_active || is_slave)
-        full_run ? send_marked_changes() : sync_send_due_heads();
+    sync_end_edit();
+    if (full_run && (master_active || is_slave))
+        comms_send_changed_programmer();
 }
 
 void comms_drop_all()

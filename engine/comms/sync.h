@@ -13,6 +13,29 @@ struct View;
 struct Personality;
 struct ExecGrid;
 
+// The kinds of show object that consoles keep in step.
+enum SyncKind : uint16_t {
+    SYNC_KIND_CUE = 2,
+    SYNC_KIND_STACK = 3,
+    SYNC_KIND_PALETTE = 4,
+    SYNC_KIND_GROUP = 5,
+    SYNC_KIND_PAGE = 6,
+    SYNC_KIND_TEXT = 7,
+    SYNC_KIND_FX = 8,
+    SYNC_KIND_WAVE = 9,
+    SYNC_KIND_GRID = 10,
+    SYNC_KIND_EXEC_GRID = 11,
+    SYNC_KIND_KEY_MACRO = 13,
+    SYNC_KIND_VIEW = 14,
+    SYNC_KIND_PERSONALITY = 15,
+    SYNC_KIND_ITEM = 16,
+    SYNC_KIND_HEAD = 17, // one channel of a head
+    SYNC_KIND_AUTOMATION = 18,
+    SYNC_KIND_CURVE = 19,
+    SYNC_KIND_METADATA = 20,
+    SYNC_KIND_MARKER_SET = 21,
+};
+
 enum MsState { MS_STATE_OFF = 0, MS_STATE_MASTER = 1, MS_STATE_SLAVE = 2 };
 
 extern uint32_t ms_state;
@@ -21,7 +44,7 @@ extern uint16_t is_slave;
 extern uint32_t show_data_sync_ip; // the console followed now, 0 = none
 extern uint32_t patch_change_count;
 extern bool sync_values_changed; // some heads have SYNC_VALUE
-extern bool sync_applying;       // a received record is being applied: nothing is sent back
+extern bool sync_applying;       // the show becomes what others say, or what it was: that is no edit
 
 void ms_apply_state();
 void ms_set_state(int state);
@@ -30,7 +53,15 @@ int sync_may_edit();
 int comms_forward_command(int flags, int unused, int kind, int32_t a, int32_t b, int32_t c, int32_t d,
                           int32_t e, int32_t f, const char *text1, const char *text2, int32_t id);
 
-// Each tells linked consoles and the undo journal that an object changed or goes.
+// ---- What an edit must tell ----
+
+// An edit marks each object that it changes, makes or removes; one that goes while it is still there. At the
+// edit's end one call tells linked consoles and the undo journal, each object once and as it is then. Who
+// doesn't make the call leaves it to the next tick.
+void sync_mark(SyncKind kind, uint32_t id);
+void sync_end_edit();
+
+// They mark one object.
 int sync_cue_changed(Scene *cue);
 int sync_cue_removed(Scene *cue);
 int sync_cue_stack_changed(CueStack *stack);
@@ -49,10 +80,12 @@ int sync_personality_changed(Personality *personality);
 int sync_personality_removed(int id);
 int sync_item_changed(StageItem *item);
 int sync_item_removed(StageItem *item);
-int sync_globals_changed(int kind);
-int sync_settings_changed();
 void sync_mark_head_changed(int index);
 void sync_patch_edited();
+
+// These have no marks and go out at once.
+int sync_globals_changed(int kind);
+int sync_settings_changed();
 void sync_patch_changed();
 void sync_programmer_changed();
 void sync_head_programmer_changed(int index);

@@ -18,18 +18,8 @@
 void cue_announce(Scene *cue)
 {
     cue->flags |= CHANGE_MADE;
-    sync_cue_changed(cue);
-    cue->flags &= ~CHANGE_TO_SEND;
-}
-
-void cues_send_marked()
-{
-    for (Scene *cue : cue_table)
-        if (cue && (cue->flags & CHANGE_TO_SEND))
-            cue_announce(cue);
-    for (CueStack *stack : stack_table)
-        if (stack && (stack->flags & CHANGE_TO_SEND))
-            stack_announce(stack);
+    if (cue->id <= CUE_MAX && cue_table[cue->id] == cue) // it may be the programmer's, or a copy
+        sync_cue_changed(cue);
 }
 
 // ---- Cues in use ----
@@ -60,7 +50,7 @@ void forget_cue(uint32_t id)
             if (stack->steps[i].cue != id)
                 continue;
             stack->steps[i].cue = 0;
-            stack->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+            stack_announce(stack);
         }
     }
     for (FxRecord *fx : fx_table)
@@ -136,7 +126,7 @@ void cue_mark_group_users(int group_id)
         if (cue && uses_group(*cue, uint32_t(group_id)))
             cue_announce(cue);
     if (uses_group(*prog_scene, uint32_t(group_id))) {
-        prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+        prog_scene->flags |= CHANGE_MADE;
         sync_programmer_changed();
     }
 }

@@ -45,7 +45,6 @@ enum ChangeFlag : uint32_t {
     CHANGE_SCHEDULED = 0x20, // stack: a step is scheduled
     CHANGE_REMOTE = 0x40,    // stack: a step waits for a remote
     CHANGE_TIMECODE = 0x80,  // stack: a step follows time code; programmer's scene: one fade for all
-    CHANGE_TO_SEND = 0x100,  // changed here, other consoles don't know yet
     CHANGE_NEVER_SAVED = 0x4000,
     CHANGE_FROM_PEER = 0x8000,
 };
@@ -140,7 +139,6 @@ extern Scene *cue_table[CUE_MAX + 1];
 
 // Tells other consoles and the undo journal that the cue changed.
 void cue_announce(Scene *cue);
-void cues_send_marked(); // does it for the cues and stacks that edits only marked
 
 // Times
 void cue_times_summarise(uint16_t *times);

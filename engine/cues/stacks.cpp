@@ -18,7 +18,6 @@ void stack_announce(CueStack *stack)
 {
     stack->flags |= CHANGE_MADE;
     sync_cue_stack_changed(stack);
-    stack->flags &= ~CHANGE_TO_SEND;
 }
 
 // ---- Values derived from the steps ----

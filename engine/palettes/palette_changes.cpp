@@ -19,7 +19,8 @@ namespace
 
 struct PaletteChange {
     uint16_t reference;
-    uint32_t flags; // ChangeFlag, for what follows
+    uint32_t flags = CHANGE_MADE; // for what follows
+    bool announced = true;        // nobody else does the same
 
     bool concerns(const ChannelEntry &entry) const { return entry.palette == reference; }
 };
@@ -99,8 +100,11 @@ void update_cue(Scene &cue, const PaletteChange &change, bool look_at_channels)
 {
     const bool followed = look_at_channels && follow_all(cue.channels, cue.channel_count, change);
     const bool changed = followed || groups_refer(cue, change);
-    if (changed || fx_refer(cue, change))
+    if (changed || fx_refer(cue, change)) {
         cue.flags |= change.flags;
+        if (change.announced)
+            cue_announce(&cue);
+    }
     if (changed && std::ranges::find(pixel_map_cues, cue.id) != std::end(pixel_map_cues)) {
         head_update_megapixel(0);
         if (pixel_map_cues[0])
@@ -110,12 +114,8 @@ void update_cue(Scene &cue, const PaletteChange &change, bool look_at_channels)
 
 PaletteChange change_of(int id, int remote, int remote_sync)
 {
-    PaletteChange change = {uint16_t(PALETTE_REF | id), CHANGE_MADE};
-    if (remote)
-        change.flags |= CHANGE_FROM_PEER;
-    if (!remote_sync)
-        change.flags |= CHANGE_TO_SEND;
-    return change;
+    const uint32_t origin = remote ? uint32_t(CHANGE_FROM_PEER) : 0;
+    return {uint16_t(PALETTE_REF | id), CHANGE_MADE | origin, !remote_sync};
 }
 
 void update_cues(const PaletteChange &change)
@@ -239,7 +239,7 @@ struct PaletteMove {
 
 bool repoint_fx(WaveInst &instance, PaletteMove move)
 {
-    if (!fx_refers(instance, {move.from, 0}))
+    if (!fx_refers(instance, {move.from}))
         return false;
     // Behind a list the array is filled with zeros, which don't stand for the first palette.
     const bool listed = instance.type >> 16 & fx_lists_palettes;
@@ -277,10 +277,10 @@ void pal_replace_refs(int from, int to)
     for (Scene *cue : cue_table) {
         const bool in_channels = cue && move.apply_to_all(cue->channels, cue->channel_count);
         if ((cue && repoint_groups_and_fx(*cue, move)) || in_channels)
-            cue->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+            cue_announce(cue);
     }
     if (repoint_groups_and_fx(*prog_scene, move))
-        prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+        prog_scene->flags |= CHANGE_MADE;
     for (CueStack *stack : stack_table)
         if (stack && move.apply_to_all(stack->overrides, stack->override_count))
             sync_cue_stack_changed(stack);

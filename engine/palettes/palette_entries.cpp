@@ -25,7 +25,6 @@ int pal_copy_values(Palette *target, const Palette *source)
     const Palette own = *target;
     *target = *source;
     target->extra = extra;
-    target->state = own.state;
     target->capacity = own.capacity;
     target->cached_position = own.cached_position;
     target->entries = own.entries;
@@ -41,7 +40,6 @@ Palette *pal_clone_with_room(const Palette *palette, uint32_t extra)
         free_palette(clone);
         return nullptr;
     }
-    clone->state = palette->state;
     std::copy_n(palette->entries, palette->count, clone->entries);
     return clone;
 }
@@ -64,6 +62,8 @@ int pal_set_entry(int channel, int value, int reference, Palette **slot, int pro
     const auto found = std::lower_bound(entries.begin(), entries.end(), entry, pal_cmp_entry);
     if (found != entries.end() && found->channel == entry.channel) {
         const bool changed = found->value != entry.value;
+        if (changed || found->palette != entry.palette)
+            sync_palette_changed(*slot);
         *found = entry;
         if (changed && propagate)
             pal_propagate_change((*slot)->id, 0, 0);
@@ -94,7 +94,6 @@ int pal_store_entries(Palette **slot, std::span<const ChannelEntry> entries)
     if (!std::ranges::is_sorted(entries, pal_cmp_entry))
         std::ranges::stable_sort(pal_entries(palette), pal_cmp_entry);
     pal_keep_last_entries(palette);
-    palette->state = (*slot)->state;
     pal_entries_moved(palette);
     free_palette(std::exchange(*slot, palette));
     return 1;

@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/foundation/vocabulary/fixture.h"
@@ -43,7 +44,6 @@ constexpr uint16_t PALETTE_PRESET_CLASSES[PALETTE_TYPES] = {PRESET_OPTIONS_DIM, 
 constexpr AttribMask ALL_ATTRIBUTES = {{UINT32_MAX, UINT32_MAX}};
 
 constexpr uint16_t PALETTE_EXTRA_PRESENT = 0x1;
-constexpr uint32_t PALETTE_ENTRIES_MOVED = 0x100; // in Palette::state: entries were put in or taken out
 
 // One entry for each attribute of a head, whatever its type.
 struct PaletteExtra {
@@ -56,7 +56,6 @@ struct Palette {
     uint16_t id; // 0x8000 + type + index
     uint16_t flags;
     uint16_t aux_word;
-    uint32_t state;
     uint32_t count;
     uint32_t capacity;
     uint32_t icon;
@@ -155,8 +154,8 @@ ChannelEntry *pal_ordered_entry(const Palette *palette, uint32_t channel);
 // For whatever gives entries of a palette another place.
 inline void pal_entries_moved(Palette *palette)
 {
-    palette->state |= PALETTE_ENTRIES_MOVED;
     pal_order_current = PALETTE_NO_ORDER;
+    sync_palette_changed(palette);
 }
 
 constexpr uint32_t PALETTE_NO_ENTRY = 0x7FFFFFFF;

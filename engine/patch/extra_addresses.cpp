@@ -27,7 +27,6 @@ void unmark_record(HeadRecord &record)
 {
     record.chan_type &= ~CHAN_EXTRA_CHAN;
     record.mirror_of = 0;
-    record.sync_flags |= SYNC_CHANGED;
 }
 
 bool has_extra_address(const HeadRecord &record)
@@ -57,7 +56,6 @@ int patch_extra_mark(HeadRecord *head, int address, int slot)
     for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
         record.chan_type |= CHAN_EXTRA_CHAN;
         record.mirror_of = copied;
-        record.sync_flags |= SYNC_CHANGED;
     });
     return 1;
 }

@@ -1,5 +1,6 @@
 #include <cstdio>
 
+#include "engine/comms/sync.h"
 #include "engine/patch/head_records.h"
 
 void head_number_text(int index, char *buffer, int with_element)
@@ -28,7 +29,7 @@ namespace
 void set_record_number(HeadRecord &record, int64_t number)
 {
     record.head_number = uint32_t(std::min<int64_t>(number, HEAD_NUMBER_MAX));
-    record.sync_flags |= SYNC_CHANGED;
+    sync_mark_head_changed(int(record.index));
 }
 
 } // namespace

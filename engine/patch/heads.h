@@ -101,8 +101,6 @@ enum HEAD_STATE : uint32_t {
 
 // HeadRecord::sync_flags
 enum HEAD_SYNC : uint32_t {
-    SYNC_CHANGED = 0x40, // since it was last sent to other consoles and the undo journal
-    SYNC_FAILED = 0x80,  // the last attempt to send it failed
     SYNC_PROG_MARK = 0x200,
     SYNC_VALUE = 0x400, // its value has to be sent to other consoles
 };

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
@@ -209,7 +210,7 @@ void update_record(HeadRecord &record, bool keep_invert)
     record.element = channel.element;
     record.part_type = uint16_t(pers_channel_part_type(&personality, record.head_offset));
     if (changed)
-        record.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(record.index));
 }
 
 } // namespace

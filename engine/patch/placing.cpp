@@ -100,7 +100,7 @@ void fill_record(HeadRecord &record, int offset, Personality &personality)
     }
 
     record.part_type = uint16_t(pers_channel_part_type(&personality, offset));
-    record.sync_flags |= SYNC_CHANGED;
+    sync_mark_head_changed(int(record.index));
     record.media_server = 0;
     record.media_layer = 0;
     record.colour = 0;

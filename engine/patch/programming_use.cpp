@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
@@ -67,7 +68,7 @@ int scene_remove_channel(int channel, Scene *scene)
         --scene->time_count;
     }
     --scene->channel_count;
-    scene->flags |= CHANGED_HERE;
+    cue_announce(scene);
     return 1;
 }
 
@@ -98,7 +99,7 @@ int patch_remove_from_cues(int index)
         if (!cue || !cue->fx || !fxi_remove_channel(cue, index))
             continue;
         removed = 1;
-        cue->flags |= CHANGED_HERE;
+        cue_announce(cue);
     }
     for (CueStack *stack : stack_table) {
         if (!stack || !stack_uses(*stack, channel))
@@ -108,7 +109,7 @@ int patch_remove_from_cues(int index)
             std::remove_if(stack->overrides, stack->overrides + stack->override_count,
                            [channel](const ChannelEntry &entry) { return entry.channel == channel; });
         stack->override_count = uint32_t(end - stack->overrides);
-        stack->flags |= CHANGED_HERE;
+        stack_announce(stack);
     }
     return removed;
 }
@@ -135,7 +136,7 @@ int patch_remove_from_groups(int index)
         changed |= drop(group->elements, group->element_count, record->index);
         if (!changed)
             continue;
-        group->change_flags |= CHANGE_TO_SEND;
+        sync_group_changed(group);
         removed = 1;
     }
     return removed;

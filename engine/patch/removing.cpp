@@ -93,7 +93,7 @@ int patch_unpatch_head(int index, int force)
         }
         head_list_remove(int(record.index));
         head_record_clear(int(record.index));
-        record.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(record.index));
     }
 
     patch_changed = true;
@@ -128,7 +128,7 @@ int set_unpatched(int index, bool unpatched)
         return 0;
     for (HeadRecord &record : records) {
         record.chan_type = unpatched ? record.chan_type | CHAN_UNPATCHED : record.chan_type & ~CHAN_UNPATCHED;
-        record.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(record.index));
     }
     host_heads_changed(int(records[0].index), int(records.size()));
     patch_refresh_links_of_head(index);

@@ -15,7 +15,7 @@ int sync_item_changed(StageItem *item)
     // The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
     if (sync_send_item_record(item, SYNC_TO_MASTER))
         change_raise(*item);
-    sync_journal_item(item);
+    sync_mark(SYNC_KIND_ITEM, item->id);
     return 1;
 }
 
@@ -24,7 +24,7 @@ int sync_item_removed(StageItem *item)
     if (!item || sync_applying)
         return item != nullptr;
     comms_sync_send_remove_msg(SYNC_TO_MASTER, SYNC_KIND_ITEM, item->id, item->change_count, 0);
-    sync_journal_removal(SYNC_KIND_ITEM, item->id, item->change_count);
+    sync_mark(SYNC_KIND_ITEM, item->id);
     return 1;
 }
 

@@ -106,7 +106,7 @@ bool console_run_quietly(const std::string &line)
     const bool done = command == registry().commands.end() ? refuse("Unknown command; try help")
                                                            : command->second.run(words);
     // Whatever it changed is under way before its answer.
-    sync_send_due_heads();
+    sync_end_edit();
     console_send_selection();
     return done;
 }

@@ -30,7 +30,7 @@ int answer_check(int link, const CommsMessage &message)
 {
     const bool first_pass = !comms_links[link].show_taken;
     if (first_pass && sync_run_begins_pass(message)) {
-        sync_send_marked_heads();
+        sync_end_edit();
         comms_send_bulk(link, COMMS_BULK_BEGIN);
         for (const Personality *personality = personalities; personality; personality = personality->next)
             send_ids(link, SYNC_KIND_PERSONALITY, personality->id, 1);
@@ -68,7 +68,7 @@ int comms_dispatch(int link, bool *answered, const uint8_t *message, int length)
 {
     // A follower takes the answer to its hello for the end of all that it has caused.
     if (CommsMessage{message, length}.type() == COMMS_HELLO) {
-        sync_send_due_heads();
+        sync_end_edit();
         console_send_selection();
     }
     return comms_dispatch_by(console_handlers(), CommsSender::follower, link, answered, {message, length});

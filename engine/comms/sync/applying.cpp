@@ -34,6 +34,8 @@
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/user_records.h"
 #include "engine/showfile/records/view_records.h"
+#include "engine/showfile/safe/autosave.h"
+#include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
 
 bool sync_applying;
@@ -100,7 +102,7 @@ void follow_record(SyncKind kind, uint32_t id)
         // When this record made it a soft palette, the cues that use it aren't listed yet.
         if (const Palette *palette = pal_by_id(int(id)); palette && (palette->flags & PALETTE_SOFT))
             pal_cue_refs_rebuild();
-        pal_propagate_change(int(id), 1, 1);
+        pal_propagate_change(int(id), 1, sync_applying);
     } else if (kind == SYNC_KIND_GROUP) {
         group_grid_build(int(id), 0);
         vis_group_changed(int(id));
@@ -148,9 +150,15 @@ void drop_other_fixture(const char *payload, int length, uint32_t id, int format
     }
 }
 
+bool is_edit_for_this_master(int flags)
+{
+    return master_active && flags & SYNC_TO_MASTER;
+}
+
 int apply_records(const char *payload, int length, int flags, uint32_t id, uint32_t change_count, int format)
 {
-    const QScopedValueRollback applying(sync_applying, true);
+    // On the master a follower's edit is an edit like any other, with all that comes of it.
+    const QScopedValueRollback applying(sync_applying, !is_edit_for_this_master(flags));
     if (flags & SYNC_TO_SLAVES)
         drop_other_fixture(payload, length, id, format);
     char token[rf_field_size] = {open_payload(payload, length, format)};
@@ -169,28 +177,24 @@ void write_closed_records(FILE *file, const char *payload, int length)
         fputs("\n;\n", file);
 }
 
-bool is_edit_for_this_master(int flags)
-{
-    return master_active && flags & SYNC_TO_MASTER;
-}
-
 void refuse_edit(const SyncKindInfo *kind, uint32_t id)
 {
     if (kind && comms_current_link >= 0)
         sync_send_state_to(comms_current_link, *kind, id, SYNC_TO_SLAVES | SYNC_REFUSED);
 }
 
-// To all followers: only this makes the edit count where it came from.
-void confirm_edit(const SyncKindInfo *kind, uint32_t id, const char *payload, int length)
+// Its end tells all followers: only that makes the edit count where it came from.
+void take_edit(const SyncKindInfo *kind, uint32_t id, const char *payload, int length)
 {
-    const SyncCounter counter = kind ? kind->counter(id) : SyncCounter();
-    if (!counter) {
+    if (kind && kind->counter(id)) {
+        sync_mark(kind->kind, id);
+    } else { // what the show has only once
+        show_mark_changed();
         comms_sync_send_data(id, 0, payload, length, SYNC_TO_SLAVES | SYNC_NOT_TO_ORIGIN, id, "record");
-        return;
+        sync_journal_record([=](FILE *file) { write_closed_records(file, payload, length); });
+        undo_close_step_deferred();
     }
-    counter.set(counter.get() + 1);
-    sync_send_record([&](FILE *file) { kind->write(file, id); }, id, counter.get(), SYNC_TO_SLAVES,
-                     kind->name);
+    sync_end_edit();
 }
 
 int flags_of_message(const CommsMessage &message)
@@ -229,10 +233,10 @@ int sync_apply_payload(uint32_t, uint32_t change_count, const char *payload, int
     const int applied = sound && apply_records(payload, length, flags, id, change_count, format);
     rf_open_memory_read(nullptr, 0, rf_format_version, format); // the message goes away
 
-    if (applied && !(flags & SYNC_REPLAY))
-        sync_journal_record([=](FILE *file) { write_closed_records(file, payload, length); });
     if (is_edit_for_this_master(flags))
-        applied ? confirm_edit(kind, id, payload, length) : refuse_edit(kind, id);
+        applied ? take_edit(kind, id, payload, length) : refuse_edit(kind, id);
+    else if (applied)
+        show_mark_changed();
     if (comms_current_link < 0) // else when the reading is over
         sync_settle();
     host_refresh_all();
@@ -245,21 +249,21 @@ int sync_apply_remove(int flags, int kind, uint32_t id, uint32_t change_count)
     const SyncCounter counter = info && info->remove ? info->counter(id) : SyncCounter();
     if (!counter)
         return 0;
+    const bool is_edit = is_edit_for_this_master(flags);
     int removed = 0;
     if (!is_stale_edit(counter, flags, change_count)) {
         log_printf(LEVEL_DEBUG, "Sync Remove %i %i", kind, int(id));
-        const QScopedValueRollback applying(sync_applying, true);
+        const QScopedValueRollback applying(sync_applying, !is_edit);
+        sync_mark(info->kind, id);
         removed = info->remove(id);
+        show_mark_changed();
     }
     if (removed && kind == SYNC_KIND_HEAD) {
         heads_were_removed = true;
         follow_record(SYNC_KIND_HEAD, id);
     }
-    if (removed && flags & SYNC_TO_MASTER)
-        sync_journal_removal(kind, id, change_count);
-    if (is_edit_for_this_master(flags))
-        removed ? void(comms_sync_send_remove_msg(SYNC_TO_SLAVES, kind, id, change_count, 0))
-                : refuse_edit(info, id);
+    if (is_edit)
+        removed ? sync_end_edit() : refuse_edit(info, id);
     return removed;
 }
 

@@ -1,4 +1,4 @@
-// The sender of each kind of show object. Those of stage items differ between the programs.
+// Who edits one object tells of it here. For stage items this differs between the programs.
 
 #include "engine/comms/comms.h"
 #include "engine/comms/sync.h"
@@ -29,24 +29,20 @@
 namespace
 {
 
-template <typename Object> int object_changed(Object *object, SyncKind kind, const SyncWriter &write)
+template <typename Object> int mark(const Object *object, SyncKind kind)
 {
-    if (!object)
-        return 0;
-    const SyncCounter counter(&object->change_count, reinterpret_cast<uint32_t *>(&object->sync_state));
-    return sync_announce_change(counter, write, kind, object->id);
-}
-
-template <typename Object> int object_removed(const Object *object, SyncKind kind)
-{
-    return object ? sync_announce_removal(kind, object->id, object->change_count) : 0;
+    if (object)
+        sync_mark(kind, object->id);
+    return object != nullptr;
 }
 
 // What the show has only once has no count.
 int send_uncounted(const SyncWriter &write, uint32_t id, const char *name)
 {
-    if (!sync_applying)
+    if (!sync_applying) {
+        show_mark_changed();
         sync_send_record(write, id, 0, sync_own_direction(), name);
+    }
     return 1;
 }
 
@@ -54,62 +50,60 @@ int send_uncounted(const SyncWriter &write, uint32_t id, const char *name)
 
 int sync_cue_changed(Scene *cue)
 {
-    return object_changed(cue, SYNC_KIND_CUE, [cue](FILE *file) { show_write_cue(file, cue, 0); });
+    return mark(cue, SYNC_KIND_CUE);
 }
 
 int sync_cue_removed(Scene *cue)
 {
-    return object_removed(cue, SYNC_KIND_CUE);
+    return mark(cue, SYNC_KIND_CUE);
 }
 
 int sync_cue_stack_changed(CueStack *stack)
 {
-    return object_changed(stack, SYNC_KIND_STACK, [stack](FILE *file) { show_write_cue_stack(file, stack); });
+    return mark(stack, SYNC_KIND_STACK);
 }
 
 int sync_palette_changed(Palette *palette)
 {
-    return object_changed(palette, SYNC_KIND_PALETTE,
-                          [palette](FILE *file) { show_write_palette(file, palette); });
+    return mark(palette, SYNC_KIND_PALETTE);
 }
 
 int sync_palette_removed(Palette *palette)
 {
-    return object_removed(palette, SYNC_KIND_PALETTE);
+    return mark(palette, SYNC_KIND_PALETTE);
 }
 
 int sync_group_changed(Group *group)
 {
-    return object_changed(group, SYNC_KIND_GROUP, [group](FILE *file) { show_write_group(file, group); });
+    return mark(group, SYNC_KIND_GROUP);
 }
 
 int sync_group_removed(Group *group)
 {
-    return object_removed(group, SYNC_KIND_GROUP);
+    return mark(group, SYNC_KIND_GROUP);
 }
 
 int sync_page_changed(int page)
 {
-    const SyncCounter counter = sync_kind_info(SYNC_KIND_PAGE)->counter(uint32_t(page));
-    return counter &&
-           sync_announce_change(
-               counter, [page](FILE *file) { show_write_page(file, page); }, SYNC_KIND_PAGE, uint32_t(page));
+    if (!sync_kind_info(SYNC_KIND_PAGE)->counter(uint32_t(page)))
+        return 0;
+    sync_mark(SYNC_KIND_PAGE, uint32_t(page));
+    return 1;
 }
 
 int sync_wave_changed(int wave_id)
 {
-    Wave *wave = sync_wave_of(uint32_t(wave_id));
-    return object_changed(wave, SYNC_KIND_WAVE, [wave](FILE *file) { show_write_wave(file, wave); });
+    return mark(sync_wave_of(uint32_t(wave_id)), SYNC_KIND_WAVE);
 }
 
 int sync_grid_changed(Grid *grid)
 {
-    return object_changed(grid, SYNC_KIND_GRID, [grid](FILE *file) { show_write_grid(file, grid->id); });
+    return mark(grid, SYNC_KIND_GRID);
 }
 
 int sync_grid_removed(Grid *grid)
 {
-    return object_removed(grid, SYNC_KIND_GRID);
+    return mark(grid, SYNC_KIND_GRID);
 }
 
 int sync_exec_grid_changed(ExecGrid *grid)
@@ -118,31 +112,28 @@ int sync_exec_grid_changed(ExecGrid *grid)
         const int id = grid->id;
         topic_publish("execute_grid/changed", &id, "int");
     }
-    return object_changed(grid, SYNC_KIND_EXEC_GRID,
-                          [grid](FILE *file) { show_write_exec_grid(file, grid->id); });
+    return mark(grid, SYNC_KIND_EXEC_GRID);
 }
 
 int sync_view_changed(View *view)
 {
-    return object_changed(view, SYNC_KIND_VIEW, [view](FILE *file) { show_write_view(file, view->id); });
+    return mark(view, SYNC_KIND_VIEW);
 }
 
 int sync_view_removed(View *view)
 {
-    return object_removed(view, SYNC_KIND_VIEW);
+    return mark(view, SYNC_KIND_VIEW);
 }
 
 int sync_personality_changed(Personality *personality)
 {
-    return object_changed(personality, SYNC_KIND_PERSONALITY,
-                          [personality](FILE *file) { pers_write(file, personality); });
+    return mark(personality, SYNC_KIND_PERSONALITY);
 }
 
 int sync_personality_removed(int id)
 {
-    const Personality *personality = sync_personality_of(uint32_t(id));
-    return sync_announce_removal(SYNC_KIND_PERSONALITY, uint32_t(id),
-                                 personality ? personality->change_count : 0);
+    sync_mark(SYNC_KIND_PERSONALITY, uint32_t(id));
+    return 1;
 }
 
 int sync_globals_changed(int kind)

@@ -5,6 +5,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/curves.h"
@@ -96,8 +97,7 @@ int comms_on_change_counts(int link, const CommsMessage &message)
     if (!kind || message.u16(10) & SYNC_PATCH_CHANGED || count > LONGEST_RUN ||
         !message.holds(COUNTS_AT + 4 * count))
         return 0;
-    // Only sending raises the count of a head.
-    sync_run_begins_pass(message) ? sync_send_marked_heads() : sync_send_due_heads();
+    sync_end_edit(); // which raises counts
     uint32_t counts[LONGEST_RUN];
     sync_change_counts(*kind, start, count, counts);
     for (int i = 0; i < count; ++i)

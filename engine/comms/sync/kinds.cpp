@@ -158,43 +158,48 @@ template <auto write, auto &table> int write_from(FILE *file, uint32_t id)
 
 // clang-format off
 const SyncKindInfo synced_kinds[] = {
-    {SYNC_KIND_CUE, "cue", "Ss", counter_in<cue_table>,
-     [](FILE *file, uint32_t id) { return show_write_cue(file, cue_table[id], 0); },
-     [](uint32_t id) { return cue_remove(int(id), 1); }},
-    {SYNC_KIND_STACK, "cue stack", "C", counter_in<stack_table>,
-     write_from<show_write_cue_stack, stack_table>, with_id<stack_drop>},
+    {SYNC_KIND_VIEW, "view", "Z", counter_in<view_table>,
+     write_by_id<show_write_view>, remove_from<view_table, free_view>},
+    {SYNC_KIND_KEY_MACRO, "key macro", "K", counter_in<key_macro_table>,
+     write_by_id<show_write_key_macro>, remove_from<key_macro_table, free_key_macro>},
+    {SYNC_KIND_CURVE, "curve", "U", curve_counter, write_by_id<show_write_curve>, remove_curve},
+    {SYNC_KIND_PERSONALITY, "personality", "P", [](uint32_t id) { return counter_of(sync_personality_of(id)); },
+     [](FILE *file, uint32_t id) { return pers_write(file, sync_personality_of(id)); }, remove_personality},
+    {SYNC_KIND_HEAD, "head", "L", head_counter,
+     [](FILE *file, uint32_t id) { return show_write_head(file, &head_table[id]); }, with_id<patch_remove_record>},
+    {SYNC_KIND_ITEM, "item", "H", [](uint32_t id) { return counter_of(item_find(id)); },
+     [](FILE *file, uint32_t id) { return show_write_item(file, item_find(id)); }, remove_item},
     {SYNC_KIND_PALETTE, "palette", "Ff", palette_counter,
      [](FILE *file, uint32_t id) { return show_write_palette(file, pal_by_id(int(id))); }, remove_palette},
     {SYNC_KIND_GROUP, "group", "Gg", counter_in<group_table>,
      write_from<show_write_group, group_table>, with_id<group_remove>},
-    {SYNC_KIND_PAGE, "page", "B", page_counter, write_by_id<show_write_page>, nullptr},
-    {SYNC_KIND_TEXT, "text", "A", text_counter, write_by_id<show_write_text>, remove_from<text_table, free_text>},
-    {SYNC_KIND_FX, "FX", "X", counter_in<fx_table>,
-     [](FILE *file, uint32_t id) { return show_write_fx(file, int(id), 0); }, with_id<fx_drop>},
     {SYNC_KIND_WAVE, "wave", "W", [](uint32_t id) { return counter_of(sync_wave_of(id)); },
      [](FILE *file, uint32_t id) { return show_write_wave(file, sync_wave_of(id)); }, with_id<wave_drop>},
+    {SYNC_KIND_CUE, "cue", "Ss", counter_in<cue_table>,
+     [](FILE *file, uint32_t id) { return show_write_cue(file, cue_table[id], 0); },
+     [](uint32_t id) { return cue_remove(int(id), 1); }},
+    {SYNC_KIND_FX, "FX", "X", counter_in<fx_table>,
+     [](FILE *file, uint32_t id) { return show_write_fx(file, int(id), 0); }, with_id<fx_drop>},
+    {SYNC_KIND_STACK, "cue stack", "C", counter_in<stack_table>,
+     write_from<show_write_cue_stack, stack_table>, with_id<stack_drop>},
+    {SYNC_KIND_TEXT, "text", "A", text_counter, write_by_id<show_write_text>, remove_from<text_table, free_text>},
+    {SYNC_KIND_PAGE, "page", "B", page_counter, write_by_id<show_write_page>, nullptr},
     {SYNC_KIND_GRID, "grid", "R", counter_in<grid_table>, write_by_id<show_write_grid>, remove_grid},
     {SYNC_KIND_EXEC_GRID, "execute grid", "M", counter_in<exec_grid_table>,
      write_by_id<show_write_exec_grid>, remove_from<exec_grid_table, free_exec_grid>},
-    {SYNC_KIND_KEY_MACRO, "key macro", "K", counter_in<key_macro_table>,
-     write_by_id<show_write_key_macro>, remove_from<key_macro_table, free_key_macro>},
-    {SYNC_KIND_VIEW, "view", "Z", counter_in<view_table>,
-     write_by_id<show_write_view>, remove_from<view_table, free_view>},
-    {SYNC_KIND_PERSONALITY, "personality", "P", [](uint32_t id) { return counter_of(sync_personality_of(id)); },
-     [](FILE *file, uint32_t id) { return pers_write(file, sync_personality_of(id)); }, remove_personality},
-    {SYNC_KIND_ITEM, "item", "H", [](uint32_t id) { return counter_of(item_find(id)); },
-     [](FILE *file, uint32_t id) { return show_write_item(file, item_find(id)); }, remove_item},
-    {SYNC_KIND_HEAD, "head", "L", head_counter,
-     [](FILE *file, uint32_t id) { return show_write_head(file, &head_table[id]); }, with_id<patch_remove_record>},
     {SYNC_KIND_AUTOMATION, "automation", "D", [](uint32_t id) { return counter_of(listed(automation_list, id)); },
      [](FILE *file, uint32_t id) { return show_write_autom(file, listed(automation_list, id)); }, remove_automation},
-    {SYNC_KIND_CURVE, "curve", "U", curve_counter, write_by_id<show_write_curve>, remove_curve},
     {SYNC_KIND_MARKER_SET, "marker set", "k", counter_in<marker_set_table>,
      write_from<show_write_marker_set, marker_set_table>, with_id<marker_set_drop>},
 };
 // clang-format on
 
 } // namespace
+
+std::span<const SyncKindInfo> sync_kinds()
+{
+    return synced_kinds;
+}
 
 const SyncKindInfo *sync_kind_info(int kind)
 {

@@ -4,28 +4,9 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
+#include <span>
 
-enum SyncKind : uint16_t {
-    SYNC_KIND_CUE = 2,
-    SYNC_KIND_STACK = 3,
-    SYNC_KIND_PALETTE = 4,
-    SYNC_KIND_GROUP = 5,
-    SYNC_KIND_PAGE = 6,
-    SYNC_KIND_TEXT = 7,
-    SYNC_KIND_FX = 8,
-    SYNC_KIND_WAVE = 9,
-    SYNC_KIND_GRID = 10,
-    SYNC_KIND_EXEC_GRID = 11,
-    SYNC_KIND_KEY_MACRO = 13,
-    SYNC_KIND_VIEW = 14,
-    SYNC_KIND_PERSONALITY = 15,
-    SYNC_KIND_ITEM = 16,
-    SYNC_KIND_HEAD = 17, // one channel of a head
-    SYNC_KIND_AUTOMATION = 18,
-    SYNC_KIND_CURVE = 19,
-    SYNC_KIND_METADATA = 20,
-    SYNC_KIND_MARKER_SET = 21,
-};
+#include "engine/comms/sync.h"
 
 // Of a message with a record, a removal or change counts.
 enum SyncFlag : uint16_t {
@@ -77,6 +58,8 @@ struct SyncKindInfo {
     int (*remove)(uint32_t id); // null: objects of this kind stay
 };
 
+// They stand as a show file has them: each behind what its objects refer to.
+std::span<const SyncKindInfo> sync_kinds();
 const SyncKindInfo *sync_kind_info(int kind); // null for what has no counter
 const SyncKindInfo *sync_kind_of_letter(char letter);
 

@@ -152,11 +152,9 @@ bool sync_keeps_journal()
     return !is_slave && undo_journal;
 }
 
-// Preparing it can fail and close it. What only follows from a record that is being applied is no edit.
+// Preparing it can fail and close it.
 static bool journal_is_ready()
 {
-    if (sync_applying)
-        return false;
     if (sync_keeps_journal())
         undo_journal_prepare();
     return sync_keeps_journal();
@@ -168,7 +166,6 @@ void sync_journal_record(const SyncWriter &write)
         return;
     rf_scrambled_out = false;
     write(undo_journal);
-    undo_close_step_deferred();
 }
 
 void sync_journal_removal(int kind, uint32_t id, uint32_t change_count)
@@ -176,41 +173,4 @@ void sync_journal_removal(int kind, uint32_t id, uint32_t change_count)
     if (!journal_is_ready())
         return;
     undo_write_value_record(undo_journal, kind, id, change_count);
-    undo_close_step_deferred();
-}
-
-void sync_journal_item(StageItem *item)
-{
-    if (sync_keeps_journal() && !(item_top_parent(item)->flags & ITEM_FLAG_MARK))
-        sync_journal_record([item](FILE *file) { show_write_item(file, item); });
-}
-
-// ---- Changes made here -----------------------------------------------------------------------------------
-
-int sync_announce_change(const SyncCounter &counter, const SyncWriter &write, SyncKind kind, uint32_t id)
-{
-    if (sync_applying)
-        return 1;
-    // A record that names heads can only be read when they are there.
-    if (kind != SYNC_KIND_ITEM && kind != SYNC_KIND_PERSONALITY)
-        sync_send_due_heads();
-    const uint32_t edited = counter.get();
-    counter.set(edited + 1);
-    counter.set_ahead(true);
-    sync_send_record(write, id, is_slave ? edited : edited + 1, sync_own_direction(),
-                     sync_kind_info(kind)->name);
-    if (kind != SYNC_KIND_ITEM) // see sync_journal_item
-        sync_journal_record(write);
-    return 1;
-}
-
-int sync_announce_removal(SyncKind kind, uint32_t id, uint32_t change_count)
-{
-    if (sync_applying)
-        return 1;
-    if (kind == SYNC_KIND_PERSONALITY) // it stays with who still has its heads
-        sync_send_due_heads();
-    comms_sync_send_remove_msg(sync_own_direction(), kind, id, std::max(change_count, 1u), 0);
-    sync_journal_removal(kind, id, change_count);
-    return 1;
 }

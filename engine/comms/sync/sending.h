@@ -35,14 +35,3 @@ int sync_own_direction(); // where this console's changes go: SYNC_TO_MASTER, SY
 bool sync_keeps_journal();
 void sync_journal_record(const SyncWriter &write);
 void sync_journal_removal(int kind, uint32_t id, uint32_t change_count);
-void sync_journal_item(StageItem *item); // unless what it hangs on is marked
-
-// The common bodies of the senders.
-int sync_announce_change(const SyncCounter &counter, const SyncWriter &write, SyncKind kind, uint32_t id);
-int sync_announce_removal(SyncKind kind, uint32_t id, uint32_t change_count);
-
-// The heads that edits have marked. The first looks through the whole table.
-void sync_send_marked_heads();
-void sync_send_due_heads();
-// Takes the marks off heads and programming, so that none of them becomes a step of the journal.
-void sync_forget_marked_changes();

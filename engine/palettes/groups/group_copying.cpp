@@ -143,7 +143,7 @@ void renumber_in_scene(Scene &scene, Renumbering move)
     for (GroupScene *element = scene.groups; element; element = element->next)
         changed |= move.apply(element->group);
     if (changed)
-        scene.flags |= CHANGE_MADE | CHANGE_TO_SEND;
+        cue_announce(&scene);
 }
 
 void renumber_in_stacks(Renumbering move)
@@ -161,8 +161,6 @@ void renumber_in_group(Group &group, Renumbering move)
     bool changed = false;
     for (uint32_t &part : std::span(group.sub_groups, group.sub_group_count))
         changed |= move.apply(part);
-    if (changed)
-        group.change_flags |= CHANGE_TO_SEND;
     if (move.apply(group.source_group) || changed)
         sync_group_changed(&group);
 }

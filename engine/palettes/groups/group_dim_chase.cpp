@@ -74,7 +74,7 @@ int gcue_dim_chase_level(Scene *scene, int group, int low, int high)
     const int level = (std::min(one_end, other_end) + above_lowest) << 8;
     if (scene == prog_scene)
         return gcue_prog_set_simple(group, ATTRIB_INTENSITY, level, 0, nullptr, 1);
-    scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    cue_announce(scene);
     return gcue_set_simple(scene, group, ATTRIB_INTENSITY, level, 0, nullptr) != nullptr;
 }
 

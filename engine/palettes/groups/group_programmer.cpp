@@ -15,7 +15,7 @@
 
 void gcue_prog_changed()
 {
-    prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    prog_scene->flags |= CHANGE_MADE;
     prog_scene_changed();
 }
 

@@ -180,7 +180,7 @@ void gcue_clear_programmer()
     if (!prog_scene)
         return;
     gcue_clear(prog_scene);
-    prog_scene->flags |= CHANGE_MADE | CHANGE_TO_SEND;
+    prog_scene->flags |= CHANGE_MADE;
 }
 
 int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute)

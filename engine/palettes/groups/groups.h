@@ -48,7 +48,6 @@ struct Group {
     uint32_t change_count;
     uint32_t sync_state;
     char name[16];
-    uint32_t change_flags;    // 0x100: a sub-group was renumbered
     uint16_t selection_order; // 0 = not selected
     AttribMask attributes;
 };

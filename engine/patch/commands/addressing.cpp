@@ -77,7 +77,7 @@ void set_extra_address(HeadRecord &head, int slot, int address)
     head.extra_address[slot] = 0;
     if (address && patch_extra_mark(&head, address, slot))
         head.extra_address[slot] = uint32_t(address);
-    head.sync_flags |= SYNC_CHANGED;
+    sync_mark_head_changed(int(head.index));
     sync_patch_edited();
 }
 

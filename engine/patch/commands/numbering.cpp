@@ -33,7 +33,7 @@ void number_records(int first, uint32_t number)
 {
     for (HeadRecord &record : head_records(first)) {
         record.head_number = std::min<uint32_t>(number, HEAD_NUMBER_MAX);
-        record.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(record.index));
     }
     items_refresh_head_number(uint32_t(first));
 }

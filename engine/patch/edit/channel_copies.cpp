@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
@@ -79,7 +80,7 @@ int copy_cue_fx(int from, int to, Scene *cue, int rename)
     for (WaveInst **link = &cue->fx; *link; link = &(*link)->next)
         copied |= fx_inst_copy_channel(from, to, link, rename, 0);
     if (copied)
-        cue->flags |= CHANGED_HERE;
+        cue_announce(cue);
     return copied;
 }
 
@@ -136,7 +137,7 @@ int scene_set_channel(int channel, int value, int palette, const ChannelTime *ti
     scene->channels[place] = {uint32_t(channel), uint8_t(value), 0, uint16_t(palette)};
     if (place < scene->time_count)
         scene->times[place] = new_time;
-    scene->flags |= CHANGED_HERE;
+    cue_announce(scene);
     return 1;
 }
 
@@ -152,7 +153,7 @@ int stack_set_override(int channel, int value, int palette, CueStack *stack)
         stack->overrides = overrides;
     }
     *entry = {uint32_t(channel), uint8_t(value), 0, uint16_t(palette)};
-    stack->flags |= CHANGED_HERE;
+    stack_announce(stack);
     return 1;
 }
 
@@ -168,7 +169,7 @@ int group_insert_head(int id, int head, uint32_t position)
         return 0;
     group->heads[count] = uint32_t(head);
     std::rotate(group->heads + std::min(position, count), group->heads + count, group->heads + count + 1);
-    group->change_flags |= CHANGE_TO_SEND;
+    sync_group_changed(group);
     return 1;
 }
 
@@ -197,7 +198,7 @@ int group_insert_channel(int id, int channel, uint32_t position)
         return 1;
     channels.insert(channels.begin() + std::min(position, group->element_count), uint32_t(channel));
     group_set_elements(*group, channels);
-    group->change_flags |= CHANGE_TO_SEND;
+    sync_group_changed(group);
     return group->element_count != 0;
 }
 

@@ -154,7 +154,7 @@ private:
         }
         cue.channel_count = count;
         cue.time_count = timed ? count : 0;
-        cue.flags |= CHANGED_HERE;
+        cue_announce(&cue);
         return true;
     }
 

@@ -91,7 +91,7 @@ int head_spread_elements_all(int channel)
         cue_spread_elements(channel, &cue);
         for (WaveInst **link = &cue->fx; *link; link = &(*link)->next)
             if (fx_inst_spread_elements(channel, link))
-                cue->flags |= CHANGED_HERE;
+                cue_announce(cue);
     }
     for (CueStack *stack : stack_table)
         if (stack && stack->override_count)

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/foundation/host/host.h"
+#include "engine/comms/sync.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
@@ -72,7 +73,7 @@ void clone_records(std::span<const HeadRecord> source, int destination)
         to.state &=
             ~(STATE_SELECTED | STATE_SUBSELECT_OUT | STATE_PARKED | STATE_HIGHLIGHT); // in no list yet
         std::ranges::fill(to.extra_address, 0);
-        to.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(to.index));
         head_list_insert(int(to.index));
     }
 }

@@ -129,8 +129,8 @@ int move_part(int source, int destination)
         head_list_remove(source + i);
         head_record_clear(source + i);
         std::fill(std::begin(from.extra_address), std::end(from.extra_address), 0);
-        from.sync_flags |= SYNC_CHANGED;
-        to.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(from.index));
+        sync_mark_head_changed(int(to.index));
         repeated |= std::any_of(std::begin(to.extra_address), std::end(to.extra_address),
                                 [](uint32_t address) { return address != 0; });
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/product.h"
@@ -123,7 +124,7 @@ void move_everywhere(int first, int new_first, int count, MovePalette move_palet
         move_cue(cue);
         for (WaveInst *instance = cue->fx; instance; instance = instance->next)
             if (fx_inst_move_channels(first, new_first, count, instance))
-                cue->flags |= CHANGED_HERE;
+                cue_announce(cue);
     }
     for (CueStack *stack : stack_table)
         if (stack)
@@ -159,7 +160,7 @@ int cue_shift_channels(int first, int new_first, int count, Scene *cue)
                                                                                           count))
         return 0;
     cue->time_count = std::min(cue->time_count, cue->channel_count);
-    cue->flags |= CHANGED_HERE;
+    cue_announce(cue);
     return 1;
 }
 
@@ -174,7 +175,7 @@ int stack_move_overrides(int first, int new_first, int count, CueStack *stack)
     if (!shift_each(std::span(stack->overrides, stack->override_count), &ChannelEntry::channel, first,
                     new_first, count))
         return 0;
-    stack->flags |= CHANGED_HERE;
+    stack_announce(stack);
     return 1;
 }
 
@@ -186,7 +187,7 @@ int group_move_heads(int first, int new_first, int count, Group *group)
     changed |= shift_each(std::span(group->elements, group->element_count), std::identity(), first, new_first,
                           count);
     if (changed)
-        group->change_flags |= CHANGE_TO_SEND;
+        sync_group_changed(group);
     return changed;
 }
 
@@ -261,24 +262,26 @@ void channel_renumber_everywhere(int old_channel, int new_channel)
 
 // ---- Values ----
 
-static int remap_entry(ChannelEntry *entry, const uint8_t *map, uint32_t &flags)
+static bool remap_entry(ChannelEntry *entry, const uint8_t *map)
 {
-    if (!entry || map[entry->value] == entry->value)
-        return 0;
-    entry->value = map[entry->value];
-    flags |= CHANGED_HERE;
-    return 1;
+    return entry && std::exchange(entry->value, map[entry->value]) != entry->value;
 }
 
 int scene_remap_channel(int channel, const uint8_t *map, Scene *scene)
 {
-    return scene && remap_entry(channel_entry_find(scene->channels, scene->channel_count, uint32_t(channel)),
-                                map, scene->flags);
+    if (!scene ||
+        !remap_entry(channel_entry_find(scene->channels, scene->channel_count, uint32_t(channel)), map))
+        return 0;
+    cue_announce(scene);
+    return 1;
 }
 
 int stack_remap_override(int channel, const uint8_t *map, CueStack *stack)
 {
-    return stack && remap_entry(stack_find_override(stack, channel), map, stack->flags);
+    if (!stack || !remap_entry(stack_find_override(stack, channel), map))
+        return 0;
+    stack_announce(stack);
+    return 1;
 }
 
 void values_remap_channel(int channel, const uint8_t *map)

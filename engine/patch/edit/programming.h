@@ -10,8 +10,6 @@ struct CueStack;
 struct Group;
 struct Palette;
 
-constexpr uint32_t CHANGED_HERE = CHANGE_MADE | CHANGE_TO_SEND;
-
 // The entry of a channel in a list of ascending channels; null when there is none.
 ChannelEntry *channel_entry_find(ChannelEntry *entries, uint32_t count, uint32_t channel);
 ChannelEntry *stack_find_override(const CueStack *stack, int channel);

@@ -1,6 +1,7 @@
 #include "engine/personality/convert/patched_heads.h"
 
 #include "engine/foundation/host/host.h"
+#include "engine/comms/sync.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"
@@ -35,7 +36,7 @@ void join_parts(HeadRecords records, int main_part, Personality *personality)
         record.chan_type &= ~marks_of_parts;
         if (record.element > 1)
             record.chan_type |= CHAN_INDEPENDENT;
-        record.sync_flags |= SYNC_CHANGED;
+        sync_mark_head_changed(int(record.index));
     }
 }
 

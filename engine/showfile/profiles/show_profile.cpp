@@ -158,7 +158,7 @@ void set_users(ProfileReport &report)
 void remove_synced(SyncKind kind, uint32_t id)
 {
     const SyncKindInfo *info = sync_kind_info(kind);
-    sync_announce_removal(kind, id, info->counter(id).get());
+    sync_mark(kind, id);
     info->remove(id);
 }
 
@@ -383,7 +383,7 @@ QStringList SetShowSettings(int first_removed_universe, int level)
     apply_playback_mode();
     convert_zones(report);
     set_protocol_options(report);
-    cues_send_marked();
+    sync_end_edit();
     return report.lines;
 }
 

@@ -159,7 +159,7 @@ public:
         if (report.lines.size() == lines)
             return;
         cue_update_times(cue);
-        cue->flags |= CHANGE_TO_SEND;
+        cue_announce(cue);
     }
 
 private:
@@ -244,7 +244,7 @@ void stack_apply_profile(CueStack *stack, const StackProfile &profile, ProfileRe
     stack_update_flags(stack);
     stack->flags |= CHANGE_SETTINGS;
     if (report.lines.size() != lines)
-        stack->flags |= CHANGE_TO_SEND;
+        stack_announce(stack);
 }
 
 int fxi_profile_reset(WaveInst *instance)

@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
@@ -82,6 +83,7 @@ TEST(Cues, RecordingAgainKeepsWhatTheCueIs)
     ASSERT_TRUE(cue_record(5, 1)); // an empty programmer makes an empty cue
     EXPECT_THAT(values_of(5), IsEmpty());
     EXPECT_STREQ(cue_table[5]->name, "Blackout");
+    sync_end_edit();
     EXPECT_EQ(cue_table[5]->change_count, 13u) << "counted on from the old cue";
 
     user_table[2].flags = USER_NO_RECORD;

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
@@ -275,16 +276,16 @@ TEST(Palettes, WhatRefersToAPaletteFollows)
     stack->overrides[0] = {3, 0, 0, amber_ref};
 
     pal_propagate_change(amber, 0, 0);
-    constexpr uint32_t changed_here = CHANGE_MADE | CHANGE_TO_SEND;
+    sync_end_edit();
+    for (const Scene *cue : {direct, indirect, by_fx})
+        EXPECT_TRUE(cue->flags == CHANGE_MADE && cue->change_count > untouched->change_count) << cue->id;
     EXPECT_EQ(direct->channels[0].value, 10);
     EXPECT_EQ(direct->channels[1].value, 0);
     EXPECT_EQ(direct->channels[2].value, 77) << "the palette doesn't have it";
     EXPECT_EQ(direct->channels[2].palette, amber_ref);
-    EXPECT_EQ(direct->flags, changed_here);
     EXPECT_EQ(pal_by_id(second)->entries[0].value, 10);
     EXPECT_EQ(pal_by_id(second)->entries[1].palette, 0) << "the palette doesn't lend it a value any more";
     EXPECT_EQ(indirect->channels[0].value, 10);
-    EXPECT_EQ(by_fx->flags, changed_here);
     EXPECT_EQ(pal_by_id(third)->entries[0].value, 0) << "only one palette further";
     EXPECT_EQ(untouched->flags, 0u);
     EXPECT_EQ(stack->overrides[0].value, 30);
@@ -292,7 +293,10 @@ TEST(Palettes, WhatRefersToAPaletteFollows)
     free_palette(pal_by_id(amber));
     *pal_slot_by_id(amber) = nullptr;
     direct->flags = 0;
+    const uint32_t count = direct->change_count;
     pal_propagate_change(amber, 1, 1);
+    sync_end_edit();
+    EXPECT_EQ(direct->change_count, count) << "who changed the palette tells of its cues too";
     EXPECT_EQ(direct->channels[0].palette, 0);
     EXPECT_EQ(direct->channels[0].value, 10);
     EXPECT_EQ(direct->flags, uint32_t(CHANGE_MADE | CHANGE_FROM_PEER));

@@ -130,10 +130,13 @@ TEST_F(PaletteWork, AColourOfOneHeadServesAMixedRigAndCuesFollowIt)
 
     constexpr int merge_same_type = 16;
     record_channel_mode = merge_same_type;
+    sync_end_edit();
+    const uint32_t cue_changes = cue_table[1]->change_count;
     record_rgb(C1, heads[0], 0, 0, 255);
     EXPECT_STREQ(load_progress_text, "Merged into Palette entry Main");
     EXPECT_EQ(colours(cue_table[1], heads), "BBRRRR") << "the other types have entries of their own";
-    EXPECT_TRUE(cue_table[1]->flags & CHANGE_TO_SEND);
+    sync_end_edit();
+    EXPECT_GT(cue_table[1]->change_count, cue_changes);
 
     record_mode = RECORD_REMOVE;
     record_channel_mode = 2; // the selected heads, with all their channels
@@ -339,9 +342,11 @@ TEST_F(PaletteWork, TheProgrammerFollowsThePalettesThatItRefersTo)
 TEST_F(PaletteWork, OtherConsolesLearnThatAPaletteWentWithItsLastEntry)
 {
     record_rgb(C1, patch("LED Par_RGB 5ch")[0], 1, 2, 3);
+    sync_end_edit();
     master_active = 1;
     LinkPeer follower(0, "10.77.0.3", COMMS_PEER_FOLLOWS);
     ASSERT_TRUE(pal_remove_attrs(C1, attrib_mask_colour));
+    sync_end_edit();
     const std::vector<CommsMessage> sent = follower.take();
     ASSERT_EQ(sent.size(), 1u);
     EXPECT_EQ(sent[0].type(), COMMS_SYNC_REMOVE);

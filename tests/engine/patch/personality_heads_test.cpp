@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
 #include "tests/support/patch.h"
@@ -62,8 +63,8 @@ TEST(PersonalityHeads, PlacedHeadsFollowAChange)
     EmptyPatch patch;
     Personality *spot = make_personality("Acme", "Spot", {{ATTRIB_INTENSITY}, {ATTRIB_PAN}, {ATTRIB_FOCUS}});
     ASSERT_TRUE(patch_place_head(1, spot, 1));
-    for (int i = 1; i <= 3; ++i)
-        head_table[i].sync_flags = 0;
+    sync_end_edit();
+    const uint32_t placed = head_table[2].change_serial;
     head_table[2].chan_type |= CHAN_INV;
 
     spot->default_curve = 3;
@@ -72,9 +73,10 @@ TEST(PersonalityHeads, PlacedHeadsFollowAChange)
     EXPECT_EQ(head_table[1].dimmer_curve, 3);
     EXPECT_TRUE(head_table[1].chan_type & CHAN_DIMMER_CURVE);
     EXPECT_TRUE(head_table[2].chan_type & CHAN_INV);
-    EXPECT_FALSE(head_table[2].sync_flags & SYNC_CHANGED);
+    sync_end_edit();
+    EXPECT_EQ(head_table[2].change_serial, placed);
     EXPECT_EQ(head_table[3].attribute, ATTRIB_ZOOM);
-    EXPECT_TRUE(head_table[3].sync_flags & SYNC_CHANGED);
+    EXPECT_GT(head_table[3].change_serial, placed);
 
     pers_update_heads(spot, 0);
     EXPECT_FALSE(head_table[2].chan_type & CHAN_INV);

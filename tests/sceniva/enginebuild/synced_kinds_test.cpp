@@ -111,6 +111,7 @@ TEST_F(SyncedKinds, ASlaveSendsTheCountThatItEditedAndAMasterTheNewOne)
     ms_set_state(MS_STATE_SLAVE);
     EXPECT_FALSE(sync_may_edit());
     sync_cue_changed(cue_table[1]);
+    sync_end_edit();
     const CommsMessage edit = console.take().at(0);
     EXPECT_EQ(edit.u16(10), SYNC_TO_MASTER);
     EXPECT_EQ(edit.u32(16), count);
@@ -122,6 +123,7 @@ TEST_F(SyncedKinds, ASlaveSendsTheCountThatItEditedAndAMasterTheNewOne)
     const CommsDraft command(console.take().at(0));
     ms_set_state(MS_STATE_MASTER);
     sync_cue_changed(cue_table[1]);
+    sync_end_edit();
     const CommsMessage news = slave.take().back();
     EXPECT_EQ(news.u16(10), SYNC_TO_SLAVES);
     EXPECT_EQ(news.u32(16), count + 2);

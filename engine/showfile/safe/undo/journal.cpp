@@ -62,12 +62,6 @@ void close_journal()
     undo_base_index.clear();
 }
 
-void journal_marked_changes()
-{
-    sync_send_due_heads();
-    cues_send_marked();
-}
-
 // ---- Steps ----
 
 void count_step()
@@ -147,8 +141,6 @@ bool open_empty_journal()
     journal_damaged = false;
     journal_length = 0;
     undo_max_step = undo_step_counter;
-    // What is marked as changed is part of the base copy, and no step.
-    sync_forget_marked_changes();
     undo_write_step_record(undo_journal, undo_step_flags, undo_step_kind, undo_step_number, last_action_text,
                            option_ip);
     step_is_open = false;
@@ -167,6 +159,7 @@ void undo_write_backups()
     journal_wanted = true;
     undo_reset();
     close_journal();
+    sync_end_edit(); // what was edited is part of the base copy, and no step
     if (!(option_undo_mode & UNDO_MODE_ACTIONS) || is_slave)
         return;
     keep_old_journal();
@@ -218,8 +211,7 @@ int undo_close_step()
 {
     if (sync_applying) // the edit is another console's, or an undo
         return 1;
-    if (sync_keeps_journal())
-        journal_marked_changes();
+    sync_end_edit();
     if (undo_position) // nothing has changed since the undo, and its redo stays possible
         undo_close_deadline = 0;
     else
@@ -229,6 +221,7 @@ int undo_close_step()
 
 int undo_close_step_with(int flags, uint32_t kind, uint32_t number, const char *text, uint32_t address)
 {
+    sync_end_edit(); // the slave may have asked for it here
     if (!master_active || undo_position)
         return 0;
     count_step();
@@ -244,16 +237,14 @@ void undo_close_step_deferred()
 
 void undo_service()
 {
-    if (sync_keeps_journal())
-        sync_send_due_heads();
+    sync_end_edit();
     if (undo_close_deadline && undo_close_deadline < engine_tick)
         undo_close_step();
 }
 
 void undo_finish_open_step()
 {
-    sync_send_marked_heads();
-    journal_marked_changes();
+    sync_end_edit();
     if (step_is_open)
         undo_close_step();
     undo_close_deadline = 0;

@@ -14,6 +14,7 @@
 #include "engine/programmer/macros.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/fx_record.h"
+#include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 
 namespace
@@ -150,5 +151,5 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
 
     sync_reconfigure_pending = true;
     sync_settle();
-    sync_forget_marked_changes();
+    show_mark_changed();
 }

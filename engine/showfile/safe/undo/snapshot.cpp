@@ -50,14 +50,13 @@ void copy_scene(Scene &from, Scene &to)
 // Gives the channels that are still patched. Selecting them and giving them their FX comes later.
 std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
 {
-    constexpr uint32_t patch_marks = SYNC_CHANGED | SYNC_FAILED; // say what others still have to be told
     std::vector<HeadRecord *> records;
     for (const UndoEntry *entry = first; entry; entry = entry->*next) {
         HeadRecord *record = head_patched_record(entry->index);
         if (!record)
             continue;
         record->state = entry->state & ~(STATE_SELECTED | STATE_PROG_FX);
-        record->sync_flags = (entry->sync_flags & ~patch_marks) | (record->sync_flags & patch_marks);
+        record->sync_flags = entry->sync_flags;
         records.push_back(record);
     }
     return records;

@@ -217,13 +217,12 @@ private:
             (automation_list = alloc_automation())->id = id;
         else
             (marker_set_table[id] = new MarkerSet(uint16_t(1)))->setId(id);
-        sync_announce_change(
-            kind.counter(id), [&](FILE *file) { kind.write(file, id); }, kind.kind, id);
+        sync_mark(kind.kind, id);
     }
 
     static void remove(SyncKind kind, int id)
     {
-        sync_announce_removal(kind, uint32_t(id), 1);
+        sync_mark(kind, uint32_t(id));
         sync_kind_info(kind)->remove(uint32_t(id));
     }
 
