@@ -12,34 +12,9 @@ const float NOISE_CONSTANT = @BEAM_NOISE_CONSTANT@;
 const float NOISE_FACTOR = @BEAM_NOISE_FACTOR@;
 const float NOISE_SIZE = @BEAM_NOISE_SIZE@;
 
-layout(std140) uniform beamData
-{
-    vec4 colour;
-    vec4 beamParams; // tan(half the angle), length, 1 / tan², cone equation of the camera
-    vec4 pointSource;
-    vec4 beamCamera;
-    mat4 textureProjMatrix;
-    mat4 invBeamMat;
-    mat4 beamRot;
-    vec4 clipPosA;
-    vec4 clipPosB;
-    vec4 clipNormalA;
-    vec4 frame1;
-    vec4 frame2;
-    vec4 frame3;
-    vec4 frame4;
-    float beamAspectRatio;
-};
+@beamData@
 
-layout(std140) uniform staticBeamData
-{
-    vec4 cameraPos; // w: place in the noise
-    mat4 vpMatrix;
-    mat4 beamVpMatrix;
-    mat4 viewRotMatrix;
-    vec4 nearPlanePos;   // w: brightness
-    vec4 viewPortFactor; // z: steps
-};
+@staticBeamData@
 
 uniform sampler2D goboTex;
 uniform sampler2D coordinateTex;
@@ -48,11 +23,7 @@ uniform sampler3D noiseTex;
 #ifdef HAS_SHADOWS
 uniform sampler2DShadow shadowTex;
 #else
-layout(std140) uniform staticObjectData
-{
-    vec4 clipPlaneA;
-    vec4 clipPlaneB;
-};
+@staticObjectData@
 #endif
 
 in vec3 worldPos; // on the side of the volume that is farther from the camera

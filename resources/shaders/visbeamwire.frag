@@ -1,10 +1,6 @@
 #version 330 core
 
-layout(std140) uniform staticObjectData
-{
-    vec4 clipPlaneA;
-    vec4 clipPlaneB;
-};
+@staticObjectData@
 
 in vec3 worldPos;
 in vec3 lineColour;

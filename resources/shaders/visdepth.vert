@@ -1,14 +1,8 @@
 #version 330 core
 
-layout(std140) uniform objectData
-{
-    mat4 mvpMatrix;
-    mat4 mvMatrix;
-    mat4 modelMatrix;
-    vec4 attachColour;
-    uvec4 selectId;
-    vec3 wireColour;
-};
+@objectData@
+
+invariant gl_Position; // visdepth.vert and visobject.vert have to give the same depths
 
 in vec3 positions;
 

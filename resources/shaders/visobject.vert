@@ -1,14 +1,8 @@
 #version 330 core
 
-layout(std140) uniform objectData
-{
-    mat4 mvpMatrix;
-    mat4 mvMatrix;
-    mat4 modelMatrix;
-    vec4 attachColour;
-    uvec4 selectId;
-    vec3 wireColour;
-};
+@objectData@
+
+invariant gl_Position; // visdepth.vert and visobject.vert have to give the same depths
 
 in vec3 positions;
 in vec2 texCoords;
@@ -16,12 +10,12 @@ in vec3 normals;
 
 out vec3 worldPos;
 out vec2 texCoord;
-out vec2 normalXY; // in the view
+out vec3 viewNormal;
 
 void main()
 {
     gl_Position = mvpMatrix * vec4(positions, 1.0);
     worldPos = (modelMatrix * vec4(positions, 1.0)).xyz;
     texCoord = texCoords;
-    normalXY = normalize((mvMatrix * vec4(normals, 0.0)).xyz).xy;
+    viewNormal = normalize((mvMatrix * vec4(normals, 0.0)).xyz);
 }

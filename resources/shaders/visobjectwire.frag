@@ -1,14 +1,6 @@
 #version 330 core
 
-layout(std140) uniform objectData
-{
-    mat4 mvpMatrix;
-    mat4 mvMatrix;
-    mat4 modelMatrix;
-    vec4 attachColour;
-    uvec4 selectId; // w: selection state
-    vec3 wireColour;
-};
+@objectData@
 
 layout(location = 0) out vec4 fragColour;
 

@@ -7,36 +7,12 @@ const float BRIGHTNESS = @PROJECTION_BRIGHTNESS@;
 const float DIRECTION_CONSTANT = @PROJECTION_DIRECTION_CONSTANT@;
 const float DIRECTION_FACTOR = @PROJECTION_DIRECTION_FACTOR@;
 const float MAX_DISTANCE = @BEAM_MAX_DISTANCE@;
+const float SHADOW_MARGIN = @PROJECTION_SHADOW_BIAS_FACTOR@; // of the distance from the lamp
 const float WIDEST_PIXEL = 0.02; // of the gobo
 
-layout(std140) uniform beamData
-{
-    vec4 colour;
-    vec4 beamParams;
-    vec4 pointSource;
-    vec4 beamCamera;
-    mat4 textureProjMatrix;
-    mat4 invBeamMat;
-    mat4 beamRot;
-    vec4 clipPosA;
-    vec4 clipPosB;
-    vec4 clipNormalA;
-    vec4 frame1;
-    vec4 frame2;
-    vec4 frame3;
-    vec4 frame4;
-    float beamAspectRatio;
-};
+@beamData@
 
-layout(std140) uniform staticBeamData
-{
-    vec4 cameraPos;
-    mat4 vpMatrix;
-    mat4 beamVpMatrix;
-    mat4 viewRotMatrix;
-    vec4 nearPlanePos;
-    vec4 viewPortFactor;
-};
+@staticBeamData@
 
 uniform sampler2D goboTex;
 uniform sampler2D coordinateTex;
@@ -65,28 +41,47 @@ vec3 throughGobo(vec3 place, vec2 right, vec2 up)
                    + goboAt(place.xy - b, far));
 }
 
-#ifdef SMOOTH_SHADOWS
-float litAt(vec3 place)
+#ifdef HAS_SHADOWS
+// How the depth of the lit surface changes along the shadow map.
+vec2 depthSlope(vec3 place, float w, vec3 normal)
 {
-    vec2 texel = 1.0 / vec2(textureSize(shadowTex, 0));
+    mat4 rows = transpose(textureProjMatrix);
+    vec3 u = (rows[0].xyz - place.x * rows[3].xyz) / w;
+    vec3 v = (rows[1].xyz - place.y * rows[3].xyz) / w;
+    vec3 depth = (rows[2].xyz - place.z * rows[3].xyz) / w;
+    float area = dot(u, cross(v, normal));
+    return area == 0.0 ? vec2(0.0) : vec2(dot(depth, cross(v, normal)), -dot(depth, cross(u, normal))) / area;
+}
+
+// A texel of the map holds the depth at its middle, where a slanting surface may be nearer to the lamp than here.
+float litAtTexel(vec3 place, vec2 slope, vec2 offset)
+{
+    vec2 size = vec2(textureSize(shadowTex, 0));
+    vec2 texel = (floor(place.xy * size) + 0.5 + offset) / size;
+    float nearer = min(0.0, dot(slope, texel - place.xy)) - SHADOW_MARGIN * (1.0 - place.z);
+    return textureLod(shadowTex, vec3(texel, place.z + nearer), 0.0);
+}
+
+float litAt(vec3 place, vec2 slope)
+{
+#ifdef SMOOTH_SHADOWS
     float lit = 0.0;
     for (int y = -2; y <= 2; y++) {
         for (int x = -2; x <= 2; x++)
-            lit += textureLod(shadowTex, vec3(place.xy + vec2(x, y) * texel, place.z), 0.0);
+            lit += litAtTexel(place, slope, vec2(x, y));
     }
     return lit / 25.0;
-}
-#elif defined(HAS_SHADOWS)
-float litAt(vec3 place)
-{
-    return textureLod(shadowTex, place, 0.0);
+#else
+    return litAtTexel(place, slope, vec2(0.0));
+#endif
 }
 #endif
 
 void main()
 {
     ivec2 pixel = ivec2(gl_FragCoord.xy);
-    vec3 surface = texelFetch(coordinateTex, pixel, 0).xyz;
+    vec4 seen = texelFetch(coordinateTex, pixel, 0);
+    vec3 surface = seen.xyz;
     vec4 projected = textureProjMatrix * vec4(surface, 1.0);
     vec3 place = projected.xyz / projected.w;
     // The next pixel may show another surface, far away.
@@ -95,9 +90,8 @@ void main()
     if (projected.w <= 0.0 || place.z < 0.0 || place.z > 1.0)
         discard;
 
-    vec2 xy = texelFetch(normalTex, pixel, 0).xy;
-    vec3 normal = vec3(xy, sqrt(max(0.0, 1.0 - dot(xy, xy))));
-    float x = dot(normal, mat3(viewRotMatrix) * normalize(pointSource.xyz - surface));
+    vec3 normal = vec3(texelFetch(normalTex, pixel, 0).xy, seen.w) * mat3(viewRotMatrix); // in the world
+    float x = dot(normal, normalize(pointSource.xyz - surface));
     if (x < 0.0)
         discard;
     vec2 fromAxis = place.xy - 0.5;
@@ -113,7 +107,7 @@ void main()
 #ifdef HAS_SHADOWS
     if (gobo == vec3(0.0)) // spares the look at the shadow map
         discard;
-    x *= litAt(place);
+    x *= litAt(place, depthSlope(place, projected.w, normal));
     if (x < 0.001)
         discard;
 #endif

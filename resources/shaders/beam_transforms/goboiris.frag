@@ -1,23 +1,6 @@
 #version 330 core
 
-layout(std140) uniform beamData
-{
-    vec4 colour;
-    vec4 beamParams;
-    vec4 pointSource;
-    vec4 beamCamera; // w: iris
-    mat4 textureProjMatrix;
-    mat4 invBeamMat;
-    mat4 beamRot;
-    vec4 clipPosA;
-    vec4 clipPosB;
-    vec4 clipNormalA;
-    vec4 frame1; // blades: a point of the edge, and the direction in which light passes
-    vec4 frame2;
-    vec4 frame3;
-    vec4 frame4;
-    float beamAspectRatio;
-};
+@beamData@
 
 uniform sampler2D gobo;
 

@@ -1,10 +1,7 @@
 #version 330 core
 // One image of a beam's cross-section, which reaches from -1 to 1.
 
-layout(std140) uniform xSectionBeamData
-{
-    mat4 mvpMatrix;
-};
+@xSectionBeamData@
 
 in vec3 positions;
 in vec2 texCoords;

@@ -56,6 +56,9 @@ void RoomRenderer::drawBeams(const Frame &frame)
     uint32_t crossSection = 0;
     for (const auto &[item, records] : beams) {
         for (const BeamRecord &beam : records) {
+            if (shared.isStopped()) {
+                return;
+            }
             if (!beam.visible || !(beam.drawBeam || lightsSurfaces(beam))) {
                 continue;
             }

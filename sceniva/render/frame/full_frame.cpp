@@ -70,7 +70,7 @@ bool RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
             (this->*pass)(frame);
             GlTurn::letOthersIn();
         }
-        composed = composeOutput(frame, alternativeTarget);
+        composed = !shared.isStopped() && composeOutput(frame, alternativeTarget);
         unbindTextures(gl);
         gl->glBindVertexArray(0);
     }
@@ -92,7 +92,7 @@ void RoomRenderer::drawDepths(const Frame &frame)
 
     bindFramebuffer(frame, framebuffers[FBO_DEPTH]);
     frame.shared.useProgram(gl, PROGRAM_DEPTH);
-    for (uint32_t i = 0; i < objectBlocks->count(); i++) {
+    for (uint32_t i = 0; i < objectBlocks->count() && !frame.shared.isStopped(); i++) {
         const auto &block = objectBlocks->block<ObjectBlock>(i);
         bindObject(frame, i);
         drawBlockRange(frame, block.triangles, GL_TRIANGLES);
@@ -106,7 +106,7 @@ void RoomRenderer::drawObjects(const Frame &frame)
     bindFramebuffer(frame, framebuffers[FBO_OBJECT]);
     const BatchDrawing drawing = batchDrawing(frame);
     for (const auto &batch : batches) {
-        if (batch) {
+        if (batch && !frame.shared.isStopped()) {
             batch->draw(drawing);
         }
     }
@@ -153,7 +153,7 @@ void RoomRenderer::drawLenses(const Frame &frame)
     bindTextureUnit(gl, 0, GL_TEXTURE_2D_ARRAY, frame.shared.lensTextures());
     const LensDrawing drawing = lensDrawing(frame);
     for (const auto &batch : batches) {
-        if (batch) {
+        if (batch && !frame.shared.isStopped()) {
             batch->drawLenses(drawing);
         }
     }

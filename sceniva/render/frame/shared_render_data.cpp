@@ -115,6 +115,7 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
     const int side = int(std::max(size.width(), size.height()) * 0.5);
     shadowSize = {side, side};
 
+    // Positions need whole floats: half ones step by 16 mm at 20 m.
     const struct {
         FrameTexture texture;
         TextureFormat format;
@@ -124,7 +125,7 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
         {FRAME_LENSES, BYTES, size},
         {FRAME_SCENE, {GL_RGB16F, GL_RGB, GL_FLOAT}, size},
         {FRAME_OBJECT_COLOUR, BYTES, size},
-        {FRAME_POSITIONS, {GL_RGB16F, GL_RGB, GL_FLOAT}, size},
+        {FRAME_POSITIONS, {GL_RGBA32F, GL_RGBA, GL_FLOAT}, size},
         {FRAME_NORMALS, {GL_RG16F, GL_RG, GL_FLOAT}, size},
         {FRAME_SELECT_GLOW, BYTES, reducedBlur.size},
         {FRAME_SHADOW_MAP, DEPTHS, shadowSize},

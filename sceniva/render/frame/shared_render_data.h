@@ -11,6 +11,7 @@
 #include <QElapsedTimer>
 #include <QMetaType>
 #include <QSize>
+#include <atomic>
 #include <cstdint>
 #include <span>
 #include <vector>
@@ -27,7 +28,7 @@ enum FrameTexture {
     FRAME_NOISE = 3, // 3D
     FRAME_SCENE = 4, // the lit room
     FRAME_OBJECT_COLOUR = 5,
-    FRAME_POSITIONS = 6, // of surfaces in the room
+    FRAME_POSITIONS = 6, // of surfaces in the room, and z of their normals
     FRAME_NORMALS = 7,   // x and y, seen from the camera
     FRAME_SELECT_GLOW = 8,
     FRAME_SHADOW_MAP = 9,
@@ -49,7 +50,8 @@ enum FrameBuffer {
 class SharedRenderDataGL3 : public ShaderPrograms
 {
 public:
-    bool drawsOnProcessor = false; // there is no GPU
+    bool drawsOnProcessor = false;              // there is no GPU
+    const std::atomic<bool> *stopped = nullptr; // the worker's
 
     // Both stay the caller's. They are only kept here: they may still be under construction.
     SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures);
@@ -57,6 +59,8 @@ public:
     void initialise(QOpenGLFunctions_3_3_Core *gl, uint32_t textureFormat); // then buildPrograms
     void destroy(QOpenGLFunctions_3_3_Core *gl);
     bool isInitialised() const { return initialised; }
+    // The view waits for its end: nobody will see this frame, and its long steps break off.
+    bool isStopped() const { return stopped && *stopped; }
 
     // Do nothing when nothing changed.
     void resize(QOpenGLFunctions_3_3_Core *gl, QSize newSize, bool highQualityBeams);

@@ -63,14 +63,14 @@ void RoomRenderer::drawSelectIds(const Frame &frame)
     gl->glPolygonOffset(1, 1);
     gl->glEnable(GL_POLYGON_OFFSET_FILL);
     frame.shared.useProgram(gl, PROGRAM_OBJECT_SELECT);
-    for (uint32_t i = 0; i < objectBlocks->count(); i++) {
+    for (uint32_t i = 0; i < objectBlocks->count() && !frame.shared.isStopped(); i++) {
         bindObject(frame, i);
         drawBlockRange(frame, objectBlocks->block<ObjectBlock>(i).triangles, GL_TRIANGLES);
     }
     frame.shared.useProgram(gl, PROGRAM_LENS_SELECT);
     const LensDrawing drawing = lensDrawing(frame);
     for (const auto &batch : batches) {
-        if (batch) {
+        if (batch && !frame.shared.isStopped()) {
             batch->drawSelectLenses(drawing);
         }
     }
@@ -83,14 +83,14 @@ void RoomRenderer::drawWires(const Frame &frame)
     const float black[4] = {0, 0, 0, 1};
     gl->glClearBufferfv(GL_COLOR, 0, black);
     frame.shared.useProgram(gl, PROGRAM_OBJECT_WIRE);
-    for (uint32_t i = 0; i < objectBlocks->count(); i++) {
+    for (uint32_t i = 0; i < objectBlocks->count() && !frame.shared.isStopped(); i++) {
         bindObject(frame, i);
         drawBlockRange(frame, objectBlocks->block<ObjectBlock>(i).edges, GL_LINES);
     }
     frame.shared.useProgram(gl, PROGRAM_LENS_WIRE);
     const LensDrawing drawing = lensDrawing(frame);
     for (const auto &batch : batches) {
-        if (batch) {
+        if (batch && !frame.shared.isStopped()) {
             batch->drawSelectLensLines(drawing);
         }
     }

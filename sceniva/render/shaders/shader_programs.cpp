@@ -24,6 +24,11 @@ TextReplacements shaderReplacements(int variant)
                                  QString::number(double(Vis::RenderConfig::currentValue(setting)), 'g', 6)});
         }
     }
+    for (const BlockBinding &block : BLOCK_BINDINGS) {
+        const QString path = QStringLiteral(":/shaders/blocks/%1.glsl").arg(block.name);
+        replacements.append(
+            {QStringLiteral("@%1@").arg(block.name), QString::fromUtf8(read_text_file_utf8(path).trimmed())});
+    }
     return replacements;
 }
 

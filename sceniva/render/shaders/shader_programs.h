@@ -123,5 +123,6 @@ private:
     int uniforms[UNIFORM_SLOT_COUNT];
 };
 
-// What is replaced in a shader's text: the switches of the variant, then the values of the configuration.
+// What is replaced in a shader's text: the switches of the variant, then the values of the configuration,
+// then the uniform blocks.
 TextReplacements shaderReplacements(int variant);

@@ -23,6 +23,7 @@ RenderWorker::RenderWorker(QObject *parent) : QObject(parent), sharedData(&media
     qRegisterMetaType<SnapshotData>("SnapshotData");
     qRegisterMetaType<std::shared_ptr<RoomRenderer>>("std::shared_ptr<Vis::RoomRenderer>");
     mediaPreviews.setStreaming(true);
+    sharedData.stopped = &stopped;
     if (RenderConfig *config = RenderConfig::instance()) {
         connect(config, &RenderConfig::floatValueChanged, this, &RenderWorker::updateRenderConfigFloat,
                 Qt::QueuedConnection);
@@ -343,7 +344,9 @@ void RenderWorker::saveSnapshot(Gl *gl, RoomRenderer &room, uint32_t iconId)
         host_log_file_error("Could not bind FrameBuffer for snapshot %i", int(iconId));
         return;
     }
-    room.renderFrame(gl, sharedData, picture.handle());
+    if (!room.renderFrame(gl, sharedData, picture.handle())) {
+        return;
+    }
     // The alpha holds the strength of the beams. Qt takes it for transparency and would divide the colours by
     // it.
     QImage image = picture.toImage();

@@ -38,7 +38,7 @@ public:
     ~RenderWorker() override; // complains when the shut-down was left out
 
     std::unique_ptr<QOpenGLContext> context;
-    std::atomic<bool> stopped{false}; // by the GUI thread: no more frames
+    std::atomic<bool> stopped{false}; // by the GUI thread: no more frames, nor the rest of this one
 
     MediaServerPreviews mediaPreviews; // the prepare worker uses both
     TextureStore textureStore;

@@ -91,6 +91,36 @@ TEST_F(BeamPictureTest, ThingsInTheWayCastShadows)
     }
 }
 
+// A banner is 1 mm thick. Its rear side, which the shadow map holds, must not darken the front.
+TEST_F(BeamPictureTest, ThinSheetsAreLitEvenlyAlsoAtFlatAngles)
+{
+    picture.stage.addBox({3, 3, 0.001f}, {0, 1.6f, 0}, GREY_60);
+    options.haze = false;
+    options.eye = {0, 1.6f, 7};
+    options.lookAt = {0, 1.6f, 0};
+    for (const float degrees : {30.0f, 55.0f, 75.0f}) { // between the beam and the sheet's normal
+        const float angle = qDegreesToRadians(degrees);
+        picture.shape.place.setToIdentity();
+        picture.shape.place.translate(0, 1.6f + 4 * std::sin(angle), 4 * std::cos(angle));
+        picture.shape.place.rotate(90 - degrees, 1, 0, 0);
+        options.shadows = false;
+        const QImage unshadowed = picture.draw(options);
+        options.shadows = true;
+        for (const bool smooth : {false, true}) {
+            options.smoothShadows = smooth;
+            image = picture.draw(options);
+            int darker = 0;
+            for (float x = -0.3f; x <= 0.3f; x += 0.02f) {
+                for (float y = -0.3f; y <= 0.3f; y += 0.02f) {
+                    const QPoint pixel = picture.pixelOf({x, 1.6f + y, 0});
+                    darker += qGray(image.pixel(pixel)) < qGray(unshadowed.pixel(pixel)) - 3;
+                }
+            }
+            EXPECT_EQ(darker, 0) << degrees << smooth;
+        }
+    }
+}
+
 TEST_F(BeamPictureTest, EndsAtTheWallAlsoWithoutShadows)
 {
     picture.shape.place.setToIdentity();

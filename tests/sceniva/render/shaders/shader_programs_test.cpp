@@ -25,14 +25,59 @@ TEST(ShaderPrograms, AllBuildWithoutAWarning)
     EXPECT_EQ(log.lines().join('\n'), ""); // a missing uniform would be named here
     EXPECT_EQ(gl.messages.join('\n'), "");
 
-    GLint blockSize = 0;
-    gl->glGetActiveUniformBlockiv(programs.program(PROGRAM_BEAM),
-                                  gl->glGetUniformBlockIndex(programs.program(PROGRAM_BEAM), "beamData"),
-                                  GL_UNIFORM_BLOCK_DATA_SIZE, &blockSize);
-    EXPECT_LE(blockSize, int(sizeof(BeamBlock)));
-
     programs.deletePrograms(gl);
     EXPECT_EQ(programs.program(PROGRAM_BEAM), 0u);
+}
+
+// What the frame writes has to lie where the shaders read it.
+TEST(ShaderPrograms, BlocksLieAsTheFrameWritesThem)
+{
+    GlContext gl;
+    ShaderPrograms programs;
+    programs.buildPrograms(gl);
+    const struct {
+        int program;
+        const char *name;
+        size_t offset;
+    } members[] = {
+        {PROGRAM_BEAM, "colour", offsetof(BeamBlock, colour)},
+        {PROGRAM_BEAM, "beamParams", offsetof(BeamBlock, beamParams)},
+        {PROGRAM_BEAM, "pointSource", offsetof(BeamBlock, pointSource)},
+        {PROGRAM_BEAM, "beamCamera", offsetof(BeamBlock, beamCamera)},
+        {PROGRAM_BEAM, "textureProjMatrix", offsetof(BeamBlock, textureProjMatrix)},
+        {PROGRAM_BEAM, "invBeamMat", offsetof(BeamBlock, invBeamMat)},
+        {PROGRAM_BEAM, "beamRot", offsetof(BeamBlock, beamRot)},
+        {PROGRAM_BEAM, "clipPosA", offsetof(BeamBlock, clipPosA)},
+        {PROGRAM_BEAM, "clipPosB", offsetof(BeamBlock, clipPosB)},
+        {PROGRAM_BEAM, "clipNormalA", offsetof(BeamBlock, clipNormalA)},
+        {PROGRAM_BEAM, "frame1", offsetof(BeamBlock, frames)},
+        {PROGRAM_BEAM, "frame4", offsetof(BeamBlock, frames[3])},
+        {PROGRAM_BEAM, "beamAspectRatio", offsetof(BeamBlock, beamAspectRatio)},
+        {PROGRAM_BEAM, "cameraPos", offsetof(StaticBeamBlock, cameraPos)},
+        {PROGRAM_BEAM, "vpMatrix", offsetof(StaticBeamBlock, vpMatrix)},
+        {PROGRAM_BEAM, "beamVpMatrix", offsetof(StaticBeamBlock, beamVpMatrix)},
+        {PROGRAM_BEAM, "viewRotMatrix", offsetof(StaticBeamBlock, viewRotMatrix)},
+        {PROGRAM_BEAM, "nearPlanePos", offsetof(StaticBeamBlock, nearPlanePos)},
+        {PROGRAM_BEAM, "viewPortFactor", offsetof(StaticBeamBlock, viewPortFactor)},
+        {PROGRAM_BEAM, "clipPlaneA", offsetof(StaticObjectBlock, clipPlaneA)},
+        {PROGRAM_BEAM, "clipPlaneB", offsetof(StaticObjectBlock, clipPlaneB)},
+        {PROGRAM_OBJECT, "mvpMatrix", offsetof(ObjectBlock, mvpMatrix)},
+        {PROGRAM_OBJECT, "mvMatrix", offsetof(ObjectBlock, mvMatrix)},
+        {PROGRAM_OBJECT, "modelMatrix", offsetof(ObjectBlock, modelMatrix)},
+        {PROGRAM_OBJECT, "attachColour", offsetof(ObjectBlock, attachColour)},
+        {PROGRAM_OBJECT, "selectId", offsetof(ObjectBlock, selectId)},
+        {PROGRAM_OBJECT, "wireColour", offsetof(ObjectBlock, wireColour)},
+    };
+    for (const auto &member : members) {
+        const uint32_t program = programs.program(member.program);
+        GLuint index = GL_INVALID_INDEX;
+        GLint offset = -1;
+        gl->glGetUniformIndices(program, 1, &member.name, &index);
+        ASSERT_NE(index, GL_INVALID_INDEX) << member.name;
+        gl->glGetActiveUniformsiv(program, 1, &index, GL_UNIFORM_OFFSET, &offset);
+        EXPECT_EQ(offset, int(member.offset)) << member.name;
+    }
+    programs.deletePrograms(gl);
 }
 
 TEST(ShaderPrograms, TextsTakeTheSettings)
@@ -44,7 +89,7 @@ TEST(ShaderPrograms, TextsTakeTheSettings)
         }
         return QStringLiteral("missing");
     };
-    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 2 + 15);
+    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 2 + 15 + 5);
     EXPECT_EQ(value("@SHADOWDEF@"), "");
     EXPECT_EQ(value("@SHADOWDEF@", HARD_SHADOWS), "#define HAS_SHADOWS");
     EXPECT_EQ(value("@SMOOTHSHADOWDEF@", HARD_SHADOWS), "");

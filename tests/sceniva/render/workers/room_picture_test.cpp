@@ -184,6 +184,22 @@ TEST_F(RoomPicture, ARigOfTwiceTheSizeTakesTwiceTheDraws)
     EXPECT_LE(draws[1], 2 * draws[0]);
 }
 
+TEST_F(RoomPicture, AFrameBreaksOffWhenItsViewCloses)
+{
+    for (const float x : {-2.0f, 0.0f, 2.0f}) {
+        addSpot({x, 4, 0});
+    }
+    draw();
+    GlCalls calls(view.functions());
+    const auto program = [this](ShaderProgram index) { return view.worker.programs().program(index); };
+    calls.passEnded = [&](GLuint ended) {
+        view.worker.stopped = view.worker.stopped || ended == program(PROGRAM_SHADOW_MAP);
+    };
+    view.drawAgain(view.renderer);
+    EXPECT_EQ(calls.draws[program(PROGRAM_BEAM_SHADOWS)], 1);
+    EXPECT_EQ(calls.draws[program(PROGRAM_BEAM_MERGE)], 0);
+}
+
 TEST_F(RoomPicture, AFrameWithoutAChangeUploadsOnlyTheDriftOfTheHaze)
 {
     addBox({1, 1, 1}, {0, 0, 0});

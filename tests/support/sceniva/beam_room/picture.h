@@ -138,7 +138,7 @@ private:
         selectIds = makeTexture(gl, GL_RGBA8UI, size);
         colours = makeTexture(gl, GL_RGBA8, size);
         normals = makeTexture(gl, GL_RG16F, size);
-        positions = makeTexture(gl, GL_RGB16F, size);
+        positions = makeTexture(gl, GL_RGBA32F, size);
         scene = makeTexture(gl, GL_RGB16F, size);
         smooth = makeTexture(gl, GL_RGBA8, size);
         lenses = makeTexture(gl, GL_RGBA8, size, GL_LINEAR);

@@ -1,0 +1,4 @@
+layout(std140) uniform xSectionBeamData
+{
+    mat4 mvpMatrix;
+};
