@@ -175,7 +175,8 @@ static uint32_t control_net_mode()
 int setup_write(FILE *file, const char *show_name)
 {
     option_control_net_mode = control_net_mode();
-    secrets_save();
+    if (!setup_is_foreign)
+        secrets_save();
     rf_scrambled_out = false;
     ChosenWriter fields(file);
     SetupRun run(0);

@@ -24,8 +24,8 @@ enum SetupGroup : uint32_t {
 extern uint32_t setup_load_mask;
 // Set by setup_read when the record held passwords or keys, as old ones do. The caller clears it.
 extern bool setup_had_secrets;
-// For tools that look into shows and copy them: the set-up stays as the file has it. Otherwise the networks
-// are adapted to this machine.
+// For tools that look into shows and copy them: the set-up stays as the file has it, and its passwords don't
+// replace those that are stored here. Otherwise the networks are adapted to this machine.
 extern bool setup_is_foreign;
 
 // `show_name` holds 160 bytes and gets the show that the set-up names.

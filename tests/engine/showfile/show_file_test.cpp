@@ -77,6 +77,8 @@ TEST_F(ShowFileTest, AToolCopiesTheSetupAsItIs)
 
     setup_is_foreign = true;
     setup_load_mask = SETUP_ALL;
+    show.data.write("secrets.dat", "wireless_key=mine\n");
+    strcpy(option_wireless_key, "of the show");
     ASSERT_EQ(load("a.shw"), 1);
     ASSERT_EQ(show_save_file(path("b.shw"), 0), 1);
     ASSERT_EQ(load("b.shw"), 1);
@@ -84,6 +86,7 @@ TEST_F(ShowFileTest, AToolCopiesTheSetupAsItIs)
     EXPECT_EQ(control.address, 0x0500a8c0u);
     EXPECT_EQ(wireless.address, 0x0501a8c0u);
     EXPECT_STREQ(option_wireless_ssid, "backstage");
+    EXPECT_EQ(show.data.read("secrets.dat"), "wireless_key=mine\n");
 }
 
 TEST_F(ShowFileTest, ReloadingTestsTheFileFirst)

@@ -210,7 +210,9 @@ int main(int argc, char **argv)
 
     setup_load_mask = SETUP_ALL; // a copy has its console's, too
     setup_is_foreign = true;
+    file_writes_off = 1; // the data directory's own status file stays
     bool sound = show_load_file(arguments.show, 0);
+    file_writes_off = 0;
     if (arguments.media_server && !set_media_server_address(arguments.media_server))
         sound = false;
     else if (arguments.copy && last_loaded_show[0])
