@@ -158,6 +158,7 @@ int stack_create(int id)
         return 0;
     set_options(*stack, single_step_defaults);
     stack_table[id] = stack;
+    stack_announce(stack);
     return 1;
 }
 

@@ -3,18 +3,31 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <csignal>
+#include <functional>
 #include <gtest/gtest.h>
 #include <set>
 #include <sys/resource.h>
 
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/applying.h"
+#include "engine/comms/sync/sending.h"
+#include "engine/cues/cues.h"
+#include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/palette_recording.h"
+#include "engine/palettes/palettes.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/actions.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/views.h"
+#include "tests/support/console.h"
 #include "tests/support/kills.h"
 #include "tests/support/patch.h"
 
@@ -77,6 +90,56 @@ TEST_F(Autosave, BeginsWhenTheShowChanged)
     show_new(0);
     EXPECT_EQ(show_load_file(data.path("show/a.sbk").toUtf8(), 0), 1);
     EXPECT_STREQ(user_table[10].name, "second");
+}
+
+TEST(AutosaveOfEdits, BeginsAfterEachKindOfEdit)
+{
+    const Console console(2, {{ATTRIB_INTENSITY}, {ATTRIB_PAN}, {ATTRIB_TILT}});
+    const DataDirectory &data = console.patch.data;
+    show_settings_defaults();
+    option_backup_archive = 0;
+    option_auto_backup = 1;
+    snprintf(show_file_name, sizeof show_file_name, "%s", data.path("show/a.shw").toUtf8().constData());
+    undo_write_backups();
+    const int palette = PALETTE_REF | PALETTE_POSITION;
+    const struct {
+        const char *name;
+        std::function<bool()> edit;
+    } edits[] = {
+        {"record a cue", [] { return type("1@50") && cue_record(1, RECORD_NEW); }},
+        {"rename it", [] { return strcpy(cue_table[1]->name, "Look") && sync_cue_changed(cue_table[1]); }},
+        {"make a cue stack", [] { return stack_create(5) != 0; }},
+        {"put it on a playback", [] { return pb_assign_stack(1, 3, 5) != 0; }},
+        {"take it off", [] { return pb_unassign_checked(1, 3, 1) != 0; }},
+        {"record a palette",
+         [&] {
+             prog_set_channel(2, 99, nullptr, 0);
+             return pal_record_entry(palette, pal_class_mask(palette), 0) != 0;
+         }},
+        {"record a group", [] { return type("1>2") && group_record(1); }},
+        {"rename it",
+         [] { return strcpy(group_table[1]->name, "All") && sync_group_changed(group_table[1]); }},
+        {"change an option", [] { return ++option_keypad_selects && sync_settings_changed(); }},
+        {"delete the cue", [] { return cue_remove(1, 1) != 0; }},
+        {"undo that", [] { return undo_action() && cue_table[1]; }},
+        {"another console deletes it",
+         [] { return sync_apply_remove(SYNC_TO_SLAVES, SYNC_KIND_CUE, 1, 999) && !cue_table[1]; }},
+    };
+    const auto saves_by_itself = [&] {
+        QFile::remove(data.path("show/a.sbk"));
+        for (int i = 0; i < 4100; ++i) {
+            ++engine_tick;
+            undo_service();
+            autosave_tick();
+        }
+        return data.has("show/a.sbk");
+    };
+    saves_by_itself();
+    for (const auto &[name, edit] : edits) {
+        EXPECT_FALSE(saves_by_itself()) << "before: " << name;
+        EXPECT_TRUE(edit()) << name;
+        EXPECT_TRUE(saves_by_itself()) << name;
+    }
 }
 
 TEST_F(Autosave, ASaveByHandEndsIt)
