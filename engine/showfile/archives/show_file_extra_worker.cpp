@@ -121,10 +121,13 @@ QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit, b
     bool done = false;
     if (!loaded)
         loaded = &done;
-    *loaded = false;
     archiveName.clear();
     filename = find_archive(filename);
-    if (!QFileInfo::exists(filename) || !archive_is_readable(filename)) {
+    const QFileInfo archive(filename);
+    *loaded = archive.exists() && !archive.size(); // so a backup has it when there are no extras
+    if (*loaded)
+        return {};
+    if (!archive.exists() || !archive_is_readable(filename)) {
         report_extras("Failed to find archive:" + filename);
         return {};
     }

@@ -189,6 +189,10 @@ TEST_F(Archives, ABadArchiveOrAFullDiskLosesNothing)
     EXPECT_FALSE(data.has("show/icons/icon2a000001.ac2"));
     EXPECT_EQ(data.read("show/models/piano.obj").size(), 50000);
     EXPECT_FALSE(data.has("show/.unpacked-extras"));
+
+    data.write("show/my tour.xhw", ""); // a backup of a show without extras
+    extras_load_for_show(show_path, 0, &(loaded = false));
+    EXPECT_TRUE(loaded);
 }
 
 TEST_F(Archives, ReplaceNoShowsAndNoSettings)
