@@ -40,10 +40,11 @@ static void enter_procedure(const uint8_t *data, size_t size)
                  {RDM_PROC_BROADCAST_UPLOAD, 10}};
     const auto &wait = waits[(data[size - 1] + engine_tick) % std::size(waits)];
     rdm_proc_start(wait.procedure, wait.step);
-    ftc_target.uid = rdm_uid_from_bytes(data + RDM_AT_SOURCE);
-    ftc_file.assign(500, 0);
-    ftc_done = 0;
-    rdm_await_reply(ftc_target.uid, 3);
+    ftc.target.uid = rdm_uid_from_bytes(data + RDM_AT_SOURCE);
+    ftc.file.assign(500, 0);
+    ftc.done = 0;
+    ftc.transaction = data[RDM_AT_TRANSACTION];
+    rdm_await_reply(ftc.target.uid, 3);
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
@@ -62,7 +63,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     rdm_direct_discovery(1, 0, data, int(size));
 
     char text[RDM_VALUE_TEXT_SIZE];
-    rdm_detail_device = ftc_target.uid;
+    rdm_detail_device = size < RDM_HEADER_SIZE ? 0 : rdm_uid_from_bytes(data + RDM_AT_SOURCE);
     rdm_device_status_text(text, sizeof text, rdm_find_device(rdm_detail_device));
     rdm_param_value_text(text, rdm_param_values[0].raw, 0);
     return 0;

@@ -46,8 +46,12 @@ enum RdmTransferFlags : uint32_t {
 
 // A new address or mode that the console told a device to take.
 struct RdmEdit {
-    uint16_t wanted;    // 0 = none
-    uint8_t unanswered; // requests for it; until they are answered, reports may be older than the edit
+    uint16_t wanted; // 0 = none
+    uint8_t unsent;  // requests for it that still wait in the queue
+    // The first question for the value afterwards. Answers to earlier ones tell the old value.
+    uint8_t asked_with; // its transaction
+    uint64_t asked_at;  // engine tick, 0 = not yet
+    uint8_t unheard;    // answers that were lost
 };
 
 struct RdmDevice {
@@ -69,6 +73,7 @@ struct RdmDevice {
     uint16_t start_address; // or RDM_NO_ADDRESS
     RdmEdit address_edit;
     RdmEdit personality_edit;
+    uint64_t stand_in;      // the device that took over its head while it was silent
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
     uint64_t messages_from; // engine tick before which its queued messages wait

@@ -115,5 +115,9 @@ int patch_external_head(int head_number, int channel, const char *file_name, int
 
 int patch_rdm_head(int channel, const char *file_name, int count)
 {
-    return patch_external_head(patch_next_head_number(1), channel, file_name, count, nullptr, 0, 0);
+    // The next number is bounded: it can be another device's, whose head would move here.
+    int number = patch_next_head_number(1);
+    while (number < HEAD_NUMBER_MAX && head_number_index[number])
+        ++number;
+    return patch_external_head(number, channel, file_name, count, nullptr, 0, 0);
 }

@@ -15,7 +15,7 @@ namespace
 void send_discovery_command(const RdmDirectPort &port, uint64_t uid, int pid, const uint8_t *data, int size)
 {
     uint8_t packet[RDM_PACKET_MAX];
-    rdm_build_request(packet, rdm_controller_uid, uid, RDM_DISCOVERY, pid);
+    rdm_build_request(packet, rdm_controller_uid, uid, rdm_new_transaction(), RDM_DISCOVERY, pid);
     rdm_direct_port_send(port.interface_id, port.universe, packet, rdm_finish_packet(packet, data, size),
                          true);
 }

@@ -1,6 +1,7 @@
 #include "engine/dmxnet/rdm/controller/edits.h"
 
 #include <cstdio>
+#include <utility>
 
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
@@ -8,6 +9,7 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/programmer/command_line.h"
 
 namespace
@@ -30,35 +32,81 @@ void enter_personality(RdmDevice *device, int personality)
 
 enum class Report { accepted, too_old, refused, not_ours };
 
-Report compare_with_edit(RdmEdit &edit, int reported)
+bool is_older_than(const RdmEdit &edit, uint8_t transaction)
 {
-    if (!edit.wanted)
-        return Report::not_ours;
-    if (edit.wanted != reported && edit.unanswered)
+    constexpr auto LATEST_REPLY_TICKS = uint64_t(TICKS_PER_SECOND);
+    if (!edit.asked_at)
+        return edit.wanted;
+    return engine_tick - edit.asked_at < LATEST_REPLY_TICKS &&
+           rdm_transactions_since(edit.asked_with, transaction) < 0;
+}
+
+Report compare_with_edit(RdmEdit &edit, int reported, uint8_t transaction)
+{
+    const bool taken = edit.wanted && edit.wanted == reported && !edit.unsent;
+    if (!taken && is_older_than(edit, transaction))
         return Report::too_old;
-    const bool taken = edit.wanted == reported;
-    edit = {};
-    return taken ? Report::accepted : Report::refused;
+    const bool ours = std::exchange(edit.wanted, 0);
+    return taken ? Report::accepted : ours ? Report::refused : Report::not_ours;
+}
+
+// Calls it for each of the device's edits that this parameter sets or, with `report`, tells.
+template <typename Visit> void for_edits_of(uint64_t uid, int pid, bool report, Visit visit)
+{
+    RdmDevice *device = rdm_find_device(uid);
+    if (!device)
+        return;
+    const bool both = report && pid == PID_DEVICE_INFO;
+    if (both || pid == PID_DMX_START_ADDRESS)
+        visit(device->address_edit);
+    if (both || pid == PID_DMX_PERSONALITY)
+        visit(device->personality_edit);
+}
+
+// The mode is told together with the footprint that it has.
+int report_of(int pid)
+{
+    return pid == PID_DMX_PERSONALITY ? PID_DEVICE_INFO : pid;
 }
 } // namespace
 
-void rdm_edit_answered(uint64_t uid, int pid)
+void rdm_note_sent(const RdmRequest &request, uint8_t transaction)
 {
-    RdmDevice *device = rdm_find_device(uid);
-    if (!device || (pid != PID_DMX_START_ADDRESS && pid != PID_DMX_PERSONALITY))
-        return;
-    RdmEdit &edit = pid == PID_DMX_START_ADDRESS ? device->address_edit : device->personality_edit;
-    // Nobody can fill the queue with answers that weren't asked for.
-    const auto queue = edit.unanswered ? rdm_queue_surely : rdm_queue_request;
-    edit.unanswered -= edit.unanswered > 0;
-    if (pid == PID_DMX_START_ADDRESS)
-        device->flags |= RDM_READDRESS_PENDING; // also when a late answer comes after all
-    queue(uid, RDM_GET, pid == PID_DMX_PERSONALITY ? PID_DEVICE_INFO : pid);
+    const bool report = request.command_class == RDM_GET;
+    for_edits_of(request.uid, request.pid, report, [report, transaction](RdmEdit &edit) {
+        if (!report) {
+            edit.unsent -= edit.unsent > 0;
+        } else if (edit.wanted && !edit.unsent && !edit.asked_at) {
+            edit.asked_at = engine_tick;
+            edit.asked_with = transaction;
+        }
+    });
 }
 
-void rdm_take_personality(RdmDevice *device, int personality)
+void rdm_edit_answered(uint64_t uid, int pid)
 {
-    const Report report = compare_with_edit(device->personality_edit, personality);
+    for_edits_of(uid, pid, false, [uid, pid](const RdmEdit &edit) {
+        rdm_find_device(uid)->flags |= RDM_READDRESS_PENDING; // also when a late answer comes after all
+        // Nobody can fill the queue with answers that weren't asked for.
+        const auto queue = edit.wanted && !edit.asked_at ? rdm_queue_surely : rdm_queue_request;
+        queue(uid, RDM_GET, report_of(pid));
+    });
+}
+
+void rdm_report_lost(uint64_t uid, int pid)
+{
+    constexpr int LOST_MAX = 5;
+    bool missing = false;
+    for_edits_of(uid, pid, true, [&missing](RdmEdit &edit) {
+        missing |= edit.wanted && edit.asked_at && edit.unheard++ < LOST_MAX;
+    });
+    if (missing)
+        rdm_queue_surely(uid, RDM_GET, pid);
+}
+
+void rdm_take_personality(RdmDevice *device, int personality, uint8_t transaction)
+{
+    const Report report = compare_with_edit(device->personality_edit, personality, transaction);
     if (report == Report::too_old)
         return;
     if (report == Report::refused)
@@ -70,9 +118,9 @@ void rdm_take_personality(RdmDevice *device, int personality)
     rdm_set_personality(device, device->personality, 1);
 }
 
-void rdm_take_address(RdmDevice *device, int address)
+void rdm_take_address(RdmDevice *device, int address, uint8_t transaction)
 {
-    const Report report = compare_with_edit(device->address_edit, address);
+    const Report report = compare_with_edit(device->address_edit, address, transaction);
     if (report == Report::too_old)
         return;
     if (report == Report::refused)

@@ -148,19 +148,19 @@ bool llrp_carries(int pid)
     return (pid >= PID_LIST_INTERFACES && pid <= PID_DNS_DOMAIN_NAME) || llrp_carries_all_rdm();
 }
 
-void send_on_every_line(const RdmRequest &request, const uint8_t *data, int size)
+void send_on_every_line(const RdmRequest &request, uint8_t transaction, const uint8_t *data, int size)
 {
     std::set<std::tuple<uint32_t, int, int, int, uint32_t, uint64_t, uint16_t>> lines;
     for (const RdmDevice &device : rdm_devices()) {
         const auto line = std::tuple(rdm_route(device), device.interface_id, device.universe,
                                      device.net_universe, device.node_ip, device.gateway, device.endpoint);
         if (rdm_addresses(request.uid, device.uid) && lines.insert(line).second)
-            rdm_send(&device, request.command_class, request.pid, data, size, request.uid);
+            rdm_send(&device, transaction, request.command_class, request.pid, data, size, request.uid);
     }
 }
 } // namespace
 
-void rdm_send_request(const RdmRequest *request)
+void rdm_send_request(const RdmRequest *request, uint8_t transaction)
 {
     uint8_t data[RDM_DATA_MAX] = {};
     int size = NOT_ENCODED;
@@ -171,8 +171,8 @@ void rdm_send_request(const RdmRequest *request)
     if (size == NOT_ENCODED)
         return;
     if (rdm_is_broadcast(request->uid))
-        return send_on_every_line(*request, data, size);
+        return send_on_every_line(*request, transaction, data, size);
     const RdmDevice *device = rdm_find_device(request->uid);
     if (device && (rdm_route(*device) != RDM_ROUTE_LLRP || llrp_carries(request->pid)))
-        rdm_send(device, request->command_class, request->pid, data, size);
+        rdm_send(device, transaction, request->command_class, request->pid, data, size);
 }

@@ -44,8 +44,8 @@ QByteArray read_device_info(RdmDevice *device, const RdmMessage &reply)
     device->footprint = reply.word(10);
     device->personality_count = reply.data[13];
     device->sensor_count = reply.data[18];
-    rdm_take_personality(device, reply.data[12]);
-    rdm_take_address(device, reply.word(14));
+    rdm_take_personality(device, reply.data[12], reply.transaction);
+    rdm_take_address(device, reply.word(14), reply.transaction);
     rdm_finish_edits(device);
     rdm_link_head(device);
 
@@ -62,14 +62,14 @@ QByteArray read_device_info(RdmDevice *device, const RdmMessage &reply)
 QByteArray read_personality(RdmDevice *device, const RdmMessage &reply)
 {
     device->personality_count = reply.data[1];
-    rdm_take_personality(device, reply.data[0]);
+    rdm_take_personality(device, reply.data[0], reply.transaction);
     rdm_finish_edits(device);
     return printed("%i of %i", reply.data[0], reply.data[1]);
 }
 
 QByteArray read_start_address(RdmDevice *device, const RdmMessage &reply)
 {
-    rdm_take_address(device, reply.word(0));
+    rdm_take_address(device, reply.word(0), reply.transaction);
     rdm_finish_edits(device);
     return printed("%03d", reply.word(0));
 }

@@ -32,8 +32,7 @@ struct AckTimer {
 std::map<uint64_t, AckTimer> ack_timers; // by UID
 
 // The last request of the ring that went out.
-uint64_t sent_uid;
-int sent_set_pid; // 0 for a question
+RdmRequest sent;
 
 bool is_silent(uint64_t uid)
 {
@@ -54,7 +53,8 @@ bool may_go_out(const RdmRequest &request)
 
 void give_up_request()
 {
-    rdm_edit_answered(sent_uid, std::exchange(sent_set_pid, 0));
+    const auto give_up = sent.command_class == RDM_SET ? rdm_edit_answered : rdm_report_lost;
+    give_up(sent.uid, std::exchange(sent.pid, 0));
 }
 
 // True when the device was asked for its queued messages, in case the reply went there.
@@ -71,7 +71,7 @@ bool give_up_waiting()
     if (was_fetch || !uid)
         return false;
     RDM_LOG("RDM UID %04X-%08X Timeout waiting for RDM response", RDM_UID_PARTS(uid));
-    if (uid == sent_uid)
+    if (uid == sent.uid)
         give_up_request();
     rdm_fetch_queued_message(uid);
     return true;
@@ -100,20 +100,25 @@ void rdm_request_pump()
 {
     if (rdm_wait_deadline && (engine_tick < rdm_wait_deadline || give_up_waiting()))
         return;
-    RdmRequest request;
     if (rdm_wait_deadline || fetch_late_answer())
         return;
-    while (rdm_queue_take(&request, may_go_out)) {
-        sent_uid = request.uid;
-        sent_set_pid = request.command_class == RDM_SET ? request.pid : 0;
-        const bool dropped = is_silent(request.uid);
+    while (rdm_queue_take(&sent, may_go_out)) {
+        const uint8_t transaction = rdm_new_transaction();
+        rdm_note_sent(sent, transaction);
+        const bool dropped = is_silent(sent.uid);
         if (!dropped)
-            rdm_send_request(&request);
+            rdm_send_request(&sent, transaction);
         if (!rdm_wait_deadline)
             give_up_request();
         if (!dropped)
             return;
     }
+}
+
+bool rdm_has_ack_timer(uint64_t uid)
+{
+    const auto timer = ack_timers.find(uid);
+    return timer != ack_timers.end() && !timer->second.silent;
 }
 
 bool rdm_pump_idle()
@@ -165,7 +170,7 @@ void rdm_fetch_queued_message(uint64_t uid)
     constexpr uint32_t STATUS_ERROR = 4;
     rdm_await_reply(0, 0);
     const RdmRequest request = {uid, RDM_GET, PID_QUEUED_MESSAGE, {STATUS_ERROR}, 0, {}};
-    rdm_send_request(&request);
+    rdm_send_request(&request, rdm_new_transaction());
     rdm_queued_msg_pending = rdm_wait_uid != 0;
     if (!rdm_queued_msg_pending)
         RDM_LOG("Queued message not sent");

@@ -8,8 +8,9 @@ extern uint64_t rdm_wait_uid; // whose reply is awaited
 extern uint64_t rdm_wait_deadline;
 extern int rdm_queued_msg_pending; // the request in flight fetches a queued message
 
-void rdm_request_pump(); // once a tick
-bool rdm_pump_idle();    // nothing is queued or awaited
+void rdm_request_pump();              // once a tick
+bool rdm_has_ack_timer(uint64_t uid); // the device will be asked for its answer
+bool rdm_pump_idle();                 // nothing is queued or awaited
 bool rdm_pump_resting(); // the same, but for devices that asked for time, and lines that are searched
 
 void rdm_await_reply(uint64_t uid, int ticks); // UID 0 ends the wait

@@ -1,5 +1,7 @@
 #include "engine/dmxnet/rdm/controller/requests.h"
 
+#include <algorithm>
+
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -10,8 +12,10 @@ namespace
 {
 void note_edit(RdmEdit *edit, int wanted)
 {
+    const int unsent = std::min(edit->unsent + 1, UINT8_MAX);
+    *edit = {};
     edit->wanted = uint16_t(wanted);
-    edit->unanswered += edit->unanswered < UINT8_MAX;
+    edit->unsent = uint8_t(unsent);
 }
 
 bool is_responding(const RdmDevice *device)

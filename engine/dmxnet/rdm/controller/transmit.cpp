@@ -93,8 +93,8 @@ int rdm_transmit(const RdmDevice *route, const uint8_t *packet, int length)
     return result;
 }
 
-int rdm_send(const RdmDevice *device, int command_class, int pid, const uint8_t *data, int size,
-             uint64_t destination)
+int rdm_send(const RdmDevice *device, uint8_t transaction, int command_class, int pid, const uint8_t *data,
+             int size, uint64_t destination)
 {
     if (!device || size < 0 || size > RDM_DATA_MAX)
         return 0;
@@ -102,7 +102,7 @@ int rdm_send(const RdmDevice *device, int command_class, int pid, const uint8_t 
     if (destination)
         route.uid = destination;
     uint8_t packet[RDM_PACKET_MAX];
-    rdm_build_request(packet, rdm_controller_uid, route.uid, command_class, pid);
+    rdm_build_request(packet, rdm_controller_uid, route.uid, transaction, command_class, pid);
     if (rdm_route(route) == RDM_ROUTE_ARTNET && route.node_port)
         packet[RDM_AT_PORT_ID] = route.node_port;
     rdm_transmit(&route, packet, rdm_finish_packet(packet, data, size));
@@ -122,6 +122,6 @@ int rdm_send_text_command(const char *text)
     if (!rdm_device_count || !command_class || !pid)
         return 0;
     const QByteArray data = QByteArray::fromHex(fields.mid(2).join()); // which skips dashes and blanks
-    return rdm_send(rdm_device_table, command_class, pid, reinterpret_cast<const uint8_t *>(data.constData()),
-                    data.size());
+    return rdm_send(rdm_device_table, rdm_new_transaction(), command_class, pid,
+                    reinterpret_cast<const uint8_t *>(data.constData()), data.size());
 }

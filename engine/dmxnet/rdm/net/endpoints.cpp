@@ -24,7 +24,7 @@ int ask_client(const RdmnetClient *client, int command_class, int pid, const Acn
     if (!client)
         return 0;
     uint8_t packet[RDM_PACKET_MAX];
-    rdm_build_request(packet, rdm_controller_uid, client->uid, command_class, pid);
+    rdm_build_request(packet, rdm_controller_uid, client->uid, rdm_new_transaction(), command_class, pid);
     const int length = rdm_finish_packet(packet, data.bytes.data(), int(data.bytes.size()));
     rdmnet_send_rdm(packet, length, client->uid, RDMNET_OWN_ENDPOINT);
     return 1;

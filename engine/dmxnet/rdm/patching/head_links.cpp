@@ -78,10 +78,15 @@ int rdm_link_head(const RdmDevice *device)
     HeadRecord *head = rdm_head_starting_at(rdm_device_channel(device));
     if (!head || rdm_is_splitter(*device) || !is_type_of(*head->personality, *device))
         return 0;
+    RdmDevice *linked = rdm_find_device(head->rdm_uid);
+    // One that was only switched off gets its head back.
+    const bool returns = linked && device->stand_in == linked->uid;
     // A spare fixture takes over the head of the broken one.
     if (head->rdm_uid && (!(device->flags & RDM_RESPONDING) || head->chan_type & CHAN_UNPATCHED ||
-                          rdm_heard_device_of(*head) || rdm_device_head(device)))
+                          (rdm_heard_device_of(*head) && !returns) || rdm_device_head(device)))
         return 0;
+    if (linked)
+        linked->stand_in = returns ? 0 : device->uid;
     head->rdm_uid = device->uid;
     return 1;
 }

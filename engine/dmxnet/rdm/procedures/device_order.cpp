@@ -28,7 +28,7 @@ void broadcast_to_splitters(int pid, const std::vector<uint8_t> &data = {})
     route.uid = rdm_maker_broadcast(RDM_MAKER_SPLITTER);
     route.route = RDM_ROUTE_ARTNET;
     uint8_t packet[RDM_PACKET_MAX];
-    rdm_build_request(packet, rdm_controller_uid, route.uid, RDM_SET, pid);
+    rdm_build_request(packet, rdm_controller_uid, route.uid, rdm_new_transaction(), RDM_SET, pid);
     const int length = rdm_finish_packet(packet, data.data(), int(data.size()));
 
     for (int node = 0; node < ARTNET_NODES; ++node) {

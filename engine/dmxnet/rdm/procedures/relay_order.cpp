@@ -159,13 +159,14 @@ RdmDevice *asked_device(uint64_t uid)
 void rdm_set_relay(const RdmDevice *line, int closed)
 {
     const uint8_t data = closed == 1;
-    if (rdm_send(line, RDM_SET, PID_RELAY, &data, 1, rdm_maker_broadcast(RDM_MAKER_RELAY)))
+    if (rdm_send(line, rdm_new_transaction(), RDM_SET, PID_RELAY, &data, 1,
+                 rdm_maker_broadcast(RDM_MAKER_RELAY)))
         RDM_LOG("RDM set relay %s", data ? "closed" : "open");
 }
 
 void rdm_get_relay_count(const RdmDevice *device)
 {
-    rdm_send(device, RDM_GET, PID_RELAY_COUNT, nullptr, 0);
+    rdm_send(device, rdm_new_transaction(), RDM_GET, PID_RELAY_COUNT, nullptr, 0);
 }
 
 void rdm_relay_order_step()

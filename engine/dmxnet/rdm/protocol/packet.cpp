@@ -5,9 +5,6 @@
 #include <cstring>
 #include <numeric>
 
-uint8_t rdm_transaction;
-uint64_t rdm_last_destination;
-
 namespace
 {
 constexpr int DISC_UID_SIZE = 12; // every byte comes twice
@@ -67,7 +64,19 @@ bool rdm_read_message(const uint8_t *packet, int length, RdmMessage *message)
     return true;
 }
 
-int rdm_build_request(uint8_t *packet, uint64_t source, uint64_t destination, int command_class, int pid)
+uint8_t rdm_new_transaction()
+{
+    static uint8_t next;
+    return next++;
+}
+
+int rdm_transactions_since(uint8_t earlier, uint8_t transaction)
+{
+    return int8_t(transaction - earlier);
+}
+
+int rdm_build_request(uint8_t *packet, uint64_t source, uint64_t destination, uint8_t transaction,
+                      int command_class, int pid)
 {
     memset(packet, 0, RDM_HEADER_SIZE);
     packet[0] = RDM_START_CODE;
@@ -75,11 +84,10 @@ int rdm_build_request(uint8_t *packet, uint64_t source, uint64_t destination, in
     packet[RDM_AT_LENGTH] = RDM_HEADER_SIZE;
     rdm_uid_to_bytes(destination, packet + RDM_AT_DESTINATION);
     rdm_uid_to_bytes(source, packet + RDM_AT_SOURCE);
-    packet[RDM_AT_TRANSACTION] = rdm_transaction++;
+    packet[RDM_AT_TRANSACTION] = transaction;
     packet[RDM_AT_PORT_ID] = 1;
     packet[RDM_AT_CLASS] = uint8_t(command_class);
     put_be16(packet + RDM_AT_PID, pid);
-    rdm_last_destination = destination;
     return RDM_PACKET_MIN;
 }
 

@@ -68,12 +68,16 @@ struct RdmMessage {
 // transport has one of its own.
 bool rdm_read_message(const uint8_t *packet, int length, RdmMessage *message);
 
-extern uint8_t rdm_transaction;       // of the next packet
-extern uint64_t rdm_last_destination; // of the last one
+// A new request takes the next number; a reply has that of its request, and so has a request that is
+// repeated.
+uint8_t rdm_new_transaction();
+// How much later than the other a number was given. Holds for numbers of the last seconds.
+int rdm_transactions_since(uint8_t earlier, uint8_t transaction);
 
 // `packet` holds RDM_PACKET_MAX bytes. The first two give its length with the checksum, the third the
 // checksum.
-int rdm_build_request(uint8_t *packet, uint64_t source, uint64_t destination, int command_class, int pid);
+int rdm_build_request(uint8_t *packet, uint64_t source, uint64_t destination, uint8_t transaction,
+                      int command_class, int pid);
 int rdm_finish_packet(uint8_t *packet, const uint8_t *data, int size); // at most RDM_DATA_MAX
 uint16_t rdm_add_checksum(uint8_t *packet);
 

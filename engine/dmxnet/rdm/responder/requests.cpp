@@ -64,10 +64,8 @@ void rdmresp_send(const RdmResponderDevice &device, const QueuedRequest &request
 {
     const RdmMessage &message = request.message;
     uint8_t packet[RDM_PACKET_MAX];
-    const uint8_t own_transaction = std::exchange(rdm_transaction, message.transaction);
-    rdm_build_request(packet, device.uid, message.source, message.command_class + 1,
+    rdm_build_request(packet, device.uid, message.source, message.transaction, message.command_class + 1,
                       answer.pid ? answer.pid : message.pid);
-    rdm_transaction = own_transaction;
     packet[RDM_AT_RESPONSE_TYPE] = answer.type;
     const int length = rdm_finish_packet(packet, reinterpret_cast<const uint8_t *>(answer.data.constData()),
                                          answer.data.size());

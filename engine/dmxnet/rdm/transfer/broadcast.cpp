@@ -43,8 +43,8 @@ void go_round(BroadcastStep same, BroadcastStep next)
 void drop_target(bool cancel)
 {
     if (cancel)
-        rdm_ftc_cancel(&ftc_target, ftc_session);
-    ftc_mark_device(ftc_target.uid, false);
+        rdm_ftc_cancel(&ftc.target, ftc.id);
+    ftc_mark_device(ftc.target.uid, false);
 }
 
 void end_broadcast()
@@ -72,23 +72,24 @@ template <typename Value> void take_least_given(Value &merged, Value own)
 
 void merge_params(const FtcParams &own)
 {
-    take_least_given(ftc_params.limit, own.limit);
-    take_least_given(ftc_params.block_size, own.block_size);
-    take_least_given(ftc_params.pause_bytes, own.pause_bytes);
-    ftc_params.start_delay = std::max(ftc_params.start_delay, own.start_delay);
+    take_least_given(ftc.params.limit, own.limit);
+    take_least_given(ftc.params.block_size, own.block_size);
+    take_least_given(ftc.params.pause_bytes, own.pause_bytes);
+    ftc.params.start_delay = std::max(ftc.params.start_delay, own.start_delay);
     for (auto delay :
          {&FtcParams::block_delay, &FtcParams::pause, &FtcParams::commit_delay, &FtcParams::broadcast_delay})
-        ftc_params.*delay = std::max(ftc_params.*delay, own.*delay);
-    ftc_params.flags |= own.flags;
+        ftc.params.*delay = std::max(ftc.params.*delay, own.*delay);
+    ftc.params.flags |= own.flags;
 }
 
 void broadcast_block()
 {
-    if (!ftc_params.block_size) {
+    if (!ftc.params.block_size) {
         cmd_report("Transfer Blocksize is zero", 1);
         return end_broadcast();
     }
-    rdm_ftc_transfer_upload(&ftc_target, ftc_session, uint32_t(ftc_done), ftc_block_at_done(), true, false);
+    rdm_ftc_transfer_upload(&ftc.target, rdm_new_transaction(), ftc.id, uint32_t(ftc.done),
+                            ftc_block_at_done(), true, false);
     rdm_proc_go_to(ftc_block_delivered() ? ALL_BEFORE_COMMIT : ALL_BEFORE_BLOCK);
 }
 
@@ -97,7 +98,7 @@ bool wants_file_choice(const FtcParams &own)
 {
     if (!ftc_needs_file_list(own))
         return false;
-    if (ftc_params.flags) {
+    if (ftc.params.flags) {
         cmd_report("Responders support different File IDs - unable to continue", 1);
         rdm_proc_abort();
     } else {
@@ -113,10 +114,10 @@ void take_asked_params(const RdmMessage &reply)
         return;
     if (!(own.flags & FTC_TAKES_BROADCASTS)) {
         cmd_report("Firmware upload Responder does not support Broadcasts", 1);
-        ftc_params = {};
+        ftc.params = {};
         return ftc_begin_upload(true);
     }
-    ftc_params.flags |= own.flags;
+    ftc.params.flags |= own.flags;
     go_round(ALL_ASK_PARAMS, ALL_INITIATE);
 }
 
@@ -132,7 +133,7 @@ void take_broadcast_initiate(const RdmMessage &reply)
         return;
     } else {
         merge_params(own);
-        ftc_mark_device(ftc_target.uid, true);
+        ftc_mark_device(ftc.target.uid, true);
     }
     go_round(ALL_INITIATE, ALL_BEFORE_FIRST_BLOCK);
 }
@@ -162,7 +163,7 @@ void check_next_version()
 
 void rdm_ftc_start_broadcast()
 {
-    ftc_done = ftc_since_pause = ftc_file_id = 0;
+    ftc.done = ftc.since_pause = ftc.file_id = 0;
     rdm_proc_start(RDM_PROC_BROADCAST_UPLOAD, ALL_ASK_PARAMS);
     begin_round(ALL_ASK_PARAMS);
 }
@@ -183,7 +184,9 @@ void rdm_ftc_broadcast_step()
     const char *const no_initiate = "No response to Initiate, exiting upgrade";
     switch (rdm_proc_step) {
     case ALL_ASK_PARAMS:
-        return ftc_request(ALL_AWAIT_PARAMS, [](bool) { rdm_ftc_get_initiate(&ftc_target, ftc_file_id); });
+        return ftc_request(ALL_AWAIT_PARAMS, [](uint8_t transaction, bool) {
+            rdm_ftc_get_initiate(&ftc.target, transaction, ftc.file_id);
+        });
     case ALL_AWAIT_PARAMS:
         if (target_stayed_silent(no_initiate, false))
             go_round(ALL_ASK_PARAMS, ALL_INITIATE);
@@ -199,15 +202,15 @@ void rdm_ftc_broadcast_step()
             end_broadcast();
         return;
     case ALL_BEFORE_FIRST_BLOCK:
-        if (ftc_waited_ms(ftc_params.start_delay))
+        if (ftc_waited_ms(ftc.params.start_delay))
             broadcast_block();
         return;
     case ALL_BEFORE_BLOCK:
-        if (ftc_block_due(ftc_params.broadcast_delay))
+        if (ftc_block_due(ftc.params.broadcast_delay))
             broadcast_block();
         return;
     case ALL_BEFORE_COMMIT:
-        if (ftc_waited_ms(ftc_params.commit_delay))
+        if (ftc_waited_ms(ftc.params.commit_delay))
             begin_round(ALL_COMMIT);
         return;
     case ALL_COMMIT:
@@ -265,5 +268,5 @@ void rdm_ftc_broadcast_text(char *text, size_t size)
     case FTC_STEP_AWAIT_FILE_LIST:
         format = "Broadcast Upload Filelist";
     }
-    snprintf(text, size, format, ftc_percent(ftc_file.size()));
+    snprintf(text, size, format, ftc_percent(ftc.file.size()));
 }

@@ -1,7 +1,6 @@
 // Fetches one file from one device, block by block.
 
 #include <algorithm>
-#include <array>
 #include <cstring>
 
 #include "engine/dmxnet/rdm/log.h"
@@ -29,10 +28,6 @@ enum DownloadStep {
 constexpr size_t DOWNLOAD_MAX = 1999999;
 constexpr size_t UNANNOUNCED_MAX = 1000000;
 
-std::array<uint8_t, FTC_IDENTITY_SIZE> ftc_key;
-size_t ftc_capacity;
-int damaged_blocks; // in a row
-
 void end_download(const char *message, int is_error)
 {
     cmd_report(message, is_error);
@@ -41,15 +36,17 @@ void end_download(const char *message, int is_error)
 
 void request_download()
 {
-    ftc_request(FTC_STEP_AWAIT_INITIATE, [](bool) {
-        rdm_ftc_initiate_upload(&ftc_target, ftc_session, ftc_file_id, FTC_DIRECTION_DOWNLOAD, ftc_key,
-                                false);
+    ftc_request(FTC_STEP_AWAIT_INITIATE, [](uint8_t transaction, bool) {
+        rdm_ftc_initiate_upload(&ftc.target, transaction, ftc.id, ftc.file_id, FTC_DIRECTION_DOWNLOAD,
+                                ftc.key, false);
     });
 }
 
 void request_from_device(DownloadStep step, FtcDownloadCommand command)
 {
-    ftc_request(step, [command](bool) { rdm_ftc_transfer_download(&ftc_target, ftc_session, command); });
+    ftc_request(step, [command](uint8_t transaction, bool) {
+        rdm_ftc_transfer_download(&ftc.target, transaction, ftc.id, command);
+    });
 }
 
 void await_download_reply(const char *otherwise)
@@ -61,15 +58,15 @@ void await_download_reply(const char *otherwise)
 void save_download()
 {
     // The name may be made of what the device says of itself.
-    const QString name = fs_safe_name(QString::fromUtf8(ftc_name));
-    if (ftc_file.empty())
+    const QString name = fs_safe_name(QString::fromUtf8(ftc.name));
+    if (ftc.file.empty())
         return ftc_cancel_and_abort();
     if (name.isEmpty())
         return end_download("Cannot open download file", 1);
     ReplaceFile file(fs_join2(datadir_file_path("rdm"), name));
     if (!file.stream())
         return end_download("Cannot open download file", 1);
-    fwrite(ftc_file.data(), 1, ftc_file.size(), file.stream());
+    fwrite(ftc.file.data(), 1, ftc.file.size(), file.stream());
     if (!file.finish())
         return end_download("Unable to write download file", 1);
     cmd_messagef2(0, "Saved download %s", qUtf8Printable(name));
@@ -80,15 +77,15 @@ void take_download_initiate(const RdmMessage &reply)
 {
     if (ftc_refused(reply, "Firmware download initiate NAK reason code %i %s"))
         return rdm_proc_abort();
-    ftc_params = ftc_read_params(reply.data);
-    if (ftc_params.status == FTC_KEY_WANTED) {
+    ftc.params = ftc_read_params(reply.data);
+    if (ftc.params.status == FTC_KEY_WANTED) {
         rdm_proc_go_to(DOWN_AWAIT_KEY);
         host_rdm_firmware_download_started();
-    } else if (ftc_params.status != FTC_OK && ftc_params.status != FTC_DOWNLOAD_OK) {
+    } else if (ftc.params.status != FTC_OK && ftc.params.status != FTC_DOWNLOAD_OK) {
         ftc_report_status(reply, "Firmware download initiate failed %s, data %08x");
         ftc_log_status(reply, "Firmware download initiate failed %s, data 0x%08x");
         ftc_cancel_and_abort();
-    } else if (ftc_needs_file_list(ftc_params)) {
+    } else if (ftc_needs_file_list(ftc.params)) {
         cmd_report("Retrieving file list", 0);
         ftc_request_file_list();
     } else {
@@ -101,9 +98,9 @@ bool block_is_sound(const RdmMessage &reply, std::span<const uint8_t> block)
 {
     constexpr int DAMAGED_MAX = 3;
     const uint16_t sent = reply.word(reply.size - FTC_CRC_SIZE), own = rdm_crc16(block.data(), block.size());
-    if (!(ftc_params.flags & FTC_DOWNLOAD_PACKET_CRC) || sent == own)
+    if (!(ftc.params.flags & FTC_DOWNLOAD_PACKET_CRC) || sent == own)
         return true;
-    if (++damaged_blocks < DAMAGED_MAX) {
+    if (++ftc.damaged_blocks < DAMAGED_MAX) {
         request_from_device(DOWN_AWAIT_BLOCK, FTC_SAME_BLOCK);
     } else {
         RDM_LOG("FTC Download Bad Pkt CRC rcvd %04X, calc %04X", sent, own);
@@ -124,21 +121,21 @@ void take_downloaded_block(const RdmMessage &reply)
     if (reply.size < FTC_DOWNLOAD_OVERHEAD)
         return;
     const std::span block(reply.data + FTC_DOWNLOAD_AT_BLOCK, size_t(reply.size - FTC_DOWNLOAD_OVERHEAD));
-    if (ftc_file.size() + block.size() > DOWNLOAD_MAX)
+    if (ftc.file.size() + block.size() > DOWNLOAD_MAX)
         return end_download("Download file too big", 1);
     if (!block_is_sound(reply, block))
         return;
-    if (ftc_file.size() + block.size() > ftc_capacity) {
+    if (ftc.file.size() + block.size() > ftc.capacity) {
         RDM_LOG("Too much data, exiting download");
         return end_download("Too much data, exiting download", 0);
     }
-    ftc_file.insert(ftc_file.end(), block.begin(), block.end());
-    ftc_done = int(ftc_file.size());
-    damaged_blocks = 0;
+    ftc.file.insert(ftc.file.end(), block.begin(), block.end());
+    ftc.done = int(ftc.file.size());
+    ftc.damaged_blocks = 0;
     if (status != FTC_COMPLETE)
         rdm_proc_go_to(DOWN_ASK_BLOCK);
     else
-        rdm_proc_go_to(ftc_params.flags & FTC_DOWNLOAD_FILE_CRC ? DOWN_BEFORE_CRC : DOWN_SAVE);
+        rdm_proc_go_to(ftc.params.flags & FTC_DOWNLOAD_FILE_CRC ? DOWN_BEFORE_CRC : DOWN_SAVE);
 }
 
 void take_file_crc(const RdmMessage &reply)
@@ -148,7 +145,7 @@ void take_file_crc(const RdmMessage &reply)
     if (reply.data[0] != FTC_OK)
         return;
     const auto sent = uint16_t(reply.dword(FTC_AT_STATUS_DATA)),
-               own = rdm_crc16(ftc_file.data(), ftc_file.size());
+               own = rdm_crc16(ftc.file.data(), ftc.file.size());
     if (sent == own)
         return rdm_proc_go_to(DOWN_SAVE);
     RDM_LOG("FTC Download Bad File CRC rcvd %04X, calc %04X", sent, own);
@@ -167,8 +164,8 @@ int rdm_ftc_start_download(const RdmDevice *device, const char *name, uint32_t m
     char device_name[128];
     snprintf(device_name, sizeof device_name, "%s_%s_%i.hex", device->manufacturer_label,
              device->model_description, device->software_version);
-    ftc_target = *device;
     ftc_new_session(name ? name : device_name, mode);
+    ftc.target = *device;
     rdm_proc_start(RDM_PROC_DOWNLOAD, FTC_STEP_AWAIT_INITIATE);
     ftc_download_file_chosen();
     return 1;
@@ -176,7 +173,7 @@ int rdm_ftc_start_download(const RdmDevice *device, const char *name, uint32_t m
 
 void ftc_download_file_chosen()
 {
-    ftc_key = {};
+    ftc.key = {};
     request_download();
 }
 
@@ -185,8 +182,8 @@ int rdm_ftc_key_from_command_line(const char *text)
     if (rdm_proc_state != RDM_PROC_DOWNLOAD || rdm_proc_step != DOWN_AWAIT_KEY)
         return 0;
     const QByteArray key = QByteArray::fromHex(QByteArray(cmd_line).left(int(strlen(text))));
-    ftc_key = {};
-    std::copy_n(key.begin(), std::min(key.size(), FTC_IDENTITY_SIZE), ftc_key.begin());
+    ftc.key = {};
+    std::copy_n(key.begin(), std::min(key.size(), FTC_IDENTITY_SIZE), ftc.key.begin());
     request_download();
     return 1;
 }
@@ -205,13 +202,13 @@ void rdm_ftc_download_step()
     case FTC_STEP_AWAIT_FILE_LIST:
         return await_download_reply("No response to Initiate, exiting upgrade");
     case DOWN_PREPARE:
-        ftc_capacity = ftc_params.file_size ? ftc_params.file_size : UNANNOUNCED_MAX;
-        ftc_file.clear();
-        ftc_done = damaged_blocks = 0;
+        ftc.capacity = ftc.params.file_size ? ftc.params.file_size : UNANNOUNCED_MAX;
+        ftc.file.clear();
+        ftc.done = ftc.damaged_blocks = 0;
         rdm_proc_step = DOWN_BEFORE_FIRST_BLOCK;
         return;
     case DOWN_BEFORE_FIRST_BLOCK:
-        if (ftc_waited_ms(ftc_params.start_delay))
+        if (ftc_waited_ms(ftc.params.start_delay))
             rdm_proc_step = DOWN_ASK_BLOCK;
         return;
     case DOWN_ASK_BLOCK:
@@ -219,7 +216,7 @@ void rdm_ftc_download_step()
     case DOWN_AWAIT_BLOCK:
         return await_download_reply("No response to Transfer, exiting download");
     case DOWN_BEFORE_CRC:
-        if (ftc_waited_ms(ftc_params.commit_delay))
+        if (ftc_waited_ms(ftc.params.commit_delay))
             request_from_device(DOWN_AWAIT_CRC, FTC_FILE_CRC);
         return;
     case DOWN_AWAIT_CRC:
@@ -266,5 +263,5 @@ void rdm_ftc_download_text(char *text, size_t size)
     case FTC_STEP_AWAIT_FILE_LIST:
         format = "Download Filelist";
     }
-    snprintf(text, size, format, ftc_percent(ftc_params.file_size));
+    snprintf(text, size, format, ftc_percent(ftc.params.file_size));
 }

@@ -16,38 +16,39 @@ void put_crc(uint8_t *at, std::span<const uint8_t> bytes, bool negate = false)
 }
 } // namespace
 
-int rdm_ftc_get_filelist(const RdmDevice *device)
+int rdm_ftc_get_filelist(const RdmDevice *device, uint8_t transaction)
 {
-    return rdm_send(device, RDM_GET, PID_FTC_GET_FILELIST, nullptr, 0);
+    return rdm_send(device, transaction, RDM_GET, PID_FTC_GET_FILELIST, nullptr, 0);
 }
 
-int rdm_ftc_get_initiate(const RdmDevice *device, int file_id)
+int rdm_ftc_get_initiate(const RdmDevice *device, uint8_t transaction, int file_id)
 {
     const uint8_t data[6] = {0, uint8_t(file_id), FTC_VERSION};
-    return rdm_send(device, RDM_GET, PID_FTC_INITIATE, data, sizeof data);
+    return rdm_send(device, transaction, RDM_GET, PID_FTC_INITIATE, data, sizeof data);
 }
 
 int rdm_ftc_cancel(const RdmDevice *device, int session)
 {
     const auto data = uint8_t(session);
-    return rdm_send(device, RDM_SET, PID_FTC_CANCEL, &data, 1);
+    return rdm_send(device, rdm_new_transaction(), RDM_SET, PID_FTC_CANCEL, &data, 1);
 }
 
-int rdm_ftc_commit(const RdmDevice *device, int session, int direction)
+int rdm_ftc_commit(const RdmDevice *device, uint8_t transaction, int session, int direction)
 {
     uint8_t data[3] = {uint8_t(session)};
     put_be16(data + 1, direction);
-    return rdm_send(device, RDM_SET, PID_FTC_COMMIT, data, sizeof data);
+    return rdm_send(device, transaction, RDM_SET, PID_FTC_COMMIT, data, sizeof data);
 }
 
-int rdm_ftc_transfer_download(const RdmDevice *device, int session, FtcDownloadCommand command)
+int rdm_ftc_transfer_download(const RdmDevice *device, uint8_t transaction, int session,
+                              FtcDownloadCommand command)
 {
     const uint8_t data[6] = {uint8_t(session), command};
-    return rdm_send(device, RDM_GET, PID_FTC_TRANSFER_DOWNLOAD, data, sizeof data);
+    return rdm_send(device, transaction, RDM_GET, PID_FTC_TRANSFER_DOWNLOAD, data, sizeof data);
 }
 
-int rdm_ftc_initiate_upload(const RdmDevice *device, int session, int file_id, int direction,
-                            std::span<const uint8_t> file, bool negate)
+int rdm_ftc_initiate_upload(const RdmDevice *device, uint8_t transaction, int session, int file_id,
+                            int direction, std::span<const uint8_t> file, bool negate)
 {
     const bool download = direction & FTC_DIRECTION_DOWNLOAD;
     if (!download && file.size() < FTC_IDENTITY_SIZE)
@@ -62,10 +63,10 @@ int rdm_ftc_initiate_upload(const RdmDevice *device, int session, int file_id, i
     put_crc(data + FTC_INITIATE_AT_FILE_CRC, file, negate);
     constexpr size_t CHECKED = FTC_INITIATE_SIZE - FTC_CRC_SIZE;
     put_crc(data + CHECKED, {data, CHECKED});
-    return rdm_send(device, RDM_SET, PID_FTC_INITIATE, data, sizeof data);
+    return rdm_send(device, transaction, RDM_SET, PID_FTC_INITIATE, data, sizeof data);
 }
 
-int rdm_ftc_transfer_upload(const RdmDevice *device, int session, uint32_t offset,
+int rdm_ftc_transfer_upload(const RdmDevice *device, uint8_t transaction, int session, uint32_t offset,
                             std::span<const uint8_t> block, bool broadcast, bool negate)
 {
     if (!device || block.size() > FTC_UPLOAD_BLOCK_MAX)
@@ -75,6 +76,6 @@ int rdm_ftc_transfer_upload(const RdmDevice *device, int session, uint32_t offse
     std::ranges::copy(block, data + FTC_UPLOAD_AT_BLOCK);
     const size_t checked = FTC_UPLOAD_AT_BLOCK + block.size();
     put_crc(data + checked, {data, checked}, negate);
-    return rdm_send(device, RDM_SET, PID_FTC_TRANSFER_UPLOAD, data, int(checked) + FTC_CRC_SIZE,
+    return rdm_send(device, transaction, RDM_SET, PID_FTC_TRANSFER_UPLOAD, data, int(checked) + FTC_CRC_SIZE,
                     broadcast ? rdm_maker_broadcast(rdm_maker(device->uid)) : 0);
 }

@@ -8,14 +8,16 @@
 
 struct RdmDevice;
 
-int rdm_ftc_get_filelist(const RdmDevice *device);
-int rdm_ftc_get_initiate(const RdmDevice *device, int file_id); // asks for its parameters and starts nothing
+int rdm_ftc_get_filelist(const RdmDevice *device, uint8_t transaction);
+// Asks for its parameters and starts nothing.
+int rdm_ftc_get_initiate(const RdmDevice *device, uint8_t transaction, int file_id);
 int rdm_ftc_cancel(const RdmDevice *device, int session);
-int rdm_ftc_commit(const RdmDevice *device, int session, int direction);
-int rdm_ftc_transfer_download(const RdmDevice *device, int session, FtcDownloadCommand command);
+int rdm_ftc_commit(const RdmDevice *device, uint8_t transaction, int session, int direction);
+int rdm_ftc_transfer_download(const RdmDevice *device, uint8_t transaction, int session,
+                              FtcDownloadCommand command);
 
 // `negate` spoils the CRC on purpose. A download has its key, or nothing, in place of the file.
-int rdm_ftc_initiate_upload(const RdmDevice *device, int session, int file_id, int direction,
-                            std::span<const uint8_t> file, bool negate);
-int rdm_ftc_transfer_upload(const RdmDevice *device, int session, uint32_t offset,
+int rdm_ftc_initiate_upload(const RdmDevice *device, uint8_t transaction, int session, int file_id,
+                            int direction, std::span<const uint8_t> file, bool negate);
+int rdm_ftc_transfer_upload(const RdmDevice *device, uint8_t transaction, int session, uint32_t offset,
                             std::span<const uint8_t> block, bool broadcast, bool negate);

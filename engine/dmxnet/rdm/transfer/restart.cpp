@@ -1,7 +1,5 @@
 // After its commit a device restarts. Its version tells whether it took the new firmware.
 
-#include <map>
-
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
@@ -11,27 +9,20 @@
 
 namespace
 {
-struct Commit {
-    uint32_t old_version;
-    uint32_t restart_ms;
-    uint64_t new_uid; // 0 = as before
-};
-std::map<uint64_t, Commit> commits; // by the UID before
-
 // The target in the table, or what it became.
 RdmDevice *restarted_device()
 {
-    RdmDevice *device = rdm_find_device(ftc_target.uid);
+    RdmDevice *device = rdm_find_device(ftc.target.uid);
     const uint64_t uid = ftc_restarted_uid();
-    if ((device && device->model_id) || uid == ftc_target.uid)
+    if ((device && device->model_id) || uid == ftc.target.uid)
         return device;
     if (RdmDevice *known = rdm_find_device(uid))
         return known;
-    device = rdm_add_device(ftc_target.route, ftc_target.universe, ftc_target.net_universe, uid,
-                            ftc_target.node_ip, ftc_target.node_port, 0, ftc_target.interface_id);
+    device = rdm_add_device(ftc.target.route, ftc.target.universe, ftc.target.net_universe, uid,
+                            ftc.target.node_ip, ftc.target.node_port, 0, ftc.target.interface_id);
     if (device) {
-        device->gateway = ftc_target.gateway;
-        device->endpoint = ftc_target.endpoint;
+        device->gateway = ftc.target.gateway;
+        device->endpoint = ftc.target.endpoint;
     }
     return device;
 }
@@ -55,38 +46,33 @@ void report_version(const RdmDevice &device, uint32_t old_version)
 
 void ftc_note_commit(const RdmMessage &reply)
 {
-    commits[ftc_target.uid] = {ftc_target.software_version, reply.dword(FTC_AT_STATUS_DATA),
-                               reply.uid(FTC_COMMIT_AT_UID)};
+    ftc.commits[ftc.target.uid] = {ftc.target.software_version, reply.dword(FTC_AT_STATUS_DATA),
+                                   reply.uid(FTC_COMMIT_AT_UID)};
     // What it tells from now on comes from the new firmware.
-    if (RdmDevice *device = rdm_find_device(ftc_target.uid)) {
+    if (RdmDevice *device = rdm_find_device(ftc.target.uid)) {
         device->software_version = device->model_id = device->product_category = device->footprint = 0;
         device->start_address = device->order = device->personality = device->personality_count = 0;
     }
 }
 
-void ftc_forget_commits()
-{
-    commits.clear();
-}
-
 uint64_t ftc_restarted_uid()
 {
-    const uint64_t uid = commits[ftc_target.uid].new_uid;
-    return uid ? uid : ftc_target.uid;
+    const uint64_t uid = ftc.commits[ftc.target.uid].new_uid;
+    return uid ? uid : ftc.target.uid;
 }
 
 bool ftc_restart_over()
 {
     uint32_t longest = 0;
-    for (const auto &[uid, commit] : commits)
+    for (const auto &[uid, commit] : ftc.commits)
         longest = std::max(longest, commit.restart_ms);
     return ftc_waited_ms(longest);
 }
 
 void ftc_request_version(int step)
 {
-    ftc_retries = 0;
-    rdm_get_device_info(&ftc_target);
+    ftc.retries = 0;
+    rdm_get_device_info(&ftc.target);
     rdm_proc_go_to(step);
 }
 
@@ -95,18 +81,18 @@ bool ftc_version_checked()
     constexpr int RESENDS = 20;
     const RdmDevice *device = restarted_device();
     if (device && (device->model_id || device->personality)) {
-        report_version(*device, commits[ftc_target.uid].old_version);
+        report_version(*device, ftc.commits[ftc.target.uid].old_version);
         rdm_get_software_label(device);
     } else if (!rdm_proc_waited(TICKS_PER_SECOND)) {
         return false;
-    } else if (ftc_retries++ < RESENDS) {
+    } else if (ftc.retries++ < RESENDS) {
         rdm_get_device_info(device);
         rdm_proc_step_tick = engine_tick;
         return false;
     } else {
-        RDM_LOG("RDM UID %04X-%08X Device lost, exiting upgrade", RDM_UID_PARTS(ftc_target.uid));
+        RDM_LOG("RDM UID %04X-%08X Device lost, exiting upgrade", RDM_UID_PARTS(ftc.target.uid));
         cmd_report("Device lost, exiting upgrade", 0);
     }
-    ftc_mark_device(ftc_target.uid, false);
+    ftc_mark_device(ftc.target.uid, false);
     return true;
 }

@@ -1,9 +1,8 @@
 #include "engine/dmxnet/rdm/transfer/session.h"
 
 #include <QRandomGenerator>
-#include <optional>
-#include <utility>
 
+#include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
@@ -12,33 +11,19 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/programmer/command_line.h"
 
-RdmDevice ftc_target;
-std::vector<uint8_t> ftc_file;
-int ftc_done;
-int ftc_since_pause;
-QByteArray ftc_name;
-uint8_t ftc_session;
-uint8_t ftc_file_id;
-uint32_t ftc_mode;
-int ftc_retries;
-FtcParams ftc_params;
+FtcSession ftc;
 
 namespace
 {
-std::function<void(bool again)> last_request;
-uint8_t last_transaction;
-std::optional<uint8_t> repeated_transaction; // its request went out twice, so two replies may come
-
 struct ListedFile {
     uint8_t id;
     uint32_t flags;
     QByteArray name, extension;
 };
-QByteArray ftc_file_list; // as it came, perhaps in several replies
 
 ListedFile listed_file(int at)
 {
-    const QByteArray entry = ftc_file_list.mid(at, FTC_ENTRY_SIZE);
+    const QByteArray entry = ftc.file_list.mid(at, FTC_ENTRY_SIZE);
     const auto *bytes = reinterpret_cast<const uint8_t *>(entry.constData());
     return {bytes[0], get_be32(bytes + FTC_ENTRY_AT_FLAGS),
             entry.mid(FTC_ENTRY_AT_NAME, FTC_ENTRY_AT_EXTENSION - FTC_ENTRY_AT_NAME).constData(),
@@ -50,7 +35,7 @@ int offer_files(FtcFlags kind)
 {
     host_list_clear();
     int offered = 0;
-    for (int at = 0; at + FTC_ENTRY_SIZE <= ftc_file_list.size(); at += FTC_ENTRY_SIZE) {
+    for (int at = 0; at + FTC_ENTRY_SIZE <= ftc.file_list.size(); at += FTC_ENTRY_SIZE) {
         const ListedFile file = listed_file(at);
         RDM_LOG("FTC Filelist Id %i Name %s %s %08lx", file.id, file.name.constData(),
                 file.extension.constData(), static_cast<unsigned long>(file.flags));
@@ -58,29 +43,23 @@ int offer_files(FtcFlags kind)
             continue;
         host_list_add(QByteArray(file.name + '.' + file.extension).constData(), file.id, 0);
         if (!offered++)
-            ftc_file_id = file.id;
+            ftc.file_id = file.id;
     }
     return offered;
 }
 
 void ask_for_file_list()
 {
-    ftc_request(FTC_STEP_AWAIT_FILE_LIST, [](bool) { rdm_ftc_get_filelist(&ftc_target); });
+    ftc_request(FTC_STEP_AWAIT_FILE_LIST,
+                [](uint8_t transaction, bool) { rdm_ftc_get_filelist(&ftc.target, transaction); });
 }
 } // namespace
 
 void ftc_new_session(const QByteArray &name, uint32_t mode)
 {
     constexpr int LAST_SESSION = 254;
-    if (!ftc_session)
-        ftc_session = uint8_t(QRandomGenerator::global()->bounded(LAST_SESSION - 1));
-    ftc_session = ftc_session % LAST_SESSION + 1;
-    ftc_name = name;
-    ftc_mode = mode;
-    ftc_params = {};
-    ftc_done = ftc_since_pause = ftc_retries = ftc_file_id = 0;
-    repeated_transaction.reset();
-    ftc_forget_commits();
+    const int last = ftc.id ? ftc.id : QRandomGenerator::global()->bounded(LAST_SESSION - 1);
+    ftc = {.id = uint8_t(last % LAST_SESSION + 1), .name = name, .mode = mode};
     rdm_queue_clear();
 }
 
@@ -91,39 +70,37 @@ bool ftc_waited_ms(double milliseconds)
 
 int ftc_percent(size_t file_size)
 {
-    return file_size ? int(size_t(ftc_done) * 100 / file_size) : 0;
+    return file_size ? int(size_t(ftc.done) * 100 / file_size) : 0;
 }
 
 void ftc_cancel_and_abort()
 {
-    rdm_ftc_cancel(&ftc_target, ftc_session);
+    rdm_ftc_cancel(&ftc.target, ftc.id);
     rdm_proc_step = 0; // or the abort would cancel once more
     rdm_proc_abort();
 }
 
-void ftc_request(int step, std::function<void(bool again)> send)
+void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> send)
 {
-    ftc_retries = 0;
+    ftc.retries = 0;
     rdm_proc_go_to(step);
-    last_transaction = rdm_transaction;
-    last_request = std::move(send);
-    last_request(false);
+    ftc.transaction = rdm_new_transaction();
+    ftc.request = send;
+    send(ftc.transaction, false);
 }
 
 bool ftc_unanswered()
 {
     constexpr int RESENDS = 3;
+    if (rdm_has_ack_timer(ftc.target.uid))
+        rdm_proc_step_tick = engine_tick;
     if (!rdm_proc_waited(TICKS_PER_SECOND))
         return false;
-    if (ftc_retries++ >= RESENDS)
+    if (ftc.retries++ >= RESENDS)
         return true;
     rdm_proc_step_tick = engine_tick;
-    // Only the same transaction number tells a device that its reply was lost, and not our request: "the next
-    // block" has no offset.
-    const uint8_t next = std::exchange(rdm_transaction, last_transaction);
-    repeated_transaction = last_transaction;
-    last_request(true);
-    rdm_transaction = next;
+    const auto send = ftc.request;
+    send(ftc.transaction, true);
     return false;
 }
 
@@ -146,20 +123,20 @@ void ftc_log_status(const RdmMessage &reply, const char *format)
 
 bool ftc_needs_file_list(const FtcParams &params)
 {
-    return params.file_id == FTC_CHOOSE_FILE && !ftc_file_id;
+    return params.file_id == FTC_CHOOSE_FILE && !ftc.file_id;
 }
 
 void ftc_request_file_list()
 {
-    ftc_file_list.clear();
+    ftc.file_list.clear();
     ask_for_file_list();
 }
 
 bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind)
 {
     constexpr int LIST_MAX = UINT8_MAX * FTC_ENTRY_SIZE; // a file's id is one byte
-    ftc_file_list.append(reinterpret_cast<const char *>(reply.data), reply.size);
-    if (reply.response_type == RDM_ACK_OVERFLOW && reply.size && ftc_file_list.size() < LIST_MAX) {
+    ftc.file_list.append(reinterpret_cast<const char *>(reply.data), reply.size);
+    if (reply.response_type == RDM_ACK_OVERFLOW && reply.size && ftc.file_list.size() < LIST_MAX) {
         ask_for_file_list();
         return false;
     }
@@ -189,9 +166,9 @@ int rdm_ftc_choose_file(int file_id, const char *name)
         rdm_proc_abort();
         return 1;
     }
-    ftc_file_id = uint8_t(file_id);
+    ftc.file_id = uint8_t(file_id);
     if (name && *name && !download)
-        ftc_name = name;
+        ftc.name = name;
     (download ? ftc_download_file_chosen : broadcast ? ftc_broadcast_file_chosen : ftc_upload_file_chosen)();
     return 1;
 }
@@ -200,10 +177,11 @@ void rdm_ftc_dispatch(const RdmMessage &reply)
 {
     // Without its status, a reply would read as one of success.
     const bool has_status = reply.response_type != RDM_NACK && reply.pid != PID_FTC_GET_FILELIST;
-    if (reply.source != ftc_target.uid || (has_status && !reply.size))
+    if (reply.source != ftc.target.uid || (has_status && !reply.size))
         return;
-    // The second reply to an earlier request would pass for the next block.
-    if (reply.transaction == repeated_transaction && reply.transaction != last_transaction)
+    // A second reply to an earlier request would pass for the next block. One that the device needed time for
+    // has the number of the request that fetched it.
+    if (rdm_transactions_since(ftc.transaction, reply.transaction) < 0)
         return;
     if (rdm_proc_state == RDM_PROC_UPLOAD)
         rdm_ftc_upload_reply(reply);
@@ -217,15 +195,14 @@ void rdm_ftc_cancel_running()
 {
     if ((rdm_proc_state == RDM_PROC_UPLOAD && ftc_upload_under_way()) ||
         (rdm_proc_state == RDM_PROC_DOWNLOAD && ftc_download_under_way()))
-        rdm_ftc_cancel(&ftc_target, ftc_session);
+        rdm_ftc_cancel(&ftc.target, ftc.id);
     else if (rdm_proc_state == RDM_PROC_BROADCAST_UPLOAD && ftc_broadcast_under_way())
         rdm_ftc_cancel_chosen();
 }
 
 void rdm_ftc_reset()
 {
-    ftc_file = std::vector<uint8_t>();
-    ftc_file_list.clear();
+    ftc = {.id = ftc.id};
     for (RdmDevice &device : rdm_devices())
         device.transfer_flags &= ~(RDM_TRANSFER_CHOSEN | RDM_TRANSFER_HOST_MARK | RDM_TRANSFER_STARTED);
 }

@@ -2,22 +2,51 @@
 #pragma once
 
 #include <QByteArray>
+#include <array>
 #include <functional>
+#include <map>
 #include <vector>
 
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/transfer/messages.h"
 
-extern RdmDevice ftc_target; // a copy, since the table changes
-extern std::vector<uint8_t> ftc_file;
-extern int ftc_done;        // bytes sent or received
-extern int ftc_since_pause; // bytes sent since the last long pause
-extern QByteArray ftc_name; // path of an upload, file name of a download
-extern uint8_t ftc_session; // 1 to 254
-extern uint8_t ftc_file_id; // 0 = none chosen
-extern uint32_t ftc_mode;   // FtcMode
-extern int ftc_retries;
-extern FtcParams ftc_params;
+struct FtcCommit {
+    uint32_t old_version;
+    uint32_t restart_ms;
+    uint64_t new_uid; // 0 = as before
+};
+
+struct FtcSession {
+    uint8_t id = 0;        // 1 to 254
+    RdmDevice target = {}; // a copy, since the table changes
+    QByteArray name = {};  // path of an upload, file name of a download
+    uint32_t mode = 0;     // FtcMode
+    FtcParams params = {};
+    uint8_t file_id = 0;       // 0 = none chosen
+    QByteArray file_list = {}; // as it came, perhaps in several replies
+    std::vector<uint8_t> file = {};
+    int done = 0; // bytes sent or received
+
+    // The request whose reply is awaited. Repeated, it keeps its number: only that tells a device that its
+    // reply was lost, and not our request, since "the next block" has no offset.
+    std::function<void(uint8_t transaction, bool again)> request = {};
+    uint8_t transaction = 0;
+    int retries = 0;
+
+    // Uploads
+    std::vector<uint64_t> chosen = {}; // devices that it goes to after the target, the last one first
+    bool to_each_chosen = false;       // one after the other
+    int since_pause = 0;               // bytes sent since the last long pause
+    uint32_t busy_ms = 0;              // that the device asked for with its last reply
+    int busy_replies = 0;              // to the block that is being sent
+    std::map<uint64_t, FtcCommit> commits = {}; // by the UID before
+
+    // Downloads
+    std::array<uint8_t, FTC_IDENTITY_SIZE> key = {};
+    size_t capacity = 0;
+    int damaged_blocks = 0; // in a row
+};
+extern FtcSession ftc;
 
 // Steps that have one number in all three.
 constexpr int FTC_STEP_CHOOSE_FILE = 8;
@@ -31,9 +60,10 @@ void ftc_cancel_and_abort(); // at the target
 
 // ---- A request and its reply ----
 
-// Sends it and moves to the step that awaits the reply. `send` is told whether it repeats itself.
-void ftc_request(int step, std::function<void(bool again)> send);
-// In that step: repeats the request each second. True when the third repeat went unanswered too.
+// Sends it and moves to the step that awaits the reply.
+void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> send);
+// In that step: repeats the request each second, unless the device asked for time. True when the third repeat
+// went unanswered too.
 bool ftc_unanswered();
 // Reports a NACK as an error; `format` takes its reason and the text of that.
 bool ftc_refused(const RdmMessage &reply, const char *format);
@@ -69,7 +99,6 @@ bool ftc_restart_over();
 void ftc_request_version(int step);
 bool ftc_version_checked(); // in that step: true when it is reported, or given up
 uint64_t ftc_restarted_uid();
-void ftc_forget_commits();
 
 // ---- Each kind's own ----
 

@@ -23,14 +23,10 @@ enum UploadStep {
     UP_AWAIT_BOOTLOADER = 13,
 };
 
-bool ftc_multi;
-uint32_t busy_ms; // that the device asked for with its last reply
-int busy_replies; // to the block that is being sent
-
 void give_up_device(bool cancel)
 {
     if (cancel)
-        rdm_ftc_cancel(&ftc_target, ftc_session);
+        rdm_ftc_cancel(&ftc.target, ftc.id);
     rdm_proc_step = UP_NEXT_DEVICE;
 }
 
@@ -44,17 +40,17 @@ void await_upload_reply(const char *otherwise, bool cancel)
 
 void request_upload_block(bool negate)
 {
-    ftc_request(UP_AWAIT_BLOCK, [negate](bool again) {
-        rdm_ftc_transfer_upload(&ftc_target, ftc_session, uint32_t(ftc_done), ftc_block_at_done(), false,
-                                negate && !again);
+    ftc_request(UP_AWAIT_BLOCK, [negate](uint8_t transaction, bool again) {
+        rdm_ftc_transfer_upload(&ftc.target, transaction, ftc.id, uint32_t(ftc.done), ftc_block_at_done(),
+                                false, negate && !again);
     });
 }
 
 void upload_to_next_device()
 {
-    ftc_mark_device(ftc_target.uid, false);
-    ftc_forget_commits();
-    if (ftc_multi && rdm_ftc_next_chosen())
+    ftc_mark_device(ftc.target.uid, false);
+    ftc.commits.clear();
+    if (ftc.to_each_chosen && rdm_ftc_next_chosen())
         rdm_proc_step = UP_INITIATE;
     else
         rdm_proc_abort();
@@ -64,21 +60,21 @@ void take_upload_initiate(const RdmMessage &reply)
 {
     if (ftc_refused(reply, "Firmware upload initiate NAK reason code %i %s"))
         return give_up_device(false);
-    ftc_params = ftc_read_params(reply.data);
-    if (ftc_params.status == FTC_SWITCH_TO_BOOTLOADER) {
-        cmd_messagef2(1, "Firmware upload switch to bootloader, data 0x%08x", ftc_params.data);
+    ftc.params = ftc_read_params(reply.data);
+    if (ftc.params.status == FTC_SWITCH_TO_BOOTLOADER) {
+        cmd_messagef2(1, "Firmware upload switch to bootloader, data 0x%08x", ftc.params.data);
         rdm_proc_go_to(UP_AWAIT_BOOTLOADER);
-    } else if (ftc_params.status > FTC_UPLOAD_OK) {
+    } else if (ftc.params.status > FTC_UPLOAD_OK) {
         ftc_report_status(reply, "Firmware upload initiate failed %s, data 0x%08x");
         give_up_device(true);
-    } else if (ftc_needs_file_list(ftc_params)) {
+    } else if (ftc_needs_file_list(ftc.params)) {
         ftc_request_file_list();
-    } else if (!ftc_params.block_size) {
+    } else if (!ftc.params.block_size) {
         cmd_report("Transfer Blocksize is zero", 1);
         give_up_device(true);
     } else {
-        ftc_mark_device(ftc_target.uid, true);
-        ftc_done = ftc_since_pause = busy_replies = 0;
+        ftc_mark_device(ftc.target.uid, true);
+        ftc.done = ftc.since_pause = ftc.busy_replies = 0;
         rdm_proc_go_to(UP_BEFORE_FIRST_BLOCK);
     }
 }
@@ -86,11 +82,11 @@ void take_upload_initiate(const RdmMessage &reply)
 void take_busy_reply()
 {
     constexpr int RESENDS = 3;
-    if (busy_replies++ >= RESENDS) {
-        cmd_messagef2(1, "Firmware upload Status In Progress %i, aborting after retries", busy_ms);
+    if (ftc.busy_replies++ >= RESENDS) {
+        cmd_messagef2(1, "Firmware upload Status In Progress %i, aborting after retries", ftc.busy_ms);
         return give_up_device(true);
     }
-    cmd_messagef2(1, "Firmware upload Status In Progress %i, resending", busy_ms);
+    cmd_messagef2(1, "Firmware upload Status In Progress %i, resending", ftc.busy_ms);
     rdm_proc_go_to(UP_BEFORE_BLOCK);
 }
 
@@ -100,15 +96,15 @@ void take_upload_block_reply(const RdmMessage &reply)
         return give_up_device(true);
     const uint8_t status = reply.data[0];
     const bool busy = status == FTC_IN_PROGRESS;
-    busy_ms = busy ? reply.dword(FTC_AT_STATUS_DATA) : 0;
-    if (busy && reply.dword(FTC_UPLOAD_AT_RECEIVED) <= uint32_t(ftc_done))
+    ftc.busy_ms = busy ? reply.dword(FTC_AT_STATUS_DATA) : 0;
+    if (busy && reply.dword(FTC_UPLOAD_AT_RECEIVED) <= uint32_t(ftc.done))
         return take_busy_reply();
     if (!busy && status != FTC_OK && status != FTC_COMPLETE) {
         ftc_report_status(reply, "Firmware upload transfer failed %s, data %i");
         ftc_log_status(reply, "Firmware upload transfer failed %s, data 0x%08x");
         return give_up_device(true);
     }
-    busy_replies = 0;
+    ftc.busy_replies = 0;
     rdm_proc_go_to(ftc_block_delivered() ? UP_BEFORE_COMMIT : UP_BEFORE_BLOCK);
 }
 
@@ -128,9 +124,9 @@ void take_upload_commit(const RdmMessage &reply)
 
 void ftc_begin_upload(bool to_all_chosen)
 {
-    ftc_multi = to_all_chosen;
+    ftc.to_each_chosen = to_all_chosen;
     rdm_proc_start(RDM_PROC_UPLOAD, UP_INITIATE);
-    if (ftc_multi)
+    if (ftc.to_each_chosen)
         rdm_ftc_first_chosen();
 }
 
@@ -150,26 +146,26 @@ void rdm_ftc_upload_step()
     rdm_refresh_window();
     switch (rdm_proc_step) {
     case UP_INITIATE:
-        return ftc_request_upload(ftc_mode & FTC_MODE_BAD_FILE_CRC);
+        return ftc_request_upload(ftc.mode & FTC_MODE_BAD_FILE_CRC);
     case FTC_STEP_AWAIT_INITIATE:
     case FTC_STEP_AWAIT_FILE_LIST:
         return await_upload_reply("No response to Initiate, exiting upgrade", false);
     case UP_AWAIT_BOOTLOADER:
-        if (ftc_waited_ms(ftc_params.data))
+        if (ftc_waited_ms(ftc.params.data))
             rdm_proc_step = UP_INITIATE;
         return;
     case UP_BEFORE_FIRST_BLOCK:
-        if (ftc_waited_ms(ftc_params.start_delay))
-            request_upload_block(ftc_mode & FTC_MODE_BAD_BLOCK_CRC);
+        if (ftc_waited_ms(ftc.params.start_delay))
+            request_upload_block(ftc.mode & FTC_MODE_BAD_BLOCK_CRC);
         return;
     case UP_AWAIT_BLOCK:
         return await_upload_reply("No response to Transfer, exiting upgrade", true);
     case UP_BEFORE_BLOCK:
-        if (ftc_block_due(double(ftc_params.block_delay) + busy_ms))
+        if (ftc_block_due(double(ftc.params.block_delay) + ftc.busy_ms))
             request_upload_block(false);
         return;
     case UP_BEFORE_COMMIT:
-        if (ftc_waited_ms(ftc_params.commit_delay))
+        if (ftc_waited_ms(ftc.params.commit_delay))
             ftc_request_commit(UP_AWAIT_COMMIT);
         return;
     case UP_AWAIT_COMMIT: // never cancelled: the device may be writing its firmware
@@ -235,5 +231,5 @@ void rdm_ftc_upload_text(char *text, size_t size)
     case FTC_STEP_AWAIT_FILE_LIST:
         format = "Upload Filelist";
     }
-    snprintf(text, size, format, ftc_percent(ftc_file.size()));
+    snprintf(text, size, format, ftc_percent(ftc.file.size()));
 }

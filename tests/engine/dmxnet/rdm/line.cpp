@@ -201,7 +201,8 @@ Bytes Line::answer(const Asked &request)
     const auto device = devices.find(request.uid);
     if (device == devices.end() || device->second.absent)
         return {};
-    return reply_packet(request.uid, request.command_class + 1, request.pid, device->second.answer(request));
+    return reply_packet(request.uid, request.command_class + 1, request.pid, device->second.answer(request),
+                        request.controller, request.transaction);
 }
 
 void Line::deliver()

@@ -295,6 +295,24 @@ TEST_F(RdmPatching, ASpareTakesOverTheHeadOfTheBrokenFixture)
     expect_at(rdm_find_device(spare), 20);
     EXPECT_EQ(head_table[20].head_number, number);
     EXPECT_EQ(patch_count_universe(0), 4);
+
+    // It was only switched off.
+    line.devices[broken->uid].absent = false;
+    rdm_start_discovery(0);
+    ASSERT_TRUE(line.runUntilIdle());
+    rdm_fix_all(1, 1);
+    line.runUntilIdle();
+    EXPECT_EQ(head_table[line.devices[broken->uid].address].head_number, number);
+    EXPECT_TRUE(rdm_device_head(rdm_find_device(spare)));
+}
+
+TEST_F(RdmPatching, EachDeviceGetsAHeadOfItsOwnAlsoBehindVeryHighNumbers)
+{
+    plain_head_at(100, 5000);
+    RdmDevice *devices[] = {device_at(1), device_at(9), device_at(17)};
+    EXPECT_EQ(rdm_fix_all(1, 1).fixed, 3);
+    for (const RdmDevice *device : devices)
+        expect_at(device, device->start_address);
 }
 
 TEST_F(RdmPatching, OnlyFixturesOnTheConsolesLinesAreAddressedAndPatched)

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/readdress.h"
@@ -154,5 +155,54 @@ TEST(RdmLossyRig, IsPutInOrderAfterwards)
             ASSERT_EQ(rdm_device_head(rdm_find_device(uid)), channel) << round << std::hex << " " << uid;
             ASSERT_TRUE(rdm_head_sending_on(channel)) << round << std::hex << " " << uid;
         }
+    }
+}
+
+// Replies that come late, twice or never don't part a head from its device, nor tell the user of a refusal.
+TEST(RdmSlowRig, EachHeadFollowsItsDevice)
+{
+    constexpr int DEVICES = 12, ROUNDS = 100, PLACES = 64, FOOTPRINT = 8;
+    const struct {
+        int late, twice_in, lost_in; // ticks, and one in so many
+    } rigs[] = {{5, 0, 0}, {0, 2, 0}, {5, 2, 8}};
+    EmptyPatch patch(1);
+    save_type_of_line_devices();
+    std::mt19937 random(7);
+    const auto happens = [&random](int one_in) { return one_in && int(random()) % one_in == 0; };
+    for (const auto &rig : rigs) {
+        SCOPED_TRACE(&rig - rigs);
+        Line line;
+        for (int i = 0; i < DEVICES; ++i)
+            line.add(rig_uid(0, i), {.address = 1 + FOOTPRINT * i});
+        rdm_fix_all(1, 1);
+        ASSERT_TRUE(line.runUntilIdle());
+        for (auto &[uid, device] : line.devices) {
+            device.late = int(random() % 3) ? rig.late : 0;
+            device.twice = happens(rig.twice_in);
+        }
+        line.script = [&](const Asked &) {
+            return happens(rig.lost_in) ? std::optional(Bytes()) : std::nullopt;
+        };
+        reports().clear();
+        for (int round = 0; round < ROUNDS; ++round) {
+            std::vector<bool> used(PLACES);
+            for (const auto &[uid, device] : line.devices)
+                used[size_t(device.address / FOOTPRINT)] = true;
+            for (int edit = 0; edit < 3; ++edit) {
+                const auto place = size_t(std::ranges::find(used, false) - used.begin());
+                used[place] = true;
+                const RdmDevice *device = rdm_find_device(rig_uid(0, int(random() % DEVICES)));
+                rdm_get_device_info(device);
+                rdm_set_dmx_address(rdm_find_device(device->uid), 1 + FOOTPRINT * int(place));
+                line.tick(int(random() % 6));
+            }
+            ASSERT_TRUE(line.runUntilIdle());
+            line.tick(20);
+            for (const auto &[uid, device] : line.devices)
+                ASSERT_EQ(rdm_device_head(rdm_find_device(uid)), device.address)
+                    << round << std::hex << " " << uid;
+        }
+        if (!rig.lost_in)
+            EXPECT_THAT(reports(), testing::IsEmpty());
     }
 }
