@@ -127,6 +127,7 @@ void cue_mark_group_users(int group_id)
             cue_announce(cue);
     if (uses_group(*prog_scene, uint32_t(group_id))) {
         prog_scene->flags |= CHANGE_MADE;
+        gcue_programmer_levels();
         sync_programmer_changed();
     }
 }

@@ -73,6 +73,7 @@ extern Wave *wave_list;
 // Instances
 void fxi_free_list(Scene *scene);
 int fxi_remove_channel(Scene *scene, int channel); // from its FX on channels; frees those left empty
+int fxi_remove_group(Scene *scene, int group);     // the same for those on groups
 WaveInst *fxi_copy(const WaveInst *instance);
 void fxi_copy_list(const Scene *source, Scene *destination);
 void fxi_prepare_checked(WaveInst *instance, int mask);

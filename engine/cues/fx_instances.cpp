@@ -118,13 +118,13 @@ int remove_channel(WaveInst &instance, uint32_t channel)
 
 } // namespace
 
-int fxi_remove_channel(Scene *scene, int channel)
+static int remove_from_fx(Scene *scene, uint32_t channel, bool on_groups)
 {
     int removed = 0;
     for (WaveInst **link = &scene->fx; *link;) {
         WaveInst *instance = *link;
-        const bool on_groups = instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS;
-        const int parts = on_groups ? 0 : remove_channel(*instance, uint32_t(channel));
+        const bool of_groups = instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS;
+        const int parts = of_groups == on_groups ? remove_channel(*instance, channel) : 0;
         removed += parts;
         if (!parts || instance->part_count) {
             link = &instance->next;
@@ -135,6 +135,16 @@ int fxi_remove_channel(Scene *scene, int channel)
         free_wave_inst(instance);
     }
     return removed;
+}
+
+int fxi_remove_channel(Scene *scene, int channel)
+{
+    return remove_from_fx(scene, uint32_t(channel), false);
+}
+
+int fxi_remove_group(Scene *scene, int group)
+{
+    return remove_from_fx(scene, uint32_t(group), true);
 }
 
 WaveInst *fxi_copy(const WaveInst *instance)

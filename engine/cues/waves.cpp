@@ -17,6 +17,7 @@
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
 
@@ -122,8 +123,8 @@ Parts parts_of_heads(const Wave &wave)
         head.clear();
     };
     for (const HeadRecord *record = sel_iter_first(0); record; record = sel_iter_next()) {
-        if ((record->state & STATE_SUBSELECT_OUT) || chan_is_fine(record->chan_type) ||
-            !sel_element_included(record))
+        if (chan_is_fine(record->chan_type) || (record->chan_type & CHAN_IGNORE) || !sel_takes_part(record) ||
+            !user_current_may_control(int(record->index)))
             continue;
         const bool drives_head = (record->state & STATE_VDIM_RECORD) && !head.empty();
         if (!drives_head && record->head_start != head_start) {

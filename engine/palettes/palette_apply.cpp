@@ -368,6 +368,8 @@ int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, c
     if (!remember_times(times))
         return 1;
 
+    if (!record)
+        prog_keep_before_value(); // also when it only changes values that are there
     const Application application = {palette, attributes, !record, by_value != 0, mark != 0};
     ProgrammerEdit edit;
     if (to_groups && pal_last_applied.id)

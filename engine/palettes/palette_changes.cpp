@@ -205,10 +205,13 @@ void pal_refresh_programmer_refs(int id)
             record->prog_palette = 0;
         changed |= !record->prog_palette || record->prog_level != before;
     }
-    if (changed || fx_refer(*prog_scene, change))
+    const bool by_group = groups_refer(*prog_scene, change);
+    if (changed || by_group || fx_refer(*prog_scene, change))
         prog_scene->flags |= change.flags;
     if (changed)
         prog_changed();
+    else if (by_group)
+        gcue_programmer_levels();
 }
 
 // ---- A palette gets another id ----
@@ -279,8 +282,10 @@ void pal_replace_refs(int from, int to)
         if ((cue && repoint_groups_and_fx(*cue, move)) || in_channels)
             cue_announce(cue);
     }
-    if (repoint_groups_and_fx(*prog_scene, move))
+    if (repoint_groups_and_fx(*prog_scene, move)) {
         prog_scene->flags |= CHANGE_MADE;
+        gcue_programmer_levels();
+    }
     for (CueStack *stack : stack_table)
         if (stack && move.apply_to_all(stack->overrides, stack->override_count))
             sync_cue_stack_changed(stack);

@@ -8,6 +8,7 @@
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 
 namespace
@@ -54,19 +55,25 @@ template <typename Channels> Channels sorted(Channels channels)
     return channels;
 }
 
-std::vector<uint32_t> heads_selected()
+// Without those that the sub-selection leaves out.
+std::vector<uint32_t> heads_taking_part()
 {
     std::vector<uint32_t> heads;
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
-        if (!(record->state & STATE_VDIM_RECORD))
+        if (!(record->state & (STATE_VDIM_RECORD | STATE_SUBSELECT_OUT)))
             heads.push_back(record->head_start);
     return sorted(heads);
 }
 
-std::vector<uint32_t> heads_of_selected_groups()
+std::vector<uint16_t> ids_of_selected_groups()
 {
     std::vector<uint16_t> groups(GROUP_MAX);
     groups.resize(size_t(group_selected_list(groups.data(), GROUP_MAX)));
+    return groups;
+}
+
+std::vector<uint32_t> heads_of(const std::vector<uint16_t> &groups)
+{
     std::vector<uint32_t> heads;
     for (uint16_t id : groups) {
         const Group *group = group_of(id);
@@ -76,6 +83,60 @@ std::vector<uint32_t> heads_of_selected_groups()
                     heads.push_back(head->head_start);
     }
     return sorted(heads);
+}
+
+// Which elements of their heads a selection or a group means. All empty: whole heads.
+struct ElementChoice {
+    std::vector<uint32_t> channels;
+    std::vector<uint32_t> elements; // by number
+    std::vector<uint32_t> part_types;
+
+    bool operator==(const ElementChoice &) const = default;
+};
+
+std::vector<uint32_t> places_in_use(const uint32_t *order, uint32_t count)
+{
+    std::vector<uint32_t> places;
+    for (uint32_t place = 0; place < count; ++place)
+        if (order[place])
+            places.push_back(place);
+    return places;
+}
+
+ElementChoice choice_of_selection()
+{
+    if (!sel_element_channels.empty())
+        return {sel_element_channels, {}, {}};
+    if (selection_order_on || element_subselect_on)
+        return {{}, places_in_use(selection_order, SELECTION_ELEMENTS), {}};
+    return sel_attr_type_filter.active ? ElementChoice{{}, {}, {sel_attr_type_filter.type}} : ElementChoice();
+}
+
+ElementChoice choice_of(const Group &group)
+{
+    if (group.element_count)
+        return {{group.elements, group.elements + group.element_count}, {}, {}};
+    if (group.element_selection_count)
+        return {{}, places_in_use(group.element_selection, group.element_selection_count), {}};
+    return group.flags & GROUP_TYPE_FILTER ? ElementChoice{{}, {}, {group.type_filter}} : ElementChoice();
+}
+
+bool has_elements_selected()
+{
+    for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
+        if (record->personality->options & HEAD_OPTIONS_DUP)
+            return true;
+    return false;
+}
+
+// False when the user has picked elements since, which a value of the group would not heed.
+bool choice_comes_from(const std::vector<uint16_t> &groups)
+{
+    if (!has_elements_selected())
+        return true;
+    const ElementChoice choice = choice_of_selection();
+    return std::any_of(groups.begin(), groups.end(),
+                       [&](uint16_t group) { return choice_of(*group_table[group]) == choice; });
 }
 
 } // namespace
@@ -113,7 +174,11 @@ int sel_group_mode()
 
 int sel_use_group_programming()
 {
-    return sel_group_mode() && first_selected_group && heads_selected() == heads_of_selected_groups();
+    if (!sel_group_mode() || !first_selected_group)
+        return 0;
+    const std::vector<uint16_t> groups = ids_of_selected_groups();
+    return heads_taking_part() == heads_of(groups) && choice_comes_from(groups) &&
+           std::all_of(groups.begin(), groups.end(), user_may_edit_group);
 }
 
 void sel_all_pan_tilt()

@@ -8,7 +8,7 @@
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/display/typed_levels.h"
-#include "engine/palettes/groups/group_programming.h"
+#include "engine/palettes/groups/group_programmer.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/fan.h"
@@ -66,7 +66,7 @@ std::vector<Intensity> selected_intensities()
         if (!head || !(record->state & STATE_VDIM_RECORD))
             head = int(record->head_start);
         if (record->attribute == ATTRIB_INTENSITY && !chan_is_fine(record->chan_type) &&
-            !(record->state & STATE_SUBSELECT_OUT) && sel_element_included(record))
+            !(record->chan_type & CHAN_IGNORE) && sel_takes_part(record))
             intensities.push_back({int(record->index), {head, record->element}});
     }
     return intensities;
@@ -142,7 +142,7 @@ void cmd_set_levels()
     if (sel_use_group_programming()) {
         for (int group = 1; group <= GROUP_MAX; ++group)
             if (group_is_selected(group))
-                gcue_set_text(prog_scene, group, ATTRIB_INTENSITY, at + 1);
+                gcue_prog_set_text(group, ATTRIB_INTENSITY, at + 1);
     } else {
         set_channel_levels(at + 1);
     }

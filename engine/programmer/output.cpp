@@ -1,8 +1,10 @@
 #include "engine/programmer/output.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/cues/stacks.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/prog_memory.h"
 #include "engine/programmer/programmer.h"
@@ -10,9 +12,11 @@
 namespace
 {
 
-uint32_t output_word(uint32_t source, uint8_t level, uint16_t palette = 0)
+std::vector<uint32_t> group_words; // empty while no group gives anything
+
+uint32_t group_word(uint32_t channel)
 {
-    return source | uint32_t(level) << 8 | uint32_t(palette) << 16;
+    return channel < group_words.size() ? group_words[channel] : 0;
 }
 
 // Every parked channel with its level, in the stack that a special playback holds.
@@ -34,6 +38,11 @@ void forget_override(CueStack &stack, uint32_t channel)
 
 } // namespace
 
+uint32_t output_word(uint32_t source, uint8_t level, uint16_t palette)
+{
+    return source | uint32_t(level) << 8 | uint32_t(palette) << 16;
+}
+
 void output_refresh(const HeadRecord &record)
 {
     uint32_t &word = channel_output[record.index];
@@ -41,19 +50,39 @@ void output_refresh(const HeadRecord &record)
         word = output_word(OUTPUT_PARKED, record.saved_byte);
     else if (record.state & STATE_IN_PROGRAMMER)
         word = output_word(OUTPUT_PROGRAMMER, record.prog_level, record.prog_palette);
+    else if (const uint32_t by_group = group_word(record.index))
+        word = by_group;
     else
         word = output_word(OUTPUT_UNDRIVEN, uint8_t(record.default_value));
 }
 
+void output_set_group_words(std::vector<uint32_t> words)
+{
+    if (words.empty() && group_words.empty())
+        return;
+    const std::vector<uint32_t> before = std::exchange(group_words, std::move(words));
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
+        const bool given = group_word(record->index);
+        if (!given && (record->index >= before.size() || !before[record->index]))
+            continue;
+        output_refresh(*record);
+        if (!(record->state & STATE_IN_PROGRAMMER)) // its level is also read there
+            record->prog_level =
+                given ? uint8_t(group_word(record->index) >> 8) : uint8_t(record->default_value);
+    }
+}
+
 void output_reset()
 {
+    group_words.clear();
     if (channel_output)
         std::fill_n(channel_output, channel_count, OUTPUT_UNDRIVEN);
 }
 
 void prog_output_update()
 {
-    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+    gcue_programmer_levels();
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched)
         output_refresh(*record);
 }
 

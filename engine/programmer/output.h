@@ -2,7 +2,14 @@
 // channel_output: what every channel gives now, for all who read it. Nothing plays cues here, so values come
 // from the programmer and from parked channels.
 
+#include <cstdint>
+#include <vector>
+
 struct HeadRecord;
 
 void output_refresh(const HeadRecord &record);
 void output_reset(); // nothing drives any channel
+
+// By channel: the word that the programmer's groups give it, 0 = none. Values of its own win over them.
+void output_set_group_words(std::vector<uint32_t> words);
+uint32_t output_word(uint32_t source, uint8_t level, uint16_t palette = 0);

@@ -35,6 +35,7 @@ namespace
 int open_edits;
 bool change_waits;
 bool channels_ahead; // they have changes that the programmer's scene lacks
+bool groups_ahead;   // their values may give the output something else
 
 std::vector<HeadRecord *> listed_channels()
 {
@@ -128,13 +129,7 @@ void write_all_channels()
 
 } // namespace
 
-void prog_changed(int)
-{
-    channels_ahead = true;
-    prog_scene_changed();
-}
-
-void prog_scene_changed()
+static void follow_change()
 {
     prog_changed_flag = 1;
     prog_changed_since_selection = 1;
@@ -144,7 +139,21 @@ void prog_scene_changed()
     }
     if (std::exchange(channels_ahead, false))
         write_all_channels();
+    if (std::exchange(groups_ahead, false))
+        gcue_programmer_levels();
     host_programmer_updated();
+}
+
+void prog_changed(int)
+{
+    channels_ahead = true;
+    prog_scene_changed();
+}
+
+void prog_scene_changed()
+{
+    groups_ahead = true;
+    follow_change();
 }
 
 ProgrammerEdit::ProgrammerEdit()
@@ -157,7 +166,7 @@ ProgrammerEdit::~ProgrammerEdit()
     if (--open_edits || !change_waits)
         return;
     change_waits = false;
-    prog_scene_changed();
+    follow_change();
 }
 
 // ---- Channels ----
@@ -236,6 +245,12 @@ void prog_keep_for_undo()
     undo_push_programmer();
 }
 
+void prog_keep_before_value()
+{
+    if (last_snapshot != engine_tick)
+        prog_keep_for_undo();
+}
+
 int prog_add_channel(int channel)
 {
     HeadRecord *record = head_patched_record(channel);
@@ -243,9 +258,7 @@ int prog_add_channel(int channel)
         return 0;
     if (record->state & STATE_IN_PROGRAMMER)
         return 1;
-    // One command may add hundreds of channels, and there are few snapshots.
-    if (last_snapshot != engine_tick)
-        prog_keep_for_undo();
+    prog_keep_before_value();
     const uint32_t word = chan_value(channel);
     if ((word & 0xff) != OUTPUT_UNDRIVEN)
         record->prog_level = uint8_t(word >> 8);
@@ -298,7 +311,7 @@ int prog_set_channel(int channel, int level, const CueTimes *times, int mark)
         write_one_channel(head_table[channel]);
         channels_ahead = false;
     }
-    prog_scene_changed();
+    follow_change();
     sync_programmer_changed();
     return 1;
 }

@@ -47,8 +47,9 @@ public:
     ProgrammerEdit(const ProgrammerEdit &) = delete;
 };
 
-// A snapshot for undo. Channels that are added in the same tick make no further one.
+// A snapshot for undo. Values that are added in the same tick make no further one.
 void prog_keep_for_undo();
+void prog_keep_before_value(); // one command may add hundreds of them, and there are few snapshots
 
 int prog_add_channel(int channel); // with its present value
 // Times in stored units, with the flags of a cue's channel time.

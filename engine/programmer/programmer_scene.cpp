@@ -4,11 +4,13 @@
 #include <vector>
 
 #include "engine/cues/fx.h"
+#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/programmer_fx.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/programmer.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 
 void prog_reset_default_times()
@@ -92,16 +94,34 @@ void include_groups(const Scene &scene)
         return false;
     };
     const GroupScene *element = scene.groups;
-    for (int i = 0; element && i < scene.group_count; ++i, element = element->next)
-        if (!has_group(element->group))
-            if (GroupScene *copy = gcue_copy(element))
-                gcue_append(prog_scene, copy);
+    for (int i = 0; element && i < scene.group_count; ++i, element = element->next) {
+        if (has_group(element->group))
+            continue;
+        prog_keep_before_value();
+        if (GroupScene *copy = gcue_copy(element))
+            gcue_append(prog_scene, copy);
+    }
+}
+
+bool holds_foreign_group(const Scene &scene)
+{
+    for (const GroupScene *element = scene.groups; element; element = element->next)
+        if (!user_may_edit_group(int(element->group)))
+            return true;
+    return false;
 }
 
 } // namespace
 
 void prog_include_scene(const Scene *scene)
 {
+    if (holds_foreign_group(*scene)) { // some of its heads may still be the user's
+        if (Scene *heads = gcue_expand(scene, 1, 0)) {
+            prog_include_scene(heads);
+            free_scene(heads);
+        }
+        return;
+    }
     ProgrammerEdit edit;
     for (uint32_t i = 0; i < scene->channel_count; ++i) {
         const ChannelEntry &entry = scene->channels[i];

@@ -84,7 +84,8 @@ void sel_restore();
 void sel_group_heads(int group, int mode, int unused = 0); // 1 adds them
 int sel_select_group(int group);
 int sel_group_mode();
-int sel_use_group_programming(); // exactly the heads of the selected groups are selected
+// Values go to the selected groups: exactly what they hold is selected, and the user may control all of it.
+int sel_use_group_programming();
 
 // ---- What takes part ----
 

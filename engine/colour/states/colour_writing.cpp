@@ -3,6 +3,7 @@
 #include <map>
 #include <optional>
 #include <utility>
+#include <vector>
 
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/mirrored.h"
@@ -19,24 +20,18 @@ public:
         for (int id = 1; id <= GROUP_MAX; ++id)
             if (group_is_selected(id))
                 for (uint32_t head : group_heads(group_table[id]))
-                    groupOfHead.emplace(head, id);
-        groupOfHead.erase(0);
+                    groupsOfHead[head].push_back(id);
+        groupsOfHead.erase(0);
     }
 
     void collect(const HeadRecord &channel, uint8_t byte)
     {
         // The head that starts at the channel, or nearest before it.
-        auto head = groupOfHead.upper_bound(channel.index);
-        if (head == groupOfHead.begin() || (channel.chan_type & CHAN_24BIT))
+        auto head = groupsOfHead.upper_bound(channel.index);
+        if (head == groupsOfHead.begin() || (channel.chan_type & CHAN_24BIT))
             return;
-        Value &value = values[{(--head)->second, channel.attribute}];
-        if (channel.chan_type & CHAN_16LO)
-            value.fine = byte;
-        else
-            value.coarse = byte;
-        if (!(channel.chan_type & (CHAN_16BIT | CHAN_16LO)))
-            value.fine = byte; // so that 255 is full level
-        value.type = channel.personality;
+        for (int group : (--head)->second)
+            collect(values[{group, channel.attribute}], channel, byte);
     }
 
     void store() const
@@ -55,7 +50,19 @@ private:
         const Personality *type = nullptr;
     };
 
-    std::map<uint32_t, int> groupOfHead;         // the lowest selected group that holds it
+    static void collect(Value &value, const HeadRecord &channel, uint8_t byte)
+    {
+        if (channel.chan_type & CHAN_16LO)
+            value.fine = byte;
+        else
+            value.coarse = byte;
+        if (!(channel.chan_type & (CHAN_16BIT | CHAN_16LO)))
+            value.fine = byte; // so that 255 is full level
+        value.type = channel.personality;
+    }
+
+    // All selected groups that hold it: an old colour of one that was left out would win.
+    std::map<uint32_t, std::vector<int>> groupsOfHead;
     std::map<std::pair<int, int>, Value> values; // by group and attribute; the last head decides
 };
 

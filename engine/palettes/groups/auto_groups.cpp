@@ -2,7 +2,9 @@
 
 #include <functional>
 #include <map>
+#include <set>
 #include <string>
+#include <strings.h>
 #include <vector>
 
 #include "engine/colour/gels.h"
@@ -28,7 +30,7 @@ int record_heads_as(const std::string &name, const std::vector<uint32_t> &heads)
 {
     const int named = group_id_named(name);
     const int id = named ? named : group_next_free_id(1);
-    if (!id || heads.empty() || (named && !group_edit_allowed(id)))
+    if (!id || heads.empty() || (named && !(group_edit_allowed(id) && group_heads_allowed(heads))))
         return 0;
     Group *group = group_with_heads(id, heads);
     if (!group)
@@ -38,6 +40,31 @@ int record_heads_as(const std::string &name, const std::vector<uint32_t> &heads)
     group->icon = group_auto_icon(id);
     group_changed(id);
     return id;
+}
+
+struct LessIgnoringCase {
+    bool operator()(const std::string &a, const std::string &b) const
+    {
+        return strcasecmp(a.c_str(), b.c_str()) < 0;
+    }
+};
+std::set<std::string, LessIgnoringCase> names_given; // by this run
+
+// Two sets of heads can come to one name once it is cut, and would take each other's place.
+std::string own_name(const std::string &wanted)
+{
+    std::string name = wanted.substr(0, name_length);
+    for (int number = 2; !names_given.insert(name).second; ++number) {
+        const std::string suffix = ' ' + std::to_string(number);
+        name = wanted.substr(0, name_length - suffix.size()) + suffix;
+    }
+    return name;
+}
+
+void make_group(const std::string &name, const std::vector<uint32_t> &heads)
+{
+    if (!heads.empty())
+        record_heads_as(own_name(name), heads);
 }
 
 std::vector<uint32_t> filtered_heads()
@@ -74,7 +101,7 @@ void record_by_gel(const std::string &start, const std::vector<uint16_t> &gels)
 {
     for (uint16_t gel : gels) {
         head_filter.gel = gel;
-        group_record_from_filter((start + " " + gel_code_text(gel)).c_str());
+        make_group(start + " " + gel_code_text(gel), filtered_heads());
     }
     head_filter.gel = FILTER_ANY;
 }
@@ -85,7 +112,7 @@ void make_dimmer_groups()
     head_filter.personality = PERSON_DIMMER_ID;
     record_by_gel("Dim", gels_in_use());
     while (head_filter_next_label() > 0)
-        group_record_from_filter(head_filter.label->c_str());
+        make_group(*head_filter.label, filtered_heads());
     while (head_filter_next_label() > 0)
         if (const std::vector<uint16_t> gels = gels_in_use(); gels.size() > 1)
             record_by_gel(*head_filter.label, gels);
@@ -111,7 +138,7 @@ void make_type_groups()
         const char *type = head_filter_first()->personality->short_name;
         while (head_filter_next_label() > 0)
             if (head_filter_count() < all)
-                group_record_from_filter(type_and_label(type, *head_filter.label).c_str());
+                make_group(type_and_label(type, *head_filter.label), filtered_heads());
     }
 }
 
@@ -142,7 +169,7 @@ void make_type_element_groups(const Personality &personality)
             const int element = head_element_position(int(head)).element;
             return element >= first && element <= last;
         });
-        record_heads_as(short_start(personality.short_name) + suffix, chosen);
+        make_group(short_start(personality.short_name) + suffix, chosen);
     };
     for (int element = 1; element <= personality.element_count; ++element)
         record_elements(' ' + std::to_string(element), element, element);
@@ -154,7 +181,7 @@ void make_colour_tag_groups()
 {
     head_filter = {};
     for (int number = 1; head_filter_next_tag() != FILTER_ANY_TAG; ++number)
-        group_record_from_filter(("Col tag " + std::to_string(number)).c_str());
+        make_group("Col tag " + std::to_string(number), filtered_heads());
 }
 
 void make_universe_groups(const Personality &personality)
@@ -163,7 +190,7 @@ void make_universe_groups(const Personality &personality)
     for (uint32_t head : heads_patched_as(personality))
         universes[(head - 1) / UNIVERSE_SLOTS + 1].push_back(head);
     for (const auto &[universe, heads] : universes)
-        record_heads_as('U' + std::to_string(universe) + " " + personality.short_name, heads);
+        make_group('U' + std::to_string(universe) + " " + personality.short_name, heads);
 }
 
 void for_types_in_use(void (*make)(const Personality &))
@@ -198,6 +225,7 @@ int group_make_auto_groups(uint32_t kinds)
     cmd_report("Generated auto groups", 0);
     if (!head_start_count)
         return 0;
+    names_given.clear();
     if (kinds & AUTO_GROUPS_DIMMERS)
         make_dimmer_groups();
     if (kinds & AUTO_GROUPS_TYPES)

@@ -12,6 +12,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/derived_heads.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/groups/group_records.h"
 
 namespace
@@ -169,6 +170,26 @@ static void drop_group(int id)
         group_clear_selection();
 }
 
+// The next group with this number is a stranger to those that were made of the deleted one.
+static void end_relations_to(int id)
+{
+    for (Group *group : group_table) {
+        if (!group)
+            continue;
+        std::vector<uint32_t> parts(group->sub_groups, group->sub_groups + group->sub_group_count);
+        const bool was_part = std::erase(parts, uint32_t(id));
+        const bool was_source = group->source_group == id;
+        if (was_part)
+            group_set_sub_groups(*group, parts);
+        if (was_source) {
+            group_end_derivation(*group);
+            group->source_group = 0;
+        }
+        if (was_part || was_source)
+            sync_group_changed(group);
+    }
+}
+
 int group_delete(int id)
 {
     if (!group_by_id(id) || !group_edit_allowed(id))
@@ -177,6 +198,7 @@ int group_delete(int id)
     drop_group(id);
     grid_delete(USER_GRIDS + id);
     group_changed(id);
+    end_relations_to(id);
     return 1;
 }
 
@@ -186,6 +208,7 @@ int group_remove(int id)
         return 0;
     drop_group(id);
     group_rebuild_bound_stacks(id);
+    gcue_programmer_levels();
     refresh_group_windows();
     return 1;
 }

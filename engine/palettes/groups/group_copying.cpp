@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/comms/sync.h"
+#include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
@@ -15,6 +16,7 @@
 #include "engine/palettes/groups/group_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/patch/head_records.h"
 
 // ---- Copying ----
@@ -107,6 +109,7 @@ int group_merge(int id, int other_id)
     if (!group)
         return 0;
     std::copy(heads.begin(), heads.end(), group->heads);
+    group_end_derivation(*group);
     group->flags &= ~GROUP_OF_GROUPS;
     group_set_element_selection(*group, {});
     group_set_elements(*group, {});
@@ -133,9 +136,16 @@ struct Renumbering {
     }
 };
 
+// What a scene still holds for a deleted group with the new number isn't meant for this one.
+bool forget_group(Scene &scene, int group)
+{
+    const bool had_value = gcue_remove(&scene, gcue_find(&scene, group));
+    return fxi_remove_group(&scene, group) || had_value;
+}
+
 void renumber_in_scene(Scene &scene, Renumbering move)
 {
-    bool changed = false;
+    bool changed = forget_group(scene, int(move.to));
     for (WaveInst *instance = scene.fx; instance; instance = instance->next)
         if (instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)
             for (WavePart &part : std::span(instance->parts, instance->part_count))
@@ -182,6 +192,8 @@ int group_move(int from, int to)
     if (!group_copy(from, to))
         return 0;
     const Renumbering move = {uint32_t(from), uint32_t(to)};
+    for (User &user : user_table)
+        move.apply(user.group);
     group_table[to]->selection_order = group_table[from]->selection_order;
     move.apply(first_selected_group);
     move.apply(last_selected_group);

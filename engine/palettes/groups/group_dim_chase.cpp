@@ -10,6 +10,7 @@
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/records/fx_record.h"
 
@@ -43,6 +44,8 @@ DimChase find_dim_chase(const Scene &scene, int group)
 void start_dim_chase(int group)
 {
     cmd_push();
+    cmd_set_text("G");
+    cmd_tags[0] = KEY_GROUP; // the chase runs on the group, whatever "Group Cues" says
     sel_save();
     sel_clear_all();
     sel_select_group(group);
@@ -80,7 +83,7 @@ int gcue_dim_chase_level(Scene *scene, int group, int low, int high)
 
 int gcue_dim_chase(int group, int low, int high)
 {
-    if (!group_by_id(group))
+    if (!group_by_id(group) || !user_may_edit_group(group))
         return 0;
     if (!find_dim_chase(*prog_scene, group).instance)
         start_dim_chase(group);

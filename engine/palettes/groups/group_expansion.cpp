@@ -18,6 +18,7 @@
 #include "engine/palettes/groups/mirrored.h"
 #include "engine/palettes/palettes.h"
 #include "engine/personality/edit/ranges.h"
+#include "engine/programmer/output.h"
 #include "engine/programmer/programmer.h"
 #include "engine/foundation/host/host.h"
 
@@ -196,17 +197,15 @@ private:
     // Elements that would repeat the first one, although they don't belong to the group.
     static void darken(const HeadRecord &channel, ChannelValue &value)
     {
-        if (!takes_group_value(channel) && !value.set)
+        if (!takes_group_value(channel) && !value.set && !(channel.chan_type & CHAN_IGNORE))
             value = {true, false, 0, 0, {}};
     }
 
     void give(const HeadRecord &channel, FanPlace place, ChannelValue &value)
     {
-        if (!gives(channel.attribute))
+        if (!gives(channel.attribute) || (channel.chan_type & CHAN_IGNORE))
             return;
         const GroupEntry &entry = element.entries[channel.attribute];
-        if ((entry.flags & GENTRY_NO_VALUE) && (channel.chan_type & CHAN_IGNORE))
-            return;
         int level = first_value(entry, channel);
         if ((entry.flags & GENTRY_FAN) && !is_gone(entry.palette2))
             level = fanned_value(entry, channel, level, place);
@@ -443,10 +442,15 @@ int gcue_expand_in_place(Scene **cue)
 
 void gcue_programmer_levels()
 {
+    output_set_group_words({}); // "no value" means what would go out without the groups
+    if (!prog_scene->groups)
+        return;
     const std::vector<ChannelValue> values = expand_groups(*prog_scene);
-    for (HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (values[record->index].set && !(record->state & STATE_IN_PROGRAMMER))
-            record->prog_level = values[record->index].level;
+    std::vector<uint32_t> words(values.size());
+    std::ranges::transform(values, words.begin(), [](const ChannelValue &value) {
+        return value.set ? output_word(OUTPUT_PROGRAMMER, value.level, value.palette) : 0;
+    });
+    output_set_group_words(std::move(words));
 }
 
 void gcue_expand_channel(const Scene *scene, const GroupScene *element, const HeadRecord *channel,

@@ -11,6 +11,7 @@
 #include "engine/personality/edit/ranges.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 
 void gcue_prog_changed()
@@ -94,12 +95,21 @@ GroupFan programmer_fan(int value2, int palette2)
 
 // ---- Setting ----
 
-int gcue_prog_set(int group, int attribute, int value, int palette, const CueTimes *times, int release_heads,
-                  int value2, int palette2)
+static bool may_put(int group, int attribute)
 {
+    if (!group_by_id(group) || !attribute_valid(attribute) || !user_may_edit_group(group))
+        return false;
+    if (!gcue_prog_find_attr(group, attribute))
+        prog_keep_before_value();
+    return true;
+}
+
+int gcue_prog_put(int group, int attribute, int release_heads, const std::function<int()> &put)
+{
+    if (!may_put(group, attribute))
+        return 0;
     ProgrammerEdit edit;
-    const GroupFan fan = programmer_fan(value2, palette2);
-    if (!gcue_set(prog_scene, group, attribute, value, palette, times, fan_active ? &fan : nullptr))
+    if (!put())
         return 0;
     activate_linked(group, attribute);
     if (release_heads)
@@ -107,6 +117,22 @@ int gcue_prog_set(int group, int attribute, int value, int palette, const CueTim
     gcue_prog_changed();
     gcue_prog_sync_attr(group, attribute);
     return 1;
+}
+
+int gcue_prog_set(int group, int attribute, int value, int palette, const CueTimes *times, int release_heads,
+                  int value2, int palette2)
+{
+    const GroupFan fan = programmer_fan(value2, palette2);
+    return gcue_prog_put(group, attribute, release_heads, [&] {
+        return gcue_set(prog_scene, group, attribute, value, palette, times, fan_active ? &fan : nullptr) !=
+               nullptr;
+    });
+}
+
+int gcue_prog_set_text(int group, int attribute, const char *text)
+{
+    return gcue_prog_put(group, attribute, 1,
+                         [&] { return gcue_set_text(prog_scene, group, attribute, text); });
 }
 
 int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
@@ -146,10 +172,9 @@ static void turn_fan(GroupEntry &entry, int delta)
     gcue_entry_set_fan_form(entry, programmer_fan(0, 0));
 }
 
-int gcue_prog_set_level(int group, int attribute, int delta, int width)
+static int turn_value(int group, int attribute, int delta)
 {
-    ProgrammerEdit edit;
-    GroupScene *element = group_by_id(group) ? gcue_find_or_add(prog_scene, group, attribute) : nullptr;
+    GroupScene *element = gcue_find_or_add(prog_scene, group, attribute);
     if (!element)
         return 0;
     if (!gcue_is_set(element, attribute) && !gcue_take_from_heads(element, attribute)) {
@@ -157,8 +182,6 @@ int gcue_prog_set_level(int group, int attribute, int delta, int width)
             gcue_prog_remove(element);
         return 0;
     }
-    const int step = width == WHEEL_8_BITS ? 256 : width == WHEEL_12_BITS ? 16 : 1;
-    delta = clamped_offset(int64_t(delta) * step);
     GroupEntry &entry = element->entries[attribute];
     if (fan_active && !(attribute == ATTRIB_TILT && fan_option_flags))
         turn_fan(entry, delta);
@@ -166,9 +189,30 @@ int gcue_prog_set_level(int group, int attribute, int delta, int width)
         turn_first_value(entry, gcue_head_of(element, attribute, 0), delta);
     entry.state &= ~GENTRY_STATE_RECORDED;
     element->flags |= GELEMENT_CHANGED;
-    gcue_prog_changed();
-    gcue_prog_sync_attr(group, attribute);
     return 1;
+}
+
+int gcue_prog_set_level(int group, int attribute, int delta, int width)
+{
+    const int step = width == WHEEL_8_BITS ? 256 : width == WHEEL_12_BITS ? 16 : 1;
+    return gcue_prog_put(group, attribute, 1,
+                         [&] { return turn_value(group, attribute, clamped_offset(int64_t(delta) * step)); });
+}
+
+int gcue_prog_copy_group(int source, int target)
+{
+    const GroupScene *from = gcue_find(prog_scene, source);
+    if (!from || source == target)
+        return 0;
+    ProgrammerEdit edit;
+    int copied = 0;
+    for (int attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
+        if (gcue_is_set(from, attribute))
+            copied += gcue_prog_put(target, attribute, 1,
+                                    [&] { return gcue_set_entry(prog_scene, target, attribute, from); });
+        else if (user_may_edit_group(target))
+            gcue_prog_remove_attr(target, attribute);
+    return copied;
 }
 
 static int changed_if(int done)
@@ -199,7 +243,9 @@ int gcue_prog_attr_update(int group, int attribute)
     // That is the level of the first head; the group counts without the head's own inversions.
     if (channel)
         level = mirrored_level(*channel->personality, attribute, level);
-    return changed_if(gcue_set_simple(prog_scene, group, attribute, level, 0, nullptr) != nullptr);
+    return gcue_prog_put(group, attribute, 0, [&] {
+        return gcue_set_simple(prog_scene, group, attribute, level, 0, nullptr) != nullptr;
+    });
 }
 
 // ---- Removing ----

@@ -1,9 +1,16 @@
 #pragma once
 // Values of groups in the programmer. Whatever changes one marks the programmer as changed and to be sent.
 
+#include <functional>
+
 #include "engine/palettes/groups/group_programming.h"
 
 // ---- Setting ----
+
+// Each new value comes in here, as those of single heads do through prog_add_channel. `put` writes it and
+// says whether it could. It isn't called when the user may not control all heads of the group. Undo, the
+// linked attributes, the output and the other consoles follow.
+int gcue_prog_put(int group, int attribute, int release_heads, const std::function<int()> &put);
 
 // With the programmer's fan settings. The attributes that the show links to this one join it.
 // `release_heads` takes the attribute's values of single heads out, which would win over the group's.
@@ -11,6 +18,8 @@ int gcue_prog_set(int group, int attribute, int value, int palette, const CueTim
                   int value2, int palette2);
 int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
                          int release_heads);
+int gcue_prog_set_text(int group, int attribute, const char *text); // "50", "20>>60/1"
+int gcue_prog_copy_group(int source, int target);
 
 enum WheelWidth { WHEEL_8_BITS, WHEEL_16_BITS, WHEEL_12_BITS };
 int gcue_prog_set_level(int group, int attribute, int delta, int width); // a turn of a wheel

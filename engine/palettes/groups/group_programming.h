@@ -91,7 +91,7 @@ Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx);
 // Nothing but the channels that its groups give.
 Scene *gcue_expand_groups(const Scene *scene);
 int gcue_expand_in_place(Scene **cue);
-void gcue_programmer_levels(); // into prog_level of the channels that have no value of their own
+void gcue_programmer_levels(); // into the output of the channels that have no value of their own
 
 struct ChannelValue {
     bool set;

@@ -37,6 +37,7 @@ void keep_settings(const Group &old, Group &group)
     group.flags = old.flags;
     group.type_filter = old.type_filter;
     group_copy_derivation(old, group);
+    group_end_derivation(group); // else it would soon hold other heads than were recorded
 }
 
 std::string sub_selection_suffix()
@@ -141,6 +142,8 @@ int group_record(int id)
         return 0;
     std::vector<uint32_t> heads;
     append_selected_heads(heads);
+    if (!group_heads_allowed(heads))
+        return 0;
     Group *group = group_with_heads(id, heads);
     if (!group)
         return 0;
@@ -162,6 +165,8 @@ int group_record_merge(int id)
                  [](uint32_t head) { return !chan_valid(head) || !is_kept_in_selection(head_table[head]); });
     if (record_mode != RECORD_REMOVE)
         append_selected_heads(heads);
+    if (!group_heads_allowed(heads))
+        return 0;
     Group *group = group_with_heads(id, heads);
     if (!group)
         return 0;

@@ -8,12 +8,22 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
 
+static bool allowed(bool allowed)
+{
+    if (!allowed)
+        cmd_report("Not allowed by current User", 1);
+    return allowed;
+}
+
 bool group_edit_allowed(int group)
 {
-    if (user_may_edit_group(group))
-        return true;
-    cmd_report("Not allowed by current User", 1);
-    return false;
+    return allowed(user_may_edit_group(group));
+}
+
+bool group_heads_allowed(std::span<const uint32_t> heads)
+{
+    return allowed(std::ranges::all_of(
+        heads, [](uint32_t head) { return !head || user_current_may_control(int(head)); }));
 }
 
 Group *group_with_heads(int id, std::span<const uint32_t> heads)
@@ -46,6 +56,14 @@ void group_copy_derivation(const Group &source, Group &target)
     target.colour_tag = source.colour_tag;
     target.grid_mode = source.grid_mode;
     target.order_mode = source.order_mode;
+}
+
+void group_end_derivation(Group &group)
+{
+    if (!(group.flags & GROUP_DERIVED))
+        return;
+    group_copy_derivation(Group(), group);
+    group.flags &= ~GROUP_DERIVED;
 }
 
 void group_set_name(Group &group, const std::string &name)

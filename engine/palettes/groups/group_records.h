@@ -7,7 +7,9 @@
 
 #include "engine/palettes/groups/groups.h"
 
-bool group_edit_allowed(int group); // tells the user when it isn't
+// These tell the user when it isn't.
+bool group_edit_allowed(int group);
+bool group_heads_allowed(std::span<const uint32_t> heads); // to become members
 
 // A record that isn't in the table yet. Null without memory.
 Group *group_with_heads(int id, std::span<const uint32_t> heads);
@@ -16,6 +18,7 @@ void group_store(Group *group);
 
 // How a derived group picks its heads, and from which group.
 void group_copy_derivation(const Group &source, Group &target);
+void group_end_derivation(Group &group);                    // it keeps the heads that it has now
 void group_set_name(Group &group, const std::string &name); // cut to fit
 
 // Each replaces the list by a copy. Without memory the list is left empty.

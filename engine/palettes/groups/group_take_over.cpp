@@ -107,7 +107,9 @@ void gcue_prog_activate_attrs(int id, const AttribMask &attributes)
         if (!bit_test(attribute, attributes) || !bit_test(attribute, group->attributes) ||
             gcue_prog_find_attr(id, attribute))
             continue;
-        if (GroupScene *element = gcue_find_or_add(prog_scene, id, attribute))
-            gcue_take_from_heads(element, attribute);
+        gcue_prog_put(id, attribute, 0, [&] {
+            GroupScene *element = gcue_find_or_add(prog_scene, id, attribute);
+            return element ? gcue_take_from_heads(element, attribute) : 0;
+        });
     }
 }

@@ -21,6 +21,14 @@ int place_of(const Scene &scene, const GroupScene *element)
     return place;
 }
 
+// A smaller group would spread it anew, so each head keeps its own part. Only the programmer has room for
+// that.
+bool spreads(const Scene &scene, const GroupEntry &entry)
+{
+    return &scene == prog_scene &&
+           ((entry.flags & GENTRY_FAN) || ((entry.flags & GENTRY_TIMED) && (entry.times.flags & CTF_SPREAD)));
+}
+
 // Values that stand later in the scene have won over the source's all along, and go on doing so.
 void hand_over(Scene &scene, const GroupScene &source, int group, int attribute)
 {
@@ -36,7 +44,7 @@ void hand_over(Scene &scene, const GroupScene &source, int group, int attribute)
     for (const GroupEntry &entry : source.entries) {
         const auto own = int(&entry - source.entries);
         if ((attribute == GROUP_ALL_ATTRIBUTES || attribute == own) && (entry.flags & GENTRY_SET) &&
-            (overwrite || !gcue_is_set(target, own)))
+            !spreads(scene, entry) && (overwrite || !gcue_is_set(target, own)))
             target->entries[own] = entry;
     }
     target->flags |= GELEMENT_CHANGED;
@@ -60,10 +68,11 @@ void keep_in_programmer(GroupScene &element, const GroupCover &cover, int attrib
         return;
     ProgrammerEdit edit;
     for (const auto &[head, state] : cover.heads) {
-        if (state.covered_by)
-            continue;
         for (const HeadRecord *channel = head_first_record(int(head)); channel;
              channel = head_next_record()) {
+            if (state.covered_by && attribute_valid(channel->attribute) &&
+                !spreads(*prog_scene, element.entries[channel->attribute]))
+                continue;
             const ChannelEntry *entry = entry_in(*values, *channel);
             const ChannelEntry *later = entry_in(*later_values, *channel);
             if (!entry || (later && later->value == entry->value) || (channel->state & STATE_IN_PROGRAMMER) ||

@@ -11,6 +11,7 @@
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 
@@ -87,10 +88,10 @@ bool copy_selection_to(const Indices &destinations)
 void copy_selected_group_to(const Indices &groups)
 {
     for (uint32_t group : groups) {
-        if (!group_by_id(int(group)))
+        if (!group_by_id(int(group)) || !user_may_edit_group(int(group)))
             continue;
         if (!cmd_fx_only)
-            gcue_copy_group(prog_scene, first_selected_group, int(group));
+            gcue_prog_copy_group(first_selected_group, int(group));
         prog_fx_copy_channel(first_selected_group, int(group), 1);
     }
     gcue_prog_changed();

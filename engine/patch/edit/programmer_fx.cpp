@@ -30,26 +30,7 @@ void prog_fx_remove_head(int channel)
 
 int prog_fx_remove_channel_group(int group)
 {
-    int removed = 0;
-    for (WaveInst **link = &prog_scene->fx; *link;) {
-        WaveInst *instance = *link;
-        if (fx_inst_on_groups(instance)) {
-            WavePart *const end = instance->parts + instance->part_count;
-            const WavePart *kept_end = std::remove_if(instance->parts, end, [group](const WavePart &part) {
-                return part.channel == uint32_t(group);
-            });
-            instance->part_count = uint32_t(kept_end - instance->parts);
-            removed |= kept_end != end;
-        }
-        if (instance->part_count) {
-            link = &instance->next;
-            continue;
-        }
-        *link = instance->next;
-        --prog_scene->fx_count;
-        free_wave_inst(instance);
-    }
-    return removed;
+    return fxi_remove_group(prog_scene, group);
 }
 
 bool cmd_filter_passes(int attribute)
