@@ -73,7 +73,7 @@ void head_list_remove(int index)
         *link_to(index) = record.next_patched;
     record.next_patched = nullptr;
     record.state = 0;
-    channel_output[index] = OUTPUT_UNDRIVEN;
+    output_forget(uint32_t(index));
 }
 
 // The index knows every number that only one head has, until somebody edits the patch.

@@ -72,6 +72,13 @@ void output_set_group_words(std::vector<uint32_t> words)
     }
 }
 
+void output_forget(uint32_t channel)
+{
+    if (channel < group_words.size())
+        group_words[channel] = 0;
+    channel_output[channel] = OUTPUT_UNDRIVEN;
+}
+
 void output_reset()
 {
     group_words.clear();

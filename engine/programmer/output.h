@@ -8,7 +8,8 @@
 struct HeadRecord;
 
 void output_refresh(const HeadRecord &record);
-void output_reset(); // nothing drives any channel
+void output_forget(uint32_t channel); // it leaves the patch
+void output_reset();                  // nothing drives any channel
 
 // By channel: the word that the programmer's groups give it, 0 = none. Values of its own win over them.
 void output_set_group_words(std::vector<uint32_t> words);

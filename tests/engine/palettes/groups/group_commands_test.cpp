@@ -6,6 +6,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
@@ -222,6 +223,15 @@ TEST_F(GroupCommands, AnIntensityFxRunsOnTheVirtualDimmers)
     ASSERT_TRUE(wave_apply_to_selection(wave_list = alloc_wave(1, 1, 1, 2)));
     for (uint32_t i = 0; i < prog_scene->fx->part_count; ++i)
         EXPECT_FALSE(head_table[prog_scene->fx->parts[i].channel].chan_type & CHAN_IGNORE) << i;
+}
+
+TEST_F(GroupCommands, ADimChaseNeedsNoGroupCues)
+{
+    const Heads dimmers = patch("Dimmer", 2);
+    record_group(1, dimmers);
+    ASSERT_TRUE(gcue_dim_chase(1, 0, 100));
+    EXPECT_TRUE(prog_scene->fx->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS);
+    EXPECT_THAT(output(dimmers), Each(127));
 }
 
 TEST_F(GroupCommands, AutomaticGroupsOfOneNameStandSideBySide)
