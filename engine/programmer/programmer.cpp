@@ -260,8 +260,10 @@ int prog_add_channel(int channel)
         return 1;
     prog_keep_before_value();
     const uint32_t word = chan_value(channel);
-    if ((word & 0xff) != OUTPUT_UNDRIVEN)
+    if ((word & 0xff) != OUTPUT_UNDRIVEN) {
         record->prog_level = uint8_t(word >> 8);
+        record->prog_palette = uint16_t(word >> 16);
+    }
     link_channel(*record);
     return 1;
 }

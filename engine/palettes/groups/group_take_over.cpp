@@ -82,12 +82,11 @@ int gcue_take_first_last(GroupScene *element, int attribute)
         return 0;
     const ShownValue first = shown_value(*first_channel);
     const ShownValue last = last_channel ? shown_value(*last_channel) : first;
-    const int group = int(element->group);
     if (first.driven && last.driven && !first.agrees_with(last)) {
         const GroupFan fan = {last.level - first.level, 0, 0, 0, 0, 0};
-        gcue_set(prog_scene, group, attribute, (first.level + last.level) / 2, 0, nullptr, &fan);
+        gcue_element_set(element, attribute, (first.level + last.level) / 2, 0, nullptr, &fan);
     } else {
-        gcue_set_simple(prog_scene, group, attribute, first.level, first.palette, nullptr);
+        gcue_element_set(element, attribute, first.level, first.palette, nullptr, nullptr);
     }
     gcue_prog_changed();
     return gcue_is_set(element, attribute);
@@ -99,6 +98,36 @@ int gcue_take_from_heads(GroupScene *element, int attribute)
                                                 : gcue_take_first_last(element, attribute);
 }
 
+// A group can only hold one value or an even fan, which is seldom what different heads show.
+static bool gives_what_is_shown(const GroupScene &element, int attribute)
+{
+    const Group &group = *group_table[element.group];
+    for (uint32_t place = 0; place < group.head_count; ++place)
+        for (const HeadRecord *channel = head_first_record(int(group.heads[place])); channel;
+             channel = head_next_record()) {
+            if (channel->attribute != attribute || (channel->chan_type & CHAN_16LO) ||
+                !sel_takes_part(channel))
+                continue;
+            ChannelValue value = {};
+            gcue_expand_channel(prog_scene, &element, channel, int(place), &value);
+            if (value.set && value.level != uint8_t(chan_value(int(channel->index)) >> 8))
+                return false;
+        }
+    return true;
+}
+
+// An attribute that joins must change nothing on stage.
+static int join_from_heads(GroupScene *element, int attribute)
+{
+    if (!element || !gcue_take_from_heads(element, attribute))
+        return 0;
+    if (option_group_cues == GROUP_CUES_SAFE || gives_what_is_shown(*element, attribute))
+        return 1;
+    gcue_zero_attr(prog_scene, element, attribute);
+    keep_with_heads(coarse_channels_taking_part(group_table[element->group], attribute));
+    return 0;
+}
+
 void gcue_prog_activate_attrs(int id, const AttribMask &attributes)
 {
     const Group *group = group_by_id(id);
@@ -108,8 +137,8 @@ void gcue_prog_activate_attrs(int id, const AttribMask &attributes)
             gcue_prog_find_attr(id, attribute))
             continue;
         gcue_prog_put(id, attribute, 0, [&] {
-            GroupScene *element = gcue_find_or_add(prog_scene, id, attribute);
-            return element ? gcue_take_from_heads(element, attribute) : 0;
+            GroupScene *element = gcue_find(prog_scene, id);
+            return join_from_heads(element ? element : gcue_add(prog_scene, id), attribute);
         });
     }
 }

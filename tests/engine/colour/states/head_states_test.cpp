@@ -177,6 +177,24 @@ TEST_F(HeadStatesTest, AColourGoesToTheGroupOfItsHead)
     EXPECT_EQ(played(prog_scene), by_heads);
 }
 
+TEST_F(HeadStatesTest, AColourReplacesThatOfEverySelectedGroup)
+{
+    const Heads pars = patch("LED Par_RGB 3ch", 3);
+    record_group(1, pars);
+    record_group(2, {pars[0]});
+    start(pars);
+    option_group_cues = GROUP_CUES_PREFER;
+    const PickerColour red = {PICKER_XYY, 0.6f, 0.35f, 1}, blue = {PICKER_XYY, 0.2f, 0.15f, 1};
+    for (int group : {1, 2}) {
+        sel_select_group(group);
+        states->setColour(red);
+    }
+    sel_group_heads(1, 1);
+    states->setColour(blue);
+    for (int channel = 0; channel < 3; ++channel)
+        EXPECT_EQ(channel_output[pars[0] + channel], channel_output[pars[2] + channel]);
+}
+
 TEST_F(HeadStatesTest, ARefreshTakesInAHeadOfANewType)
 {
     const Heads first = patch("LED Par_RGB 3ch");
