@@ -19,6 +19,7 @@
 
 const char *status_file_name = "show/status.dat";
 const char *console_files_folder = "/etc/init.d";
+uint32_t chosen_console_ip;
 
 static constexpr const char *last_status_file = "show/laststatus.dat";
 
@@ -54,6 +55,8 @@ int status_write_file(const char *show_name, const char *target)
         return 0;
     write_head(status.stream(), "status");
     setup_write(status.stream(), name_to_remember(show_name));
+    if (chosen_console_ip)
+        rf_printf(status.stream(), "t3,%08x;\n", chosen_console_ip);
     if (!status.finish())
         return 0;
     host_set_busy_timeout(timeout);
@@ -68,8 +71,11 @@ int status_read_setup(const char *path, char *show_name)
     bool has_version = false;
     bool has_setup = false;
     setup_had_secrets = false;
+    chosen_console_ip = 0;
     while (source.next()) {
         has_version |= source.is_version();
+        if (source.is("t3"))
+            chosen_console_ip = rf_read_hex32(source.file());
         if (source.kind()[0] != 'T')
             continue;
         setup_load_mask = SETUP_ALL;

@@ -4,10 +4,14 @@
 // program_status.h.
 #pragma once
 
-#include <cstddef>
+#include <cstdint>
 
 // The status file of the program, in the data directory. The program may set another name.
 extern const char *status_file_name;
+
+// The console to follow that the user chose, 0 = none. One that the program found by itself isn't kept when
+// it goes before the program.
+extern uint32_t chosen_console_ip;
 
 // Without a target it is the program's file.
 int status_write_file(const char *show_name, const char *target);

@@ -5,6 +5,7 @@
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
+#include "engine/showfile/status_files.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/host/dark_palette.h"
 #include "sceniva/scene/link/console_link.h"
@@ -367,7 +368,7 @@ void SettingsDialog::refreshNetworkTab()
 void SettingsDialog::follow(uint ip)
 {
     vislink_set_console_universes(0, 0); // one console from here on
-    comms_target_ip = ip;
+    comms_target_ip = chosen_console_ip = ip;
     net_sync_stopped = 0;
     comms_drop_all();
     comms_reopen(); // an opened show closes comms
@@ -390,7 +391,7 @@ void SettingsDialog::setConIpAddr(uint ip)
     if (ip)
         follow(ip);
     else
-        comms_target_ip = 0;
+        comms_target_ip = chosen_console_ip = 0;
 }
 
 void SettingsDialog::setConnectionState(Vis::ConnectionState cs, const QString &)

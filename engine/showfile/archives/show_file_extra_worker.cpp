@@ -69,11 +69,11 @@ bool is_record_file(const QString &path)
     return file.open(QIODevice::ReadOnly) && file.getChar(&first) && first == '\\';
 }
 
-// No show refers to one of these, and no archive may replace them.
+// Shows, settings, fixtures and packed libraries: no show refers to one, and no archive may replace them.
 bool is_never_extra(const QString &unpacked, const QString &target)
 {
     const QString type = QFileInfo(target).suffix().toLower();
-    return QStringList({"shw", "sbk", "dat"}).contains(type) || is_record_file(unpacked) ||
+    return QStringList({"shw", "sbk", "dat", "hed", "all"}).contains(type) || is_record_file(unpacked) ||
            is_record_file(target);
 }
 

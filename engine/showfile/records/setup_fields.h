@@ -73,11 +73,7 @@ template <typename Fields> void setup_sync_fields(Fields &fields)
     fields.in(SETUP_NETWORK);
     fields.hex_or(option_remote_port, 6553);
     fields.in(SETUP_SYNC);
-    // The user's choice outlives the link to that console.
-    uint32_t console = !Fields::reading && comms_target_ip ? comms_target_ip : show_data_sync_ip;
-    fields.words(console, master_active, console_setup.second_master_word);
-    if constexpr (Fields::reading)
-        show_data_sync_ip = console;
+    fields.words(show_data_sync_ip, master_active, console_setup.second_master_word);
     if (Fields::reading && fields.taking())
         ms_apply_state();
     fields.line_end();

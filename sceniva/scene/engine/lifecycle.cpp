@@ -91,7 +91,7 @@ void load_last_show()
     media_servers_reset(); // first: the status file has those of the last show, for its screens
     status_read_file(name, nullptr);
     setup_universe_count = UNIVERSES;
-    comms_target_ip = show_data_sync_ip;
+    comms_target_ip = chosen_console_ip ? chosen_console_ip : show_data_sync_ip;
     show_data_sync_ip = 0;
     setup_load_mask = 0;
 

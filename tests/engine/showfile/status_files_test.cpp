@@ -102,11 +102,16 @@ TEST_F(StatusFiles, PasswordsOfOldFilesStandInNoCopy)
 
 TEST_F(StatusFiles, TheConsoleThatTheUserChoseOutlivesItsLink)
 {
-    comms_target_ip = 0x0500004d;
-    show_data_sync_ip = 0; // it was switched off first
-    status_write_file("", nullptr);
-    EXPECT_EQ(status_read_file(name, nullptr), 1);
-    EXPECT_EQ(show_data_sync_ip, 0x0500004du);
+    for (const uint32_t chosen : {0x0500004du, 0u}) {
+        comms_target_ip = 0x0500004d; // one that the program found by itself is forgotten
+        chosen_console_ip = chosen;
+        show_data_sync_ip = 0; // it was switched off first
+        status_write_file("", nullptr);
+        chosen_console_ip = 1;
+        EXPECT_EQ(status_read_file(name, nullptr), 1);
+        EXPECT_EQ(chosen_console_ip, chosen);
+        EXPECT_EQ(show_data_sync_ip, 0u);
+    }
 }
 
 TEST_F(StatusFiles, AShowWhosePathIsCutIsNotRemembered)

@@ -3,6 +3,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/wire/wire.h"
+#include "engine/showfile/status_files.h"
 #include "sceniva/shell/console_list_model.h"
 #include "tests/support/two_hosts.h"
 
@@ -133,6 +134,7 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
 
     click(dialog, 1);
     EXPECT_EQ(comms_target_ip, address("10.77.0.3"));
+    EXPECT_EQ(chosen_console_ip, address("10.77.0.3"));
     EXPECT_EQ(show_data_sync_ip, 0u);
     EXPECT_EQ(net_sync_stopped, 0);
     comms_service();

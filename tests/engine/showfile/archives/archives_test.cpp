@@ -197,7 +197,7 @@ TEST_F(Archives, ABadArchiveOrAFullDiskLosesNothing)
 
 TEST_F(Archives, ReplaceNoShowsAndNoSettings)
 {
-    const QStringList names = {"status.dat", "old.shw", "mine.txt", "plan.png"};
+    const QStringList names = {"status.dat", "old.shw", "own.hed", "mine.txt", "plan.png"};
     for (const QString &name : names) {
         data.write("from/" + name, "new");
         data.write("show/" + name, name == "mine.txt" ? "\\ Ardova settings file." : "old");
@@ -205,7 +205,8 @@ TEST_F(Archives, ReplaceNoShowsAndNoSettings)
     data.write("from/evil.png", "\\ Ardova Show File.");
     output_of("tar", QStringList{"-cf", archive, "-C", data.path("from"), "evil.png"} + names);
     extras_load_for_show(show_path, 0);
-    EXPECT_EQ(data.read("show/status.dat") + data.read("show/old.shw"), "oldold");
+    EXPECT_EQ(data.read("show/status.dat") + data.read("show/old.shw") + data.read("show/own.hed"),
+              "oldoldold");
     EXPECT_EQ(data.read("show/mine.txt"), "\\ Ardova settings file.");
     EXPECT_EQ(data.read("show/plan.png"), "new");
     EXPECT_FALSE(data.has("show/evil.png"));
