@@ -42,6 +42,7 @@ void move_selected_items(benchmark::State &state)
     DesignPane design;
     LinkPeer console(0, "10.77.0.2");
     show_data_sync_ip = console.ip;
+    comms_state_flags = COMMS_STATE_SYNCED;
     SelectedItems ids;
     for (const StageItem *item = stage_items; item; item = item->next)
         if (item->id % 5 == 0)

@@ -44,6 +44,7 @@ struct ConsoleInfo {
     uint16_t ready;
     uint16_t hardware;
     uint16_t version;
+    uint32_t show; // its show_identity, 0 = not told
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
@@ -93,6 +94,7 @@ int comms_send_head_select_all(int head, int operation);
 // An item's move or turn, by metres or degrees.
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z);
+bool comms_moves_are_answered();                   // what the console made of them is in the tables
 int comms_send_file_changed_all(uint32_t icon_id); // a snapshot is there to be fetched
 int comms_send_view_state();                       // vis_projection, vis_source and vis_view_flags
 // The visualiser's focus line; flag 1: a point.

@@ -106,6 +106,7 @@ void comms_update_console_info(const uint8_t *record)
     console->ready = get_le16(record + 18);
     read_text(console->name, record + 20);
     read_text(console->show_file, record + 36);
+    console->show = get_le32(record + 204);
 }
 
 void comms_drop_silent_consoles(double ticks)

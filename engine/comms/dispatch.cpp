@@ -5,6 +5,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/dmxnet/interfaces.h"
 
@@ -30,6 +31,13 @@ bool needs_whole_patch(int type)
            type == COMMS_PROGRAMMER || type == COMMS_SAVE_SHOW || type == COMMS_REMOTE_COMMAND;
 }
 
+// They name objects by their ids, or are about all of them.
+bool is_about_show(int type)
+{
+    return needs_whole_patch(type) || type == COMMS_SYNC_DATA || type == COMMS_SYNC_REMOVE ||
+           type == COMMS_CHANGE_COUNTS || type == COMMS_ITEM_MOVE || type == COMMS_UNDO_STEP;
+}
+
 int dispatch_plain(std::span<const CommsHandler> handlers, int link, bool *answered,
                    const CommsMessage &message)
 {
@@ -37,7 +45,8 @@ int dispatch_plain(std::span<const CommsHandler> handlers, int link, bool *answe
         return 1;
     const auto handler = std::ranges::find(handlers, message.type(), &CommsHandler::type);
     if (handler == handlers.end() || !message.holds(handler->least_length) ||
-        !is_sender(handler->sender, link))
+        !is_sender(handler->sender, link) ||
+        (is_about_show(message.type()) && !comms_link_has_same_show(link)))
         return 0;
     if (needs_whole_patch(message.type()))
         sync_settle();

@@ -54,6 +54,9 @@ void on_hello(int link, const uint8_t *message, int length)
     row.peer_version = message[4];
     if (row.peer_version < OLDEST_VERSION || length < COMMS_HEADER_SIZE + 2)
         return;
+    const uint32_t show = length >= COMMS_HEADER_SIZE + 6 ? get_le32(message + 12) : 0;
+    if (std::exchange(row.peer_show, show) != show)
+        row.show_taken = false;
     const bool first = std::exchange(row.is_new, false);
     if (first)
         kftp_note_callers(); // before the answer, which tells the peer that it may ask for files
@@ -61,6 +64,8 @@ void on_hello(int link, const uint8_t *message, int length)
         row.hellos_unanswered -= row.hellos_unanswered > 0;
     else
         comms_send_hello(link, COMMS_HELLO_REPLY);
+    if (!row.hellos_unanswered)
+        row.refused.clear();
     if (first)
         comms_send_media_servers(link);
     row.heard = engine_tick;

@@ -11,6 +11,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
@@ -196,7 +197,7 @@ void comms_send_unsent(int link)
 
 int comms_send_hello(int link, int flags)
 {
-    const int sent = CommsDraft(COMMS_HELLO).u16(COMMS_HEADER_SIZE, flags).send(link);
+    const int sent = CommsDraft(COMMS_HELLO).u16(10, flags).u32(12, show_identity).send(link);
     comms_links[link].hellos_unanswered += sent && !(flags & COMMS_HELLO_REPLY);
     return sent;
 }

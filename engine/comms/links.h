@@ -3,6 +3,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <set>
+#include <utility>
 #include <vector>
 
 struct CommsMessage;
@@ -31,10 +33,13 @@ struct CommsLink {
     uint32_t peer_ip;
     uint16_t peer_flags; // CommsPeerFlag
     uint8_t peer_version;
+    uint32_t peer_show; // its show_identity, 0 = not told
     bool received_any;
-    bool show_taken;               // the follower at one of its ends has the master's saved show
-    bool overflowed;               // it is closed at the next chance
-    int hellos_unanswered;         // at 0 the peer has handled all that was sent before the last hello
+    bool show_taken;       // the follower at one of its ends has loaded the master's show
+    bool overflowed;       // it is closed at the next chance
+    int hellos_unanswered; // at 0 the peer has handled all that was sent before the last hello
+    std::set<std::pair<int, uint32_t>>
+        refused;                   // by kind and id: its edits of these that it doesn't know of yet
     uint64_t heard;                // the tick of the last hello, status or sync data
     std::vector<uint8_t> message;  // to be sent: comms_start_message
     std::vector<uint8_t> unsent;   // what the socket didn't take yet ...

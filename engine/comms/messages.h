@@ -16,7 +16,7 @@ constexpr uint8_t COMMS_LONG_VERSION = 7; // older ones have no third byte of th
 // Each with its fields as "offset name (bits)".
 // clang-format off
 enum CommsType : uint16_t {
-    COMMS_HELLO = 1,            // 10 flags (16)
+    COMMS_HELLO = 1,            // 10 flags (16), 12 show_identity (32; older ones end before it)
     COMMS_CHANNEL_REQUEST = 2,  // 10 count (16), 12 first channel (16)
     COMMS_CHANNEL_DATA = 3,     // 10 count (16), 12 first channel (16), 16 output words (32 each)
     COMMS_ANNOUNCE = 4,         // 10 announcement record; UDP only

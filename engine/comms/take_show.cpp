@@ -1,5 +1,6 @@
-// Getting in step with the console that is followed. Its saved show is fetched and loaded once for each link;
-// a check pass then brings what it has changed since. Only after that is the show synced.
+// Getting in step with the console that is followed. Its saved show is fetched and loaded when the link is
+// new, and whenever the console has another one; a check pass then brings what it has changed since. Only
+// after that is the show synced.
 
 #include "engine/comms/comms.h"
 
@@ -9,8 +10,10 @@
 #include <cstdio>
 #include <utility>
 
+#include "engine/comms/exchange/handlers.h"
 #include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
+#include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
 #include "engine/foundation/files/files.h"
@@ -37,16 +40,17 @@ struct {
     uint32_t console;
     bool noticed; // the window's title tells of a request before it is carried out
     double next_try;
-    bool damaged; // the file that came last: it isn't loaded again before the console has saved another
+    QString damaged; // this file isn't loaded again before the console has saved another
     Resync resync;
 } grab;
 
-// The show that was taken last, by its name on its console. Unlike the rest it outlives the link.
 struct ConsoleShow {
     uint32_t console;
-    QString name;
-    bool operator==(const ConsoleShow &) const = default;
-} taken_show;
+    QString name; // of its file there
+    uint32_t identity;
+};
+
+ConsoleShow taken_show; // the last one. Unlike the rest it outlives the link
 
 // A file doesn't hold them, and those of the show before would pass for the console's.
 void forget_head_counts()
@@ -85,15 +89,19 @@ void load_show(const QString &file, const ConsoleShow &show)
     const int link = comms_link_to(grab.console);
     if (link < 0)
         return;
-    const bool again = show == taken_show && path == last_loaded_show;
-    grab.damaged = !(again ? load_show_again() : comms_load_show());
-    if (grab.damaged) {
+    const bool again =
+        show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
+    const bool sound = again ? load_show_again() : comms_load_show();
+    grab.damaged = sound ? QString() : file;
+    if (!sound) {
         log_printf(LEVEL_ERROR, "The console's show is damaged: waiting until it is saved again");
         return;
     }
     taken_show = show;
     remove_other_copies(file);
     forget_head_counts();
+    if (show.identity)
+        show_identity_take(show.identity);
     comms_links[link].show_taken = true;
     host_log_debug("Show of the console loaded");
 }
@@ -108,25 +116,31 @@ QString place_for_copy(const char *show_file)
     return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));
 }
 
-// While a large show comes, the console can open another one. That is asked for next.
+// The console can open another one at any time. Older consoles tell only its name.
 bool is_outdated(const ConsoleShow &show)
 {
+    const int link = comms_link_to(show.console);
     const ConsoleInfo *console = comms_console_info(show.console);
+    if (link >= 0 && comms_links[link].peer_show)
+        return comms_links[link].peer_show != show.identity;
     return console && console->show_file[0] && QString::fromUtf8(console->show_file) != show.name;
 }
 
 void request_show(int link)
 {
     const ConsoleInfo *console = comms_console_info(grab.console);
-    // It gives files only to those whose greeting it has taken.
+    // It gives files only to those whose greeting it has taken, and may have named the show before this one.
     if (!std::exchange(grab.noticed, true) || double(engine_tick) < grab.next_try || !console ||
-        !console->show_file[0] || comms_links[link].hellos_unanswered)
+        !console->show_file[0] || comms_links[link].hellos_unanswered ||
+        console->show != comms_links[link].peer_show)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
     const QString copy = place_for_copy(console->show_file);
-    const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file)};
+    const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file), console->show};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
-        if (!is_outdated(show) && (result == KFTP_NEW || (result == KFTP_SAME && !grab.damaged)))
+        if (is_outdated(show))
+            grab.next_try = 0;
+        else if (result == KFTP_NEW || (result == KFTP_SAME && copy != grab.damaged))
             load_show(copy, show);
     });
 }
@@ -179,6 +193,12 @@ void comms_sync_request_poll()
         comms_state_flags &= ~COMMS_STATE_RESYNC_WAITS;
         comms_request_resync();
     }
+    if (comms_links[link].show_taken && is_outdated(taken_show))
+        comms_links[link].show_taken = false;
+    if (!comms_links[link].show_taken &&
+        (comms_state_flags & COMMS_STATE_SYNCED || grab.resync != Resync::none))
+        comms_request_resync();
+    comms_ask_about_moves();
     if (!(comms_state_flags & COMMS_STATE_RESYNC))
         sync_slave_check_step();
     else if (comms_links[link].show_taken)

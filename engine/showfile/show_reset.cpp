@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/comms/show_identity.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
@@ -109,6 +110,7 @@ void show_tables_reset()
     prog_stack->current_step = 0;
     prog_apply_overrides_fx();
     engine_refresh_flags |= REFRESH_ITEMS;
+    show_identity_renew();
 }
 
 void show_settings_reset()

@@ -1,5 +1,5 @@
-// What Sceniva does with the messages of consoles. Whatever changes the show, the inputs or a file, or is
-// passed on to the console, is taken only from the console that is followed.
+// What Sceniva does with the messages of consoles. Whatever changes the show, the views, the inputs or a
+// file, or is passed on to the console, is taken only from the console that is followed.
 #include "engine/comms/dispatch.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
@@ -20,16 +20,16 @@ static constexpr CommsHandler sceniva_handlers[] = {
     {COMMS_TAKEN_BACK,      16, CommsSender::anyone,   comms_on_channels_taken_back},
     {COMMS_CHANGE_COUNTS,   24, CommsSender::followed, comms_on_master_patch_changed},
     {COMMS_SYNC_REMOVE,     28, CommsSender::followed, comms_on_sync_remove},
-    {COMMS_VIEW_STATE,      44, CommsSender::anyone,   comms_on_view_state},
+    {COMMS_VIEW_STATE,      44, CommsSender::followed, comms_on_view_state},
     {COMMS_UNIVERSES,       12, CommsSender::followed, comms_on_type36},
     {COMMS_SNAPSHOT,        18, CommsSender::followed, comms_on_snapshot_request},
     {COMMS_FILE_CHANGED,    16, CommsSender::followed, on_file_changed},
     {COMMS_HEAD_SELECT,     20, CommsSender::followed, comms_on_head_select},
-    {COMMS_SELECTION,       12, CommsSender::anyone,   comms_on_selection_list},
-    {COMMS_HEAD_LIST,       12, CommsSender::anyone,   comms_on_head_list},
+    {COMMS_SELECTION,       12, CommsSender::followed, comms_on_selection_list},
+    {COMMS_HEAD_LIST,       12, CommsSender::followed, comms_on_head_list},
     {COMMS_ITEM_MOVE,       28, CommsSender::followed, comms_on_item_move},
-    {COMMS_FOCUS_LINE,      40, CommsSender::anyone,   comms_on_focus_line},
-    {COMMS_PROGRAMMER,      10, CommsSender::anyone,   comms_on_programmer_data},
+    {COMMS_FOCUS_LINE,      40, CommsSender::followed, comms_on_focus_line},
+    {COMMS_PROGRAMMER,      10, CommsSender::followed, comms_on_programmer_data},
     {COMMS_BULK,            12, CommsSender::followed, comms_on_bulk},
     {COMMS_TEST,            12, CommsSender::anyone,   comms_on_test_message},
     {COMMS_SAVE_SHOW,       17, CommsSender::followed, comms_on_save_show},

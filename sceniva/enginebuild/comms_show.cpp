@@ -17,6 +17,7 @@
 #include "engine/showfile/options.h"
 #include "engine/showfile/archives/extras.h"
 #include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/edit_permission.h"
 
 FILE *comms_log;
 
@@ -57,13 +58,17 @@ int comms_on_sync_data(int link, const CommsMessage &message)
                ip >> 16 & 0xff, ip >> 24);
     log_records(message);
     const int applied = sync_apply_data_message(link, message);
-    if (message.u16(10) & SYNC_REFUSED)
+    if (message.u16(10) & SYNC_REFUSED) {
         host_window_command(NETWORK_WINDOW, EDIT_REFUSED, int(message.u32(12)), 0);
+        vis_tell_of_refused_edit();
+    }
     return applied;
 }
 
 int comms_on_sync_remove(int link, const CommsMessage &message)
 {
+    if (message.u16(10) & SYNC_REFUSED)
+        vis_tell_of_refused_edit();
     return sync_apply_remove_message(link, message);
 }
 

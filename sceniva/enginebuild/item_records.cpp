@@ -4,16 +4,17 @@
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/patch/items/items.h"
-#include "sceniva/scene/engine/remote_items.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/messages.h"
+#include "sceniva/scene/engine/console_requests.h"
+#include "sceniva/scene/engine/remote_items.h"
 
 int sync_item_changed(StageItem *item)
 {
     if (!item || sync_applying)
         return item != nullptr;
     // The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
-    if (sync_send_item_record(item, SYNC_TO_MASTER))
+    if (vis_console_synced() && sync_send_item_record(item, SYNC_TO_MASTER))
         change_raise(*item);
     sync_mark(SYNC_KIND_ITEM, item->id);
     return 1;
@@ -23,7 +24,8 @@ int sync_item_removed(StageItem *item)
 {
     if (!item || sync_applying)
         return item != nullptr;
-    comms_sync_send_remove_msg(SYNC_TO_MASTER, SYNC_KIND_ITEM, item->id, item->change_count, 0);
+    if (vis_console_synced())
+        comms_sync_send_remove_msg(SYNC_TO_MASTER, SYNC_KIND_ITEM, item->id, item->change_count, 0);
     sync_mark(SYNC_KIND_ITEM, item->id);
     return 1;
 }

@@ -1,10 +1,11 @@
 // The console owns the selection: what somebody selects here is sent to it, and its answer selects the heads.
-// While no console is linked they are selected here.
+// Until the two are in step they are selected here.
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/host/host.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "sceniva/scene/engine/console_requests.h"
 
 namespace
 {
@@ -27,7 +28,7 @@ void select_here(int head, HeadSelectOperation operation)
 
 void request(int head, HeadSelectOperation operation)
 {
-    if (comms_has_non_master_link())
+    if (vis_console_synced())
         comms_send_head_select_all(head, operation);
     else
         select_here(head, operation);
@@ -56,7 +57,7 @@ int sel_heads_from_remote(const uint32_t *heads, int count, int add)
 {
     for (int i = 0; i < count; ++i)
         send(int(heads[i]),
-             add || (i && !comms_has_non_master_link())); // a console keeps a list together itself
+             add || (i && !vis_console_synced())); // a console keeps a list together itself
     prog_changed_since_selection = 0;
     return 1;
 }
@@ -92,5 +93,6 @@ void sel_deselect_all()
 {
     sel_clear_all();
     host_selection_changed();
-    comms_send_head_select_all(0, HEAD_SELECT_CLEAR);
+    if (vis_console_synced())
+        comms_send_head_select_all(0, HEAD_SELECT_CLEAR);
 }

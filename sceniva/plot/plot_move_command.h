@@ -6,19 +6,19 @@
 
 #include <QVector3D>
 
-#include "sceniva/scene/engine/item_edits.h"
-
 struct PlotMoveCommand {
-    std::vector<uint32_t> ids; // without those that another of them carries
-    QVector3D delta;           // in the room
+    struct Item {
+        uint32_t id;
+        QVector3D start;
+    };
 
-    void undo() const { moveBy(-delta); }
-    void redo() const { moveBy(delta); }
+    std::vector<Item> items; // without those that another of them carries
+    bool startsAreKnown;     // the console had answered all moves before this one
+    QVector3D delta;         // in the room
+
+    void undo() const { moveTo({}, -delta); }
+    void redo() const { moveTo(delta, delta); }
 
 private:
-    void moveBy(const QVector3D &way) const
-    {
-        for (uint32_t id : ids)
-            vis_move_item(id, way, true, false, 0);
-    }
+    void moveTo(const QVector3D &fromStart, const QVector3D &way) const;
 };

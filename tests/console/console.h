@@ -12,6 +12,7 @@ struct ConsoleOptions {
 extern ConsoleOptions console_options;
 
 void console_tick();
+bool console_open_show(const QString &name); // in the data directory; an empty name makes a new show
 void console_open_network();
 void console_network_tick();
 

@@ -7,6 +7,7 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/personality/personality.h"
@@ -24,8 +25,8 @@ void send_ids(int link, SyncKind kind, uint32_t first, uint32_t count)
 }
 
 // A follower's first check pass comes after it has loaded the saved show. The console answers it in one bulk,
-// and adds what the counts of the pass can't tell: which fixture has which id now, its groups and its
-// palettes.
+// and adds what the counts of the pass can't tell: which fixture has which id now, its groups, its palettes
+// and its grids.
 int answer_check(int link, const CommsMessage &message)
 {
     const bool first_pass = !comms_links[link].show_taken;
@@ -40,6 +41,7 @@ int answer_check(int link, const CommsMessage &message)
         for (uint32_t type : {PALETTE_INTENSITY, PALETTE_POSITION, PALETTE_COLOUR, PALETTE_BEAM})
             send_ids(link, SYNC_KIND_PALETTE, PALETTE_REF | type, PALETTE_SLOTS);
         send_ids(link, SYNC_KIND_GROUP, 1, GROUP_MAX);
+        send_ids(link, SYNC_KIND_GRID, 1, USER_GRIDS);
         comms_send_bulk(link, COMMS_BULK_END);
         comms_links[link].show_taken = true;
         comms_send_selection_list(link, comms_selected_heads());

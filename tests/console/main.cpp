@@ -70,7 +70,7 @@ void make_data_directory(const QString &home, const QString &original)
     console_files_folder = hardware_files;
 }
 
-bool open_show(const QString &name)
+bool load_show(const QString &name)
 {
     if (name.isEmpty()) {
         show_new(0);
@@ -81,7 +81,7 @@ bool open_show(const QString &name)
     return show_load_named(SETUP_UNIVERSES | SETUP_MEDIA_SERVERS);
 }
 
-bool start_engine(const QString &show)
+void start_engine()
 {
     engine_set_universes(MAX_UNIVERSES);
     engine_tick = FIRST_TICK;
@@ -89,12 +89,6 @@ bool start_engine(const QString &show)
     prog_memory_init();
     headidx_generate_default();
     show_set_defaults();
-    if (!open_show(show))
-        return false;
-    option_visualiser |= VISUALISER_AUTO_INSERT;
-    option_show_sync_type = 1; // it serves its files
-    ms_set_state(MS_STATE_MASTER);
-    return true;
 }
 
 // Runs the lines that come until the next tick is due. False at the end of the input.
@@ -117,6 +111,15 @@ bool run_input(const QDeadlineTimer &next_tick, bool *any_refused)
 }
 
 } // namespace
+
+bool console_open_show(const QString &name)
+{
+    const bool loaded = load_show(name);
+    option_visualiser |= VISUALISER_AUTO_INSERT;
+    option_show_sync_type = 1; // it serves its files
+    ms_set_state(MS_STATE_MASTER);
+    return loaded;
+}
 
 void console_tick()
 {
@@ -153,7 +156,8 @@ int main(int argc, char **argv)
 
     const QTemporaryDir home;
     make_data_directory(home.path(), options.value("copy"));
-    if (!start_engine(options.value("show"))) {
+    start_engine();
+    if (!console_open_show(options.value("show"))) {
         fprintf(stderr, "The show can't be loaded\n");
         return 2;
     }

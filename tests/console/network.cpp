@@ -8,6 +8,7 @@
 #include "engine/comms/file_requests.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/show_identity.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
@@ -44,6 +45,7 @@ void send_console_info(uint32_t ip)
              qUtf8Printable(datadir_relative_path(show_file_name)));
     put_le32(record + 196, uint32_t(engine_tick - last_save_tick));
     put_le32(record + 200, uint32_t(last_save_was_auto));
+    put_le32(record + 204, show_identity);
     artnet_send_comms_packet(ip, record);
 }
 
@@ -123,8 +125,9 @@ void console_open_network()
 void console_network_tick()
 {
     constexpr uint64_t info_ticks = 33;
+    static uint32_t told_show;
     artnet_poll_input(dmx_input_buffer);
-    if (engine_tick % info_ticks == 0)
+    if (std::exchange(told_show, show_identity) != show_identity || engine_tick % info_ticks == 0)
         send_console_info(0);
     for (CommsLink &link : comms_links)
         if (console_options.patient)

@@ -17,6 +17,13 @@ bool save_show(Words &words)
     return show_save_file(show_file_name, 0) && (everywhere != "all" || comms_send_save_request(0, 0));
 }
 
+bool open_show(Words &words)
+{
+    std::string name;
+    words >> name;
+    return console_open_show(QString::fromStdString(name));
+}
+
 bool dump_show(Words &words)
 {
     std::string what = "all";
@@ -42,9 +49,10 @@ bool run_ticks(Words &words)
 }
 
 const ConsoleCommands show_commands({
+    {"load", "[FILE]", "opens another show, such as show/screen.shw; else a new one", open_show},
     {"save", "[all]", "saves the show; all: the followers save theirs too", save_show},
-    {"dump", "[heads|items|groups|palettes|selection]", "their records, to be compared with show_dump()",
-     dump_show},
+    {"dump", "[heads|items|groups|palettes|grids|selection]",
+     "their records, to be compared with show_dump()", dump_show},
     {"path", "NAME", "of a file in its data directory", print_path},
     {"ticks", "[COUNT]", "runs so many at once", run_ticks},
 });

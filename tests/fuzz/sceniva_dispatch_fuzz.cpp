@@ -60,6 +60,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)
     if (size < 2 || size > 100000)
         return 0;
     show_data_sync_ip = console.ip;
+    comms_state_flags |= COMMS_STATE_SYNCED;
+    comms_links[console.link].peer_show = 0; // a changed hello would have the rest ignored
     const std::string fields(data + 2, data + size);
     const auto id = uint32_t(strtoul(fields.c_str() + std::min<size_t>(2, fields.size()), nullptr, 16));
     console.tell(data[0] == COMMS_SYNC_DATA ? sync_data_message(id, uint32_t(count), fields)

@@ -9,12 +9,13 @@
 #include <vector>
 
 #include "engine/comms/exchange/handlers.h"
+#include "engine/showfile/records/grid_record.h"
 #include "engine/showfile/records/group_record.h"
 #include "engine/showfile/records/head_record.h"
 #include "engine/showfile/records/item_record.h"
 #include "engine/showfile/records/palette_record.h"
 
-// `what` is "heads", "items", "groups", "palettes", "selection" or "all".
+// `what` is "heads", "items", "groups", "palettes", "selection" or "all" of these, or "grids".
 inline std::string show_dump(const std::string &what = "all")
 {
     char *text = nullptr;
@@ -35,6 +36,8 @@ inline std::string show_dump(const std::string &what = "all")
         for (auto write : {show_write_intensity_palettes, show_write_position_palettes,
                            show_write_colour_palettes, show_write_beam_palettes})
             write(file);
+    if (what == "grids")
+        show_write_grids(file);
     if (wanted("selection"))
         for (uint32_t head : comms_selected_heads())
             fprintf(file, "selected %u\n", head);

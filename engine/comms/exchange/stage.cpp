@@ -12,11 +12,14 @@ uint32_t vis_view_flags;
 uint32_t vis_projection;
 uint16_t vis_source;
 
+static bool moves_are_unasked; // whether the console has handled them
+
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z)
 {
     const int flags = (turn ? ITEM_MOVE_TURN : 0) | (with_children ? ITEM_MOVE_CHILDREN : 0) |
                       (second_flag ? ITEM_MOVE_SECOND : 0);
+    moves_are_unasked = true;
     return CommsDraft(COMMS_ITEM_MOVE)
         .u16(10, flags)
         .u32(12, item)
@@ -24,6 +27,19 @@ int comms_send_item_move_all(uint32_t item, int turn, int with_children, int sec
         .real(20, y)
         .real(24, z)
         .send_to_others();
+}
+
+void comms_ask_about_moves()
+{
+    const int link = comms_followed_link();
+    if (moves_are_unasked && link >= 0 && !comms_links[link].hellos_unanswered)
+        moves_are_unasked = !comms_send_hello(link, 0); // answered behind the moves
+}
+
+bool comms_moves_are_answered()
+{
+    const int link = comms_followed_link();
+    return !moves_are_unasked && link >= 0 && !comms_links[link].hellos_unanswered;
 }
 
 int comms_on_item_move(int, const CommsMessage &message)

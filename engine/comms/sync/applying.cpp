@@ -179,8 +179,18 @@ void write_closed_records(FILE *file, const char *payload, int length)
 
 void refuse_edit(const SyncKindInfo *kind, uint32_t id)
 {
-    if (kind && comms_current_link >= 0)
-        sync_send_state_to(comms_current_link, *kind, id, SYNC_TO_SLAVES | SYNC_REFUSED);
+    if (!kind || comms_current_link < 0)
+        return;
+    sync_send_state_to(comms_current_link, *kind, id, SYNC_TO_SLAVES | SYNC_REFUSED);
+    comms_links[comms_current_link].refused.emplace(kind->kind, id);
+    comms_send_hello(comms_current_link, 0); // its answer tells that the peer knows
+}
+
+// Until then its further edits build on the refused one, and their counts can fit by chance.
+bool builds_on_refused(const SyncKindInfo *kind, uint32_t id, int flags)
+{
+    return kind && is_edit_for_this_master(flags) && comms_current_link >= 0 &&
+           comms_links[comms_current_link].refused.contains({kind->kind, id});
 }
 
 // Its end tells all followers: only that makes the edit count where it came from.
@@ -230,7 +240,8 @@ int sync_apply_payload(uint32_t, uint32_t change_count, const char *payload, int
     const bool sound = sync_records_are_sound(payload, length, id, format);
     if (!sound)
         log_printf(LEVEL_DEBUG, "Sync data for %u is damaged and dropped", id);
-    const int applied = sound && apply_records(payload, length, flags, id, change_count, format);
+    const int applied = sound && !builds_on_refused(kind, id, flags) &&
+                        apply_records(payload, length, flags, id, change_count, format);
     rf_open_memory_read(nullptr, 0, rf_format_version, format); // the message goes away
 
     if (is_edit_for_this_master(flags))
@@ -251,7 +262,7 @@ int sync_apply_remove(int flags, int kind, uint32_t id, uint32_t change_count)
         return 0;
     const bool is_edit = is_edit_for_this_master(flags);
     int removed = 0;
-    if (!is_stale_edit(counter, flags, change_count)) {
+    if (!builds_on_refused(info, id, flags) && !is_stale_edit(counter, flags, change_count)) {
         log_printf(LEVEL_DEBUG, "Sync Remove %i %i", kind, int(id));
         const QScopedValueRollback applying(sync_applying, !is_edit);
         sync_mark(info->kind, id);

@@ -6,6 +6,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
+#include "engine/comms/show_identity.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/records/record_file.h"
@@ -21,6 +22,8 @@ constexpr int RECORD_ROOM = COMMS_BUFFER_SIZE - 40;
 
 bool is_addressed(int link, int flags)
 {
+    if (!comms_link_has_same_show(link))
+        return false;
     if (flags & SYNC_TO_MASTER)
         return link == comms_followed_link();
     return flags & SYNC_TO_SLAVES && comms_link_follows(link) &&

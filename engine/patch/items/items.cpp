@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <strings.h>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 StageItem *stage_items;
@@ -20,6 +21,7 @@ uint32_t placement_anchor;
 static StageItem *last_item;
 static uint32_t highest_id;    // of those appended since the list was last empty
 static uint32_t last_given_id; // where the search for a free one goes on
+static uint32_t chosen_id;
 
 // Every listed item: an edit of many items looks each of them up. A damaged show may hold an id twice.
 static std::unordered_multimap<uint32_t, StageItem *> items_by_id;
@@ -40,9 +42,16 @@ static uint32_t free_id_from(uint32_t first, const std::vector<bool> &taken)
     return 0;
 }
 
+void item_choose_next_id(uint32_t id)
+{
+    chosen_id = id;
+}
+
 uint32_t item_next_free_id()
 {
-    if (!stage_items)
+    if (chosen_id)
+        last_given_id = std::exchange(chosen_id, 0) - 1;
+    else if (!stage_items)
         return last_given_id = 1;
 
     uint32_t id = last_given_id + 1;

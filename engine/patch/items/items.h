@@ -103,6 +103,8 @@ extern uint32_t placement_anchor; // id of the object that new heads are lined u
 
 // The list. Operations without another note return 0 or null when they fail.
 uint32_t item_next_free_id();
+void item_choose_next_id(
+    uint32_t id);                    // for the next call of that; a taken one gives way to the next free one
 StageItem *item_append(uint32_t id); // marks no change
 int item_relink(StageItem *item);    // appends an existing record
 StageItem *item_last();

@@ -1,3 +1,4 @@
+#include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/plot/gismos/rotation_gismo_3d.h"
 
 #include "sceniva/plot/geometry.h"

@@ -8,10 +8,12 @@
 
 #include <QGraphicsSceneMouseEvent>
 
+#include "engine/comms/comms.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/programmer/command_line.h"
+#include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/plot/console_lock.h"
 #include "sceniva/plot/gismos/position_gismo_3d.h"
 #include "sceniva/plot/gismos/rotation_gismo.h"
@@ -20,6 +22,7 @@
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 #include "sceniva/plot/symbols/symbol_factory.h"
 #include "sceniva/scene/engine/console_requests.h"
+#include "sceniva/scene/engine/edit_permission.h"
 
 namespace Plot
 {
@@ -29,15 +32,18 @@ namespace Plot
 // Qt moves the selected symbols one by one; what follows from that is done once for all of them.
 void Scene::dragItems(QGraphicsSceneMouseEvent *event)
 {
+    const bool placesAreKnown = comms_moves_are_answered();
     inDragStep = true;
     QGraphicsScene::mouseMoveEvent(event);
     inDragStep = false;
     if (!std::exchange(dragStepMoved, false))
         return;
-    if (pendingMove.ids.empty())
+    if (pendingMove.items.empty()) {
+        pendingMove.startsAreKnown = placesAreKnown;
         for (const PlotObjectSymbol *symbol : selectedSymbols())
-            if (!symbol->isCarriedAlong())
-                pendingMove.ids.push_back(symbol->objectId);
+            if (const StageItem *item = symbol->isCarriedAlong() ? nullptr : item_find(symbol->objectId))
+                pendingMove.items.push_back({item->id, {item->x, item->y, item->z}});
+    }
     pendingMove.delta =
         plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
     itemMoved();
@@ -63,11 +69,14 @@ void Scene::holdSymbol(const PlotObjectSymbol &symbol)
 void Scene::finishDrag()
 {
     const PlotMoveCommand move = std::exchange(pendingMove, {});
-    if (!vis_console_linked()) {
-        releaseHeldSymbols(); // nobody will answer, and there is nothing to undo
+    if (!vis_console_synced()) { // nobody will answer, and there is nothing to undo
+        const bool wasDragged = !heldIds.empty();
+        releaseHeldSymbols();
+        if (wasDragged)
+            vis_may_move(); // the release of the button has taken away what it told during the drag
         return;
     }
-    if (!move.ids.empty() && !move.delta.isNull())
+    if (!move.items.empty() && !move.delta.isNull())
         pushMove(move);
     releaseArrivedSymbols();
 }
@@ -107,11 +116,15 @@ void Scene::placeTypedHead(const QPointF &place)
     if (!number)
         return;
     cmd_clear_message();
+    if (!vis_may_move())
+        return;
     const bool valid = number > 0 && number <= HEAD_NUMBER_MAX;
     const StageItem *item = valid ? item_find_for_head_number(uint32_t(number)) : nullptr;
     for (const HeadRecord *head = patched_channels; head && !item; head = head->next_patched)
-        if (head->head_number == number)
+        if (head->head_number == number) {
+            vis_choose_item_id();
             item = item_find(item_add_for_head(head->index));
+        }
     if (item)
         vis_move_item(item->id, plotProjection.moveUnder({item->x, item->y, item->z}, place), false, false,
                       0);

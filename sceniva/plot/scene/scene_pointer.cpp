@@ -8,6 +8,7 @@
 #include <QKeyEvent>
 
 #include "engine/programmer/users.h"
+#include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/plot/console_lock.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/helpers/focus_line.h"

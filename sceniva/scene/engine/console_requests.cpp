@@ -3,7 +3,10 @@
 #include <QMutexLocker>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/links.h"
+#include "engine/comms/show_identity.h"
 #include "engine/foundation/host/host.h"
+#include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 
 int vis_snapshot_request(uint32_t icon_id, uint32_t options)
@@ -27,12 +30,26 @@ void vis_target_object(uint32_t item_id)
     vis_room(0)->targetObject(item_id);
 }
 
-bool vis_console_state_bit2()
+void vis_stop_following()
 {
-    return comms_state_flags & COMMS_STATE_SYNCED;
+    vis_settings()->setSource(
+        Vis::SOURCE_OUTPUT); // nobody sends anything else now. Consoles hear of it first
+    net_sync_stopped = 1;
+    comms_close_all();
 }
 
 bool vis_console_linked()
 {
     return comms_has_non_master_link() != 0;
+}
+
+bool vis_console_followed()
+{
+    return comms_followed_link() >= 0;
+}
+
+bool vis_console_synced()
+{
+    const int link = comms_followed_link();
+    return link >= 0 && comms_state_flags & COMMS_STATE_SYNCED && comms_link_has_same_show(link);
 }

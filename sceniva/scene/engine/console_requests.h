@@ -8,5 +8,10 @@ int vis_snapshot_request(uint32_t icon_id, uint32_t options); // some view takes
 int vis_snapshot_ack(uint32_t icon_id);                       // it is taken: the consoles may fetch it
 void vis_target_object(uint32_t item_id);
 
-bool vis_console_state_bit2(); // the console's show is here and up to date
-bool vis_console_linked();     // to one that isn't a visualiser itself
+void vis_stop_following(); // no links from here on, and the views show the output
+
+// How far Sceniva is with a console.
+bool vis_console_linked();   // some console has greeted it
+bool vis_console_followed(); // there is a link to the one whose show Sceniva takes
+bool vis_console_synced();   // that show is here and up to date: only now are its objects the same on both
+                             // sides

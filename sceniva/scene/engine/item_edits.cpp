@@ -1,21 +1,29 @@
 #include "sceniva/scene/engine/item_edits.h"
 
+#include <QRandomGenerator>
+#include <QScopedValueRollback>
+
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/placement.h"
 #include "engine/showfile/records/head_record.h"
 #include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/console_requests.h"
+#include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/remote_items.h"
 
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame)
 {
-    item_move_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(), delta.z());
+    if (vis_may_move())
+        item_move_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(), delta.z());
 }
 
 void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, int frame, bool second_flag)
 {
-    item_rotate_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(), delta.z());
+    if (vis_may_move())
+        item_rotate_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(),
+                             delta.z());
 }
 
 // ---- Objects ----
@@ -26,24 +34,37 @@ bool vis_object_size_valid(const QVector3D &size)
     return valid(size.x()) && valid(size.y()) && valid(size.z());
 }
 
+// The console and other visualisers may add items before they hear of this one. They don't take the same id.
+void vis_choose_item_id()
+{
+    constexpr uint32_t choice = 1 << 14;
+    item_choose_next_id(1 + QRandomGenerator::global()->bounded(choice));
+}
+
+static StageItem *add_untold(int category, uint32_t code)
+{
+    const QScopedValueRollback untold(sync_applying, true);
+    vis_choose_item_id();
+    return item_find(item_add_object(category, code, nullptr));
+}
+
 uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size)
 {
-    StageItem *item =
-        vis_object_size_valid(size) ? item_find(item_add_object(category, code, nullptr)) : nullptr;
+    StageItem *item = vis_object_size_valid(size) && vis_may_edit() ? add_untold(category, code) : nullptr;
     if (!item)
         return 0;
     item->code = code;
     item->width = size.x();
     item->height = size.y();
     item->length = size.z();
-    sync_item_changed(item); // so far the console knows only the usual object of its category
+    sync_item_changed(item);
     return item->id;
 }
 
 void vis_delete_item(uint32_t id)
 {
     StageItem *item = item_find(id);
-    if (!item)
+    if (!item || !vis_may_edit())
         return;
     // Else they would hang on the next object that gets this id.
     for (StageItem *child = stage_items; child; child = child->next) {
@@ -63,7 +84,8 @@ void vis_delete_item(uint32_t id)
 static void send_head_record(const HeadRecord &head)
 {
     const SyncCounter counter = sync_kind_info(SYNC_KIND_HEAD)->counter(head.index);
-    if (sync_send_record([&head](FILE *file) { show_write_head(file, &head); }, head.index, counter.get(),
+    if (vis_console_synced() &&
+        sync_send_record([&head](FILE *file) { show_write_head(file, &head); }, head.index, counter.get(),
                          SYNC_TO_MASTER | SYNC_UPDATE_ONLY, "head")) {
         counter.set(counter.get() + 1);
         counter.set_ahead(true);
@@ -74,7 +96,7 @@ static void send_head_record(const HeadRecord &head)
 static void hang_head(uint32_t id, const auto &hang)
 {
     StageItem *item = item_find(id);
-    if (!item || item->kind != ITEM_HEAD)
+    if (!item || item->kind != ITEM_HEAD || !vis_may_edit())
         return;
     const HeadRecord *head = item_head_first_record(item);
     const uint32_t before = head ? head->layout_long : 0;

@@ -11,6 +11,8 @@
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame);
 void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, int frame, bool second_flag);
 
+void vis_choose_item_id(); // before an item is added
+
 // The others change the items here at once, and tell the console. A size is width, height, length.
 constexpr int OBJECT_SIZE_MAX = 1000; // metres
 bool vis_object_size_valid(const QVector3D &size);

@@ -2,6 +2,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/patch/items/placement.h"
+#include "sceniva/scene/engine/console_requests.h"
 
 namespace
 {
@@ -10,7 +11,7 @@ enum Kind { MOVE = 0, TURN = 1 };
 
 int send(const StageItem *item, Kind kind, int with_children, int second_flag, const QVector3D &delta)
 {
-    if (!item || delta.isNull())
+    if (!item || delta.isNull() || !vis_console_synced())
         return 0;
     return comms_send_item_move_all(item->id, kind, with_children, second_flag, delta.x(), delta.y(),
                                     delta.z());

@@ -338,7 +338,7 @@ void Settings::checkConnectionState()
             setConnection(state, info);
         return;
     }
-    if (!vis_console_state_bit2()) {
+    if (!vis_console_synced()) {
         if (connection != CONNECTION_SYNCING)
             setConnection(CONNECTION_SYNCING, label_of_console(show_data_sync_ip));
         return;

@@ -13,6 +13,7 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/safe/undo.h"
+#include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/room/room.h"
 
 using fixtureCalibrator::CalibrationResult;
@@ -145,6 +146,11 @@ void vis_calibrate_head(uint32_t item_id, const CalibrationSightings &sightings,
 bool vis_calibrate_heads(QString &report, QStringList *details)
 {
     static int runs;
+    if (const QString refusal = vis_edit_refusal(); !refusal.isEmpty()) {
+        if (details)
+            *details = QStringList(refusal);
+        return false;
+    }
     const StageItem *markers = item_find_by_name("Cal markers");
     if (!markers)
         markers = item_find_by_name("Cal markers 1");

@@ -13,6 +13,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
+#include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 
@@ -64,7 +65,7 @@ void Room::focusSelection(QVector3D pos1, QVector3D pos2)
 {
     const FocusOutcome outcome = focusValuesOfSelection(pos1, pos2);
     const std::unique_ptr<Palette, decltype(&free_palette)> values(toPalette(outcome.values), free_palette);
-    if (values && values->count)
+    if (values && values->count && vis_console_synced())
         comms_send_head_list_to_masters(values.get());
     tell_when_some_missed(outcome);
 }

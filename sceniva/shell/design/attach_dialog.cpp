@@ -2,6 +2,7 @@
 
 #include "engine/patch/items/catalogue.h"
 #include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 
 #include <QBoxLayout>
@@ -106,7 +107,8 @@ void AttachDialog::pollAttachObject()
 void AttachDialog::attachItems()
 {
     const ItemRow *target = chosenTarget();
-    if (!target || (target->id && !item_find(target->id))) { // the console may have removed it meanwhile
+    if (!target || (target->id && !item_find(target->id)) ||
+        !vis_may_edit()) { // the console may have removed it meanwhile
         return;
     }
     SelectedItems heads;

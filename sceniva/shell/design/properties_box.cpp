@@ -4,7 +4,7 @@
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
 #include "engine/showfile/show_file.h"
-#include "sceniva/scene/engine/console_requests.h"
+#include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 
 #include <QComboBox>
@@ -42,6 +42,11 @@ void showUnlessTyping(QLineEdit *edit, const QString &text)
         edit->setText(text);
         edit->setCursorPosition(0);
     }
+}
+
+void tellAt(QWidget *field, const QString &text)
+{
+    QToolTip::showText(field->mapToGlobal(QPoint()), text, field);
 }
 
 } // namespace
@@ -315,6 +320,12 @@ void PropertiesBox::nameEditChanged()
     if (selection.size() != 1) {
         return;
     }
+    if (const QString refusal = vis_edit_refusal(); !refusal.isEmpty()) {
+        nameEdit->setModified(false);
+        showNames();
+        tellAt(nameEdit, refusal);
+        return;
+    }
     StageItem *item = item_find(selection[0]);
     if (item && item->kind == ITEM_OBJECT) {
         qstr_to_cbuf(nameEdit->text(), item->name, sizeof item->name);
@@ -334,7 +345,8 @@ void PropertiesBox::finishName()
 
 void PropertiesBox::alterHangType(int hangTypeIndex)
 {
-    if (size_t(hangTypeIndex) >= item_hang_positions.size()) {
+    if (size_t(hangTypeIndex) >= item_hang_positions.size() || !vis_may_edit()) {
+        showHangType();
         return;
     }
     for (const uint32_t id : selection) {
@@ -358,13 +370,11 @@ void PropertiesBox::applyEdit(PlacementPart part, int axis)
     QLineEdit *edit = axisRows[part][size_t(axis)].edit;
     edit->setModified(false);
     const std::optional<ValueRange> range = parseValueRange(edit->text());
-    if (range) {
+    const QString refusal = range ? vis_move_refusal() : tr("That number is too large.");
+    if (refusal.isEmpty()) {
         spreadPlacement(selection, part, axis, *range, relative);
-    }
-    if (!range || !vis_console_linked()) {
+    } else {
         poll();
-        QToolTip::showText(
-            edit->mapToGlobal(QPoint()),
-            range ? tr("Only a linked console can move items.") : tr("That number is too large."), edit);
+        tellAt(edit, refusal);
     }
 }

@@ -2,6 +2,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/text/text.h"
+#include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
@@ -206,8 +207,7 @@ void VisWindowPrivate::startSync()
 
 void VisWindowPrivate::stopSync()
 {
-    net_sync_stopped = 1;
-    comms_close_all();
+    vis_stop_following();
 }
 
 // ---- Further windows -------------------------------------------------------------------------------------

@@ -1,9 +1,9 @@
 #include "sceniva/shell/window/vis_window.h"
 
-#include "engine/comms/comms.h"
 #include "engine/foundation/text/text.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
+#include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/link/console_link.h"
@@ -113,7 +113,6 @@ void VisWindow::reportLoad(int result)
 void VisWindow::workFromShow(unsigned universesOfLinkedConsoles)
 {
     vislink_set_console_universes(int(universesOfLinkedConsoles), universesOfLinkedConsoles ? 1 : 0);
-    net_sync_stopped = 1;
-    comms_close_all();
+    vis_stop_following();
     vis_settings()->checkConnectionState();
 }

@@ -17,6 +17,8 @@
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/remote_items.h"
+#include "sceniva/scene/focus_line_data.h"
+#include "sceniva/scene/hooks.h"
 #include "tests/support/console.h"
 #include "tests/support/link_peer.h"
 #include "tests/support/show_dump.h"
@@ -33,6 +35,7 @@ protected:
     {
         truss = item_find(item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, "Front"));
         show_data_sync_ip = console.ip;
+        comms_state_flags = COMMS_STATE_SYNCED;
         net_iface_table[NET_IFACE_PRIMARY].address = inet_addr("10.77.0.1");
         host_show_configured = [] { return ++configured; };
     }
@@ -65,6 +68,9 @@ protected:
 
 TEST_F(Dispatcher, OnlyTheFollowedConsoleIsObeyed)
 {
+    prog_set_channel(2, 200, nullptr, 0);
+    prog_changed();
+    sel_add_head(1);
     const std::string before = show_dump();
     for (const CommsDraft &message :
          {head(9), removal(SYNC_KIND_ITEM, truss->id), routed("10.77.0.1", head(9)),
@@ -73,12 +79,17 @@ TEST_F(Dispatcher, OnlyTheFollowedConsoleIsObeyed)
           CommsDraft(COMMS_BULK).u16(10, COMMS_BULK_BEGIN), CommsDraft(COMMS_UNIVERSES).u16(10, 1).u32(12, 4),
           CommsDraft(COMMS_SAVE_SHOW).text(16, "show/a.shw"),
           CommsDraft(COMMS_CHANGE_COUNTS, 24).u16(10, SYNC_PATCH_CHANGED),
+          CommsDraft(COMMS_VIEW_STATE, 44).u16(40, VIS_VIEW_SECOND_BUFFER), CommsDraft(COMMS_SELECTION, 12),
+          CommsDraft(COMMS_HEAD_LIST).u16(10, 1).u32(12, 2 | 77 << 24),
+          CommsDraft(COMMS_FOCUS_LINE, 40).u32(12, 1), CommsDraft(COMMS_PROGRAMMER),
           CommsDraft(COMMS_REMOTE_COMMAND, 46).u16(12, 6).u32(16, 1)})
         stranger.tell(message);
     EXPECT_EQ(show_dump(), before);
-    EXPECT_TRUE(console.take().empty());
-    EXPECT_FALSE(sync_bulk_in_progress || universe_flags[0] || comms_state_flags ||
-                 desk.patch.data.has("show/a.shw"));
+    EXPECT_TRUE(console.take().empty() && stranger.take().empty());
+    EXPECT_FALSE(sync_bulk_in_progress || universe_flags[0] || vis_view_flags & VIS_VIEW_SECOND_BUFFER ||
+                 vis_focus_line_data()->isActive() || desk.patch.data.has("show/a.shw"));
+    EXPECT_EQ(comms_state_flags, COMMS_STATE_SYNCED);
+    EXPECT_EQ(channel_output[2] >> 8 & 0xff, 200u);
 
     console.tell(CommsDraft(COMMS_REMOTE_COMMAND, 46).u16(12, 6).u32(16, 1));
     EXPECT_EQ(head_patched_record(1), nullptr);

@@ -154,6 +154,35 @@ TEST_F(FollowConsole, ARestartedConsoleBringsItsOtherShow)
     }
 }
 
+TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
+{
+    ASSERT_TRUE(console.follow());
+    const std::string shows[] = {"load show/screen.shw", "testshow \"Generic_LED Par_RGB 3ch\"", "load",
+                                 "load show/demo.shw", "load show/demo.shw"};
+    for (const std::string cut : {"", "cut "}) {
+        for (const std::string &command : shows) {
+            SCOPED_TRACE(cut + command);
+            console.run(cut + command);
+            const std::string there = console.run("dump");
+            // The news hasn't come yet.
+            item_add_object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS, "Late");
+            for (StageItem *item = stage_items; item; item = item->next) {
+                item_send_move(item, 0, 0, 0, 7, 0);
+                sync_item_changed(item);
+                sync_item_removed(item);
+            }
+            sel_toggle_head_from_remote(1);
+            EXPECT_EQ(console.settle(), cut.empty());
+            EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
+            console.run("drop"); // while the show is fetched
+            ASSERT_TRUE(console.follow());
+            EXPECT_TRUE(inStep());
+            EXPECT_EQ(console.run("dump"), there);
+            EXPECT_TRUE(console.run("dump grids") == show_dump("grids"));
+        }
+    }
+}
+
 TEST_F(FollowConsole, FiveHundredEditsFromBothEndsLeaveTheSameShow)
 {
     ASSERT_TRUE(console.follow());

@@ -38,6 +38,11 @@ TEST(RemoteSelection, TellsALinkedConsoleWhatEachHeadIsTo)
     };
     using testing::ElementsAre, testing::Pair;
     const uint32_t heads[] = {5, 1};
+    show_data_sync_ip = console.ip;
+    sel_heads_from_remote(heads, 2, 0);
+    sel_deselect_all();
+    EXPECT_THAT(sent(), ElementsAre()); // channel 5 may be another head there
+    comms_state_flags = COMMS_STATE_SYNCED;
     option_select_multiple_groups = 1; // in one go, that is until the programmer changes
     prog_changed_since_selection = 1;
     sel_heads_from_remote(heads, 2, 0);

@@ -17,6 +17,7 @@
 #include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/views.h"
 #include "sceniva/enginebuild/comms_handlers.h"
 #include "tests/support/link_peer.h"
 #include "tests/support/messages.h"
@@ -129,6 +130,22 @@ TEST_F(SyncedKinds, ASlaveSendsTheCountThatItEditedAndAMasterTheNewOne)
     EXPECT_EQ(news.u32(16), count + 2);
     console.tell(command);
     EXPECT_EQ(head_patched_record(12), nullptr);
+}
+
+TEST_F(SyncedKinds, WhatBuildsOnARefusedEditIsRefusedToo)
+{
+    ms_set_state(MS_STATE_MASTER);
+    const auto edit = [this](uint32_t count, const char *text) {
+        console.tell(sync_data_message(5, count, "A,5,\"" + std::string(text) + "\",;"));
+        return std::string(text_table[5]);
+    };
+    const int link = console.link;
+    EXPECT_EQ(edit(1, "First"), "First"); // which is its state 2 then
+    EXPECT_EQ(edit(1, "Late"), "First");
+    EXPECT_EQ(edit(2, "Later"), "First");
+    while (comms_links[link].hellos_unanswered)
+        console.tell(CommsDraft(COMMS_HELLO).u16(10, COMMS_HELLO_REPLY));
+    EXPECT_EQ(edit(2, "Second"), "Second");
 }
 
 TEST_F(SyncedKinds, ChannelsAreGivenToWhoAsks)

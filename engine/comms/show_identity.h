@@ -1,0 +1,14 @@
+#pragma once
+// Whether the two ends of a link hold the same show. The ids and change counts of one show mean nothing in
+// another, and are alike in any two that were just loaded. So the tables get a new identity whenever they are
+// emptied for another show. A follower takes over that of the show that it copies.
+
+#include <cstdint>
+
+extern uint32_t show_identity; // never 0
+
+void show_identity_renew(); // what is in the tables from here on is another show; linked peers are told
+void show_identity_take(uint32_t identity); // ... it is the one that a peer has under this identity
+
+// True for older peers, which don't tell what they have.
+bool comms_link_has_same_show(int link);
