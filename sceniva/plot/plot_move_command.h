@@ -12,9 +12,9 @@ struct PlotMoveCommand {
         QVector3D start;
     };
 
-    std::vector<Item> items; // without those that another of them carries
-    bool startsAreKnown;     // the console had answered all moves before this one
-    QVector3D delta;         // in the room
+    std::vector<Item> items;     // without those that another of them carries
+    bool startsAreKnown = false; // the console had answered all moves before this one
+    QVector3D delta;             // in the room
 
     void undo() const { moveTo({}, -delta); }
     void redo() const { moveTo(delta, delta); }

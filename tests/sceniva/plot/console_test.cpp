@@ -86,6 +86,31 @@ TEST_F(PlotConsoleTest, ADragEndsWhereItWasDroppedThoughTheAnswersAreLate)
     EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(3, 0, -4)));
 }
 
+TEST_F(PlotConsoleTest, UndoGoesToWhereTheDragBeganWhoeverMovedTheItemSince)
+{
+    const QVector3D start = where(head(401)), dropped = start + QVector3D(3, 0, -4);
+    mouse.drag(placeOf(401), placeOf(401) + QPointF(3, -4));
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(dropped));
+    console.run("move 401 1 1 1");
+    answers();
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start));
+    console.run("move 401 1 1 1");
+    answers();
+    scene.redo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(dropped));
+
+    console.run("load show/demo.shw"); // which has it at its old place
+    ASSERT_TRUE(console.settle() && console.follow());
+    tick();
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(start));
+}
+
 TEST_F(PlotConsoleTest, ATrussAndItsSelectedHeadMoveOnce)
 {
     const QVector3D start = where(head(401));

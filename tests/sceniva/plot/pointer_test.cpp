@@ -1,6 +1,8 @@
 // The mouse in a plot that has no console: heads are selected here, and nothing moves.
 #include "tests/sceniva/plot/plot_test.h"
 
+#include <QToolTip>
+
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
@@ -75,6 +77,7 @@ TEST_F(PlotTest, ADraggedSymbolGoesBackWithoutAConsole)
     mouse.release();
     EXPECT_THAT(placeOf(101), IsAt(5, 0));
     EXPECT_FALSE(canUndo);
+    EXPECT_EQ(QToolTip::text(), "Only a linked console can move items.");
 }
 
 TEST_F(PlotTest, AClickThatShakesLeavesOneOfSeveralItemsSelected)

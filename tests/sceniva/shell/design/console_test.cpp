@@ -1,6 +1,8 @@
 // The design tools with the test console and its demo show.
 #include <QMessageBox>
+#include <QToolTip>
 
+#include "engine/comms/comms.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/generated_palettes.h"
@@ -90,6 +92,24 @@ TEST_F(DesignConsoleTest, ANewSphereKeepsItsShapeSizeAndTypedName)
     EXPECT_EQ(room->findItem(sphere.id)->name, "Mirror ball");
     EXPECT_EQ(sphere.code, ITEM_CODE_SPHERE);
     EXPECT_EQ(QVector3D(sphere.width, sphere.height, sphere.length), QVector3D(3, 3, 3));
+}
+
+TEST_F(DesignConsoleTest, NothingIsEditedHereOrThereBeforeTheShowIsSynced)
+{
+    StageItem &truss = *item_find_by_name("Front truss");
+    choose({truss.id, head(401).id});
+    comms_request_resync();
+    const std::string before = show_dump("items");
+    useDialog("Remove", [](QDialog &) {});
+    useDialog("Attach", [](QDialog &) {});
+    useDialog("Add", [](QDialog &) {});
+    choose({truss.id});
+    enter("nameEdit", "Mirror\n");
+    EXPECT_EQ(shown("nameEdit"), "Front truss");
+    enter("positionX", "9\n");
+    EXPECT_EQ(QToolTip::text(), "Items can be edited when the console's show is synced.");
+    EXPECT_EQ(show_dump("items"), before);
+    expectInStep();
 }
 
 TEST_F(DesignConsoleTest, HeadsAreFittedRehungAndLeftBehindThereToo)
