@@ -2,9 +2,10 @@
 import math
 import re
 import time
+from pathlib import Path
 
 from show.programs import WORK, Failure, output_of, wait_for
-from show.sceniva import WINDOW_SIZE, show_view
+from show.sceniva import WINDOW_SIZE, show_view, wait_for_sync
 from show.screen import (activate, click, is_blue, is_grey, pixels, places_of, window_called, windows_called,
                          xdotool)
 
@@ -96,3 +97,19 @@ def write_paperwork(console):
     listed = re.search(rf"{DESK} +\((\S+), (\S+)\)", text)
     if not listed or math.dist([float(listed[1]), float(listed[2])], desk_on_console(console)) > 0.1:
         raise Failure("the paperwork doesn't have the desk at its new place")
+
+
+def objects_in(show):
+    """The records of a show file's heads, items, groups, palettes and grids."""
+    return set(re.findall(r"^[LHGFR],.*?;$", show.read_text("latin-1"), re.MULTILINE | re.DOTALL))
+
+
+def open_another_show(console, sceniva):
+    name = "show/screen.shw"
+    console.ask(f"load {name}")
+    wait_for_sync(console)
+    console.ask("truss Spare 8")
+    console.ask("save all")
+    there, here = Path(console.ask(f"path {name}").strip()), sceniva.home / "user" / name
+    wait_for("Sceniva saves the console's show", lambda: "Spare" in here.read_text("latin-1"))
+    wait_for("both have saved the same show", lambda: objects_in(here) == objects_in(there))
