@@ -123,9 +123,11 @@ int64_t timecode_diff_to_units(int32_t a, int32_t b, uint32_t flags)
     return int64_t(a) - b;
 }
 
+// The frame in which the hundredth ends, so that the way back from tc_frames_to_hundredths is exact.
 uint32_t tc_hundredths_to_frames(uint32_t value)
 {
-    return value / 100 * 100 + uint32_t(lround(value % 100 * frames_per_second() / 100.0));
+    constexpr uint32_t END = 99; // of 100 parts
+    return value / 100 * 100 + (value % 100 * 100 + END) * uint32_t(frames_per_second()) / 10000;
 }
 
 uint32_t tc_frames_to_hundredths(uint32_t value)

@@ -274,7 +274,7 @@ static void set_timecode(long value)
 
 void Player::onReportTimecode(long hundredths)
 {
-    set_timecode(hundredths);
+    set_timecode(long(tc_hundredths_to_frames(uint32_t(hundredths))));
 }
 
 void Player::selectTimecodeLayer(int layer)

@@ -37,7 +37,7 @@ TEST(Timecode, CountsFramesOrHundredths)
 
     timecode_mode = 0;
     EXPECT_EQ(timecode_add(1020, 210, 0), 1305);
-    EXPECT_EQ(tc_hundredths_to_frames(1050), 1013u);
+    EXPECT_EQ(tc_hundredths_to_frames(1050), 1012u);
     EXPECT_EQ(tc_frames_to_hundredths(1013), 1052u);
     EXPECT_EQ(timecode_diff_to_units(300, 100, 2), 66);
     EXPECT_EQ(timecode_diff_to_units(100, 300, 0), -200);

@@ -148,7 +148,7 @@ inline FixtureMaker output_layer()
     f.channel("Audio volume", ATTRIB_CONT3).home(0, 255);
     physical_effect(f);
     f.channel("Proj blend", ATTRIB_FX3);
-    f.channel("Timecode output", ATTRIB_CONT4).range(0, 0, "Off").range(1, 8, "Layer 1 to 8");
+    f.channel("Timecode output", ATTRIB_CONT4).range(0, 128, "Off").range(129, 136, "Layer 1 to 8");
     reserved(f, 3);
     return f;
 }
