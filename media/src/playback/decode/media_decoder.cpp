@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <mutex>
+#include <utility>
 
 static constexpr unsigned MOST_ERRORS = 10;
 static constexpr int ANALYSED_PICTURES = 50;
@@ -53,6 +54,16 @@ bool MediaDecoder::audioCodecSupported(AVCodecID codec, bool anyAllowed)
 
 // ---- Opening and closing ---------------------------------------------------------------------------------
 
+void MediaDecoder::prepare(const QString &nextPath)
+{
+    auto next_file = std::make_unique<MediaFile>(MediaFile::PICTURES_AND_SOUND, layer.id);
+    if (next_file->open(nextPath)) // open() will tell why
+        return;
+    const std::lock_guard lock(mutex);
+    prepared = std::move(next_file);
+    preparedPath = nextPath;
+}
+
 bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
 {
     close();
@@ -64,8 +75,12 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const MediaFile::Wish wish = quiet       ? MediaFile::ANALYSIS
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
-    auto next_file = std::make_unique<MediaFile>(wish, layer.id);
-    const AvError failure = next_file->open(path);
+    std::unique_ptr<MediaFile> next_file = std::exchange(prepared, nullptr);
+    AvError failure;
+    if (!next_file || preparedPath != path || wish != MediaFile::PICTURES_AND_SOUND) {
+        next_file = std::make_unique<MediaFile>(wish, layer.id);
+        failure = next_file->open(path);
+    }
     const MediaInfo found = next_file->info;
     {
         const std::lock_guard info_lock(infoMutex);

@@ -30,6 +30,8 @@ public:
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
     bool reopen(); // the file that was opened last
+    // Opens a file beside the one that plays, so that open() has it at once. It takes a while.
+    void prepare(const QString &nextPath);
     void close();
 
     // The next getFrame gives the picture with the request's number.
@@ -77,6 +79,8 @@ private:
     std::atomic<int> waiting = 0;     // requests that were sent and not yet looked at
     std::recursive_timed_mutex mutex; // guards what follows
     std::unique_ptr<MediaFile> file;
+    std::unique_ptr<MediaFile> prepared;
+    QString preparedPath;
     std::unique_ptr<PictureReader> reader;
     std::shared_ptr<AVFrame> still; // the only picture of the file
     QString path;

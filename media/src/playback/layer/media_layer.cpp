@@ -94,6 +94,8 @@ void MediaLayer::waitThreads()
 
 MediaLayer::~MediaLayer()
 {
+    if (preparing.valid())
+        preparing.wait();
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
@@ -164,7 +166,7 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
     std::optional<Frame> frame;
-    if (!opening) // else the last of the clip before may still come in
+    if (!isOpening() || holdsPicture()) // else those of the clip before may still come in
         frame = frameQueue.frameFor(sequence);
     if (!frame) {
         shownFrame = 0;
@@ -181,7 +183,8 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
         log_chosen_frame(layer.id, *frame, sequence);
     shownFrame = frame->frameNumber;
     const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
-    releasePicture();
+    if (!isOpening())
+        releasePicture();
     if (visible) {
         showFrame(*frame);
     } else {
@@ -202,7 +205,7 @@ void MediaLayer::showFrame(const Frame &frame)
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
     } else {
-        const bool is_first = std::exchange(uploaded, Uploaded::OWN) != Uploaded::OWN;
+        const bool is_first = !isOpening() && std::exchange(uploaded, Uploaded::OWN) != Uploaded::OWN;
         // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
         if (frame.frame || is_first)
             renderer->newFrame(frame);

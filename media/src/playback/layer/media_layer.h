@@ -17,6 +17,7 @@
 #include <QThread>
 #include <atomic>
 #include <functional>
+#include <future>
 #include <mutex>
 #include <optional>
 
@@ -48,7 +49,7 @@ public:
                   float speed);
     void playLooped(const QString &path);
     void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds);
-    bool isOpening() const { return opening; }
+    bool isOpening() const { return opening != Opening::NONE; }
     void stop();
     void reset();
 
@@ -143,7 +144,17 @@ private:
     void reportTime();
     void reportTimeAt(double seconds);
 
+    // Of the file that was chosen last.
+    enum class Opening {
+        NONE,
+        BESIDE,   // the clip before plays on
+        IN_PLACE, // of that
+    };
+
     void play(const MediaRequest &request);
+    void prepareBeside();
+    void openInPlace();
+    bool levelsAreForTheNextClip() const { return opening == Opening::BESIDE && intensity > 0; }
     bool playRefused();
     void closeMedia();
     void onOpened(const QString &name, MediaMode mode);
@@ -190,7 +201,8 @@ private:
 
     MediaRequest pending; // or playing
     std::optional<MediaRequest> refused;
-    bool opening = false;
+    Opening opening = Opening::NONE;
+    std::future<void> preparing;
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";

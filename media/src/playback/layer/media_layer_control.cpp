@@ -43,7 +43,7 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
                           float newSpeed)
 {
     const MediaRequest request{path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
-    if (opening) {
+    if (isOpening()) {
         logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
                   qPrintable(pending.path));
         refused = request;
@@ -54,24 +54,49 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
 
 void MediaLayer::play(const MediaRequest &request)
 {
-    closeMedia();
     refused.reset();
+    opening = Opening::NONE;
     pending = request;
-    if (!active)
+    if (!active || pending.path.endsWith(".txt")) // texts belong to the text layer
         pending.path.clear();
     speed = pending.speed;
-    emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
 
     if (isAudioOnlyFile(pending.path)) {
+        closeMedia();
         playAudioFile();
-    } else if (pending.path.isEmpty() || pending.path.endsWith(".txt")) { // texts belong to the text layer
-        pending.path.clear();
+    } else if (pending.path.isEmpty()) {
+        closeMedia();
         stop();
     } else {
         holdPicture();
-        opening = true;
-        emit openStream(pending.path, pending.audioOnly);
+        if (playback && holdsPicture())
+            prepareBeside();
+        else
+            openInPlace();
     }
+}
+
+// So that neither picture nor sound of the clip before stops until there is something to follow it.
+void MediaLayer::prepareBeside()
+{
+    opening = Opening::BESIDE;
+    preparing = std::async(std::launch::async, [this, path = pending.path] {
+        decoder.prepare(path);
+        QMetaObject::invokeMethod(this, [this] {
+            if (opening == Opening::BESIDE && !playRefused())
+                openInPlace();
+        });
+    });
+}
+
+void MediaLayer::openInPlace()
+{
+    closeMedia();
+    opening = Opening::IN_PLACE;
+    emit audioStream->gainPanChanged(audioGain, audioPan);
+    emit audioStream->volumeChanged(intensity);
+    emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
+    emit openStream(pending.path, pending.audioOnly);
 }
 
 // Folder and file often change in two DMX frames, sooner than a file opens.
@@ -99,11 +124,11 @@ void MediaLayer::closeMedia()
 void MediaLayer::onOpened(const QString &name, MediaMode mode)
 {
     if (pending.path.isEmpty() || name != mediaRelativePath(pending.path)) { // not wanted any more
-        if (!opening)
+        if (!isOpening())
             emit closeStream();
         return;
     }
-    opening = false;
+    opening = Opening::NONE;
     if (!playRefused())
         showMedia(mode);
 }
@@ -111,9 +136,11 @@ void MediaLayer::onOpened(const QString &name, MediaMode mode)
 void MediaLayer::streamError()
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
-    if (opening && pending.path.isEmpty())
+    if (opening == Opening::BESIDE) // the clip before, which goes anyhow
+        return;
+    if (isOpening() && pending.path.isEmpty())
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open media");
-    else if (opening)
+    else if (isOpening())
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
     stop();
     playRefused();
@@ -158,7 +185,7 @@ void MediaLayer::stop()
     reportTimeAt(0);
     frameQueue.clear();
     emit speedChange(layer, 0);
-    opening = false;
+    opening = Opening::NONE;
     openMode = MediaMode::NONE;
     emit stopAudio();
     emit mediaMode(index(), openMode);
@@ -183,7 +210,7 @@ void MediaLayer::reset()
     stopSpeaker();
     pending = {};
     refused.reset();
-    opening = false;
+    opening = Opening::NONE;
     active = true;
     openMode = MediaMode::NONE;
     shownFrame = 0;
@@ -280,6 +307,8 @@ void MediaLayer::changeRequest(const std::function<void(MediaRequest &)> &change
 
 void MediaLayer::sendSpeed(float newSpeed)
 {
+    if (opening == Opening::BESIDE)
+        return;
     if (playback)
         playback->setSpeed(newSpeed);
     emit audioStream->speedChanged(newSpeed);
@@ -310,7 +339,7 @@ void MediaLayer::setPlayMode(PlayMode mode)
     changeRequest([mode](MediaRequest &request) { request.mode = mode; });
     if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
         pause();
-    if (playback)
+    if (playback && opening != Opening::BESIDE)
         playback->setMode(mode);
     if (mode != PlayMode::PAUSE)
         resume();
@@ -321,7 +350,7 @@ void MediaLayer::setPlayMode(PlayMode mode)
 void MediaLayer::setStartFrame(int frame)
 {
     changeRequest([frame](MediaRequest &request) { request.start = frame; });
-    if (playback)
+    if (playback && opening != Opening::BESIDE)
         playback->setStartFrame(uint(frame));
     sendAudioRange();
 }
@@ -329,7 +358,7 @@ void MediaLayer::setStartFrame(int frame)
 void MediaLayer::setEndFrame(int frame)
 {
     changeRequest([frame](MediaRequest &request) { request.end = frame; });
-    if (playback)
+    if (playback && opening != Opening::BESIDE)
         playback->setEndFrame(uint(frame));
     sendAudioRange();
 }
@@ -343,16 +372,18 @@ void MediaLayer::setIntensity(float level)
         renderer->setImageIntensity(level);
     if (!playback)
         reportStatus();
-    emit audioStream->volumeChanged(level);
+    if (!levelsAreForTheNextClip())
+        emit audioStream->volumeChanged(level);
     if (audioPlayback)
         audioPlayback->setGainPan(level * audioGain, audioPan);
 }
 
 void MediaLayer::setAudioGainPan(float gain, float pan)
 {
-    emit audioStream->gainPanChanged(gain, pan);
     audioGain = gain;
     audioPan = pan;
+    if (!levelsAreForTheNextClip())
+        emit audioStream->gainPanChanged(gain, pan);
     if (audioPlayback)
         audioPlayback->setGainPan(gain * intensity, pan);
 }

@@ -106,7 +106,9 @@ TEST_F(MediaLayerControllerTest, SetsTheLevelsBeforeTheFileOpens)
 {
     QObject::connect(layer.sound(), &AudioStream::volumeChanged, [this] { calls += "volume"; });
     QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [this] { calls += "gain"; });
-    EXPECT_EQ(send({{1, 128}, {23, 8}, {41, 26}}), QStringList({"gain", "volume", "open 008_rain.mov"}));
+    QStringList order = send({{1, 128}, {23, 8}, {41, 26}});
+    order.removeDuplicates();
+    EXPECT_EQ(order, QStringList({"gain", "volume", "open 008_rain.mov"}));
 }
 
 TEST_F(MediaLayerControllerTest, APictureKeepsItsLookUntilTheNextIsThere)
@@ -127,10 +129,10 @@ TEST_F(MediaLayerControllerTest, APictureKeepsItsLookUntilTheNextIsThere)
     levels[14 - 1] = 0; // red
     levels[23 - 1] = 7; // no film
     controller->dmxChanged(levels);
-    EXPECT_EQ(calls, QStringList("open 007_sunset.mov"));
     layer.render({}, ++sequence);
-    EXPECT_EQ(calls.last(), "draw");
+    EXPECT_EQ(calls, QStringList("draw"));
     EXPECT_TRUE(waitFor([this] { return calls.contains("colour 0 0 0 0 0 1 1"); }));
+    EXPECT_EQ(calls[1], "open 007_sunset.mov");
 }
 
 TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)

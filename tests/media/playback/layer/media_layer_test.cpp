@@ -185,6 +185,27 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
     EXPECT_EQ(change_to(next, 55), (std::set<int>{-1, 55}));
 }
 
+TEST_F(MediaLayerTest, AClipPlaysOnWhileTheNextOneOpens)
+{
+    choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
+    EXPECT_EQ(play(2), (Numbers{0, 1}));
+    std::vector<float> gains;
+    QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [&](float gain) { gains.push_back(gain); });
+    layer.setAudioGainPan(0.3F, 0.5F);
+    layer.setMedia(clips.make("next.mov", "-c:v mjpeg", 60), 50, -1, PlayMode::LOOP, false, 1);
+    layer.setAudioGainPan(7, 0.5F);
+    layer.setPlayMode(PlayMode::PAUSE);
+    ask();
+    while (draw() != 2) // no event is handled meanwhile, so the next clip can't begin
+        QThread::msleep(1);
+    EXPECT_EQ(gains, std::vector<float>{0.3F});
+
+    mode = MediaMode::NONE;
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
+    EXPECT_EQ(play(5), Numbers{50});
+    EXPECT_EQ(gains, (std::vector<float>{0.3F, 7}));
+}
+
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
 {
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::ONCE_BLACK, 0, 2);
