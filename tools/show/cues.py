@@ -17,6 +17,7 @@ FOLDER = 20
 PICTURE = (220, 180, 200, 80)  # on the screen, in the middle of the output
 TEXT = (220, 430, 200, 25)     # where the text goes, below any wide picture
 APART = 0.04                   # seconds that sound and picture may be
+BUFFERED = 0.25                # of a sound file, which follows no picture
 HOLD = 1.4                     # of each cue
 DARK = (16, 128, 128)
 
@@ -30,7 +31,7 @@ MEDIA = {
     '003_blue.png': ('blue', '640x360', 0, ''),
     '004_yellow.jpg': ('yellow', '6000x4000', 0, ''),
     '005_magenta.mov': ('magenta', '1920x1080', 25, f'{MJPEG} {PCM}'),
-    '006_cyan.mov': ('cyan', '321x181', 30, MJPEG),
+    '006_cyan.mov': ('cyan', '241x321', 30, MJPEG),
     '007_orange.mov': ('orange', '480x640', 50, MJPEG),
     '008_white.mov': ('white', '640x360', 24, f'{MJPEG} {PCM}'),
 }
@@ -112,20 +113,20 @@ FULL = [
     ('the next one lit', layer(1, 1, gain=26)),
     ('a clip over it', layer(1, 1, gain=26) | layer(2, 6)),
     ('both change', layer(1, 2) | layer(2, 5, gain=13)),
-    ('a still alone', layer(1, 3)),
-    ('the same again, black and white', layer(1, 3, effect=1)),
+    ('a still over it', layer(1, 1, gain=26) | layer(2, 3)),
+    ('the same again, black and white', layer(1, 1, gain=26) | layer(2, 3, effect=1)),
 ]
 DISSOLVE, DOWN, LEFT, RIGHT, UP = range(5)
-QUICK = [
+QUICK = [  # no wipe goes along an edge that a picture leaves black
     ('a clip', quick(1)),
     ('a cut', quick(2)),
     ('a cut to a photo', quick(4)),
-    ('a dissolve', quick(5, DISSOLVE, 0.5)),
     ('a cut after it', quick(6)),
-    ('a wipe down', quick(3, DOWN, 0.5)),
+    ('a wipe down', quick(7, DOWN, 0.5)),
+    ('a wipe up', quick(6, UP, 0.5)),
+    ('a dissolve', quick(5, DISSOLVE, 0.5)),
     ('a wipe to the left', quick(8, LEFT, 0.5)),
-    ('a wipe to the right', quick(7, RIGHT, 0.5)),
-    ('a wipe up', quick(2, UP, 0.5)),
+    ('a wipe to the right', quick(2, RIGHT, 0.5)),
     ('a cut at the end', quick(1)),
 ]
 
@@ -205,7 +206,7 @@ class Judge:
             if not fades and off > 12:
                 self.complain(cue, f'{area} {[round(c) for c in colour]} at {1000 * (now - start):.0f} ms, between '
                                    f'{[round(c) for c in old]} and {[round(c) for c in new]}')
-            if fades and distance(colour, DARK) < 12:
+            if fades and area == 'picture' and distance(colour, DARK) < 12:
                 self.complain(cue, f'{area} black at {1000 * (now - start):.0f} ms')
             if share < seen - 0.3 and distance(old, new) > 12 and not fades:
                 self.complain(cue, f'the old {area} is back at {1000 * (now - start):.0f} ms')
@@ -214,7 +215,7 @@ class Judge:
                 changed = now
         return changed if distance(old, new) > 12 else None
 
-    def check_sound(self, cue, start, end, picture):
+    def check_sound(self, cue, start, end, picture, apart):
         def volume(level):
             return 10 ** (level / 20) if level > -60 else 0
 
@@ -229,20 +230,20 @@ class Judge:
         left = max((now for now, level in heard if abs(level - old) < 0.1 * old + 0.001), default=start)
         reached = next((now for now, level in heard if abs(level - new) < 0.1 * new + 0.001), end)
         times = [left - (picture or start), reached - (picture or start)]
-        if picture and max(map(abs, times)) > APART:
+        if picture and max(map(abs, times)) > apart:
             self.complain(cue, f'the sound changes from {1000 * times[0]:.0f} to {1000 * times[1]:.0f} ms after the '
                                f'picture')
         return f', sound {old:.3f} to {new:.3f} from {1000 * times[0]:+.0f} to {1000 * times[1]:+.0f} ms'
 
-    def check(self, cue, start, end, fades):
+    def check(self, cue, start, end, fades, apart):
         words = self.check_pictures(cue, 'text', start, end, fades)
         picture = self.check_pictures(cue, 'picture', start, end, fades)
-        sound = self.check_sound(cue, start, end, None if fades else picture or words)
+        sound = self.check_sound(cue, start, end, None if fades else picture or words, apart)
         came = [f'{1000 * (at - start):.0f} ms' if at else 'the same' for at in (picture, words)]
         print(f'{came[0]:>8}, text {came[1]:>8}: {cue}{sound}', flush=True)
 
 
-def play(report, cues, common, transition=lambda levels: False):
+def play(report, cues, common, fades=lambda levels: False):
     """Plays them one after the other, and gives what was wrong."""
     desk = Desk()
     desk.send(common | cues[0][1])
@@ -259,8 +260,11 @@ def play(report, cues, common, transition=lambda levels: False):
     film.end()
     desk.end()
     judge = Judge(report)
+    before = cues[0][1]
     for (name, levels), start, end in zip(cues[1:] + cues[:1], starts, starts[1:]):
-        judge.check(name, start, end, transition(levels))
+        sound_file = SOUND in (before.get(173), levels.get(173))
+        judge.check(name, start, end, fades(levels), BUFFERED if sound_file else APART)
+        before = levels
     return judge.faults
 
 

@@ -54,14 +54,22 @@ bool MediaDecoder::audioCodecSupported(AVCodecID codec, bool anyAllowed)
 
 // ---- Opening and closing ---------------------------------------------------------------------------------
 
-void MediaDecoder::prepare(const QString &nextPath)
+MediaMode MediaDecoder::prepare(const QString &nextPath)
 {
     auto next_file = std::make_unique<MediaFile>(MediaFile::PICTURES_AND_SOUND, layer.id);
     if (next_file->open(nextPath)) // open() will tell why
-        return;
+        return MediaMode::NONE;
+    const MediaMode mode = next_file->info.mode();
+    FramePtr picture;
+    if (next_file->videoStream && next_file->info.frameCount == 1) { // a large photo takes longest to decode
+        std::vector<FramePtr> sound;
+        PictureReader(*next_file).read(picture, sound);
+    }
     const std::lock_guard lock(mutex);
     prepared = std::move(next_file);
     preparedPath = nextPath;
+    preparedStill.reset(picture.release(), AvFree());
+    return mode;
 }
 
 bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
@@ -76,8 +84,10 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
     std::unique_ptr<MediaFile> next_file = std::exchange(prepared, nullptr);
+    still = std::exchange(preparedStill, nullptr);
     AvError failure;
     if (!next_file || preparedPath != path || wish != MediaFile::PICTURES_AND_SOUND) {
+        still.reset();
         next_file = std::make_unique<MediaFile>(wish, layer.id);
         failure = next_file->open(path);
     }

@@ -31,7 +31,7 @@ public:
     bool isOpen() const { return info().isOpen(); }
     bool reopen(); // the file that was opened last
     // Opens a file beside the one that plays, so that open() has it at once. It takes a while.
-    void prepare(const QString &nextPath);
+    MediaMode prepare(const QString &nextPath);
     void close();
 
     // The next getFrame gives the picture with the request's number.
@@ -81,6 +81,7 @@ private:
     std::unique_ptr<MediaFile> file;
     std::unique_ptr<MediaFile> prepared;
     QString preparedPath;
+    std::shared_ptr<AVFrame> preparedStill;
     std::unique_ptr<PictureReader> reader;
     std::shared_ptr<AVFrame> still; // the only picture of the file
     QString path;

@@ -20,6 +20,8 @@ MediaLayerController::MediaLayerController(const LayerContext &context, MediaLay
 void MediaLayerController::dmxChanged(const QByteArray &levels)
 {
     personality.decode(levels);
+    if (personality.folder.isChanged() || personality.file.isChanged())
+        layer->announceMedia();
     applySound();
     const bool comes_up = applyIntensity();
     applyMedia(comes_up);

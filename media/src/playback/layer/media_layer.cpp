@@ -225,7 +225,8 @@ void MediaLayer::holdPicture()
 {
     if (holdsPicture())
         return;
-    uploaded = isShowing && shownIntensity > 0 ? Uploaded::HELD : Uploaded::OUTDATED;
+    const bool is_seen = isShowing && shownIntensity > 0 && intensity > 0;
+    uploaded = is_seen ? Uploaded::HELD : Uploaded::OUTDATED;
     if (holdsPicture())
         renderer->setImageIntensity(shownIntensity);
 }
@@ -235,6 +236,8 @@ void MediaLayer::releasePicture()
     if (!holdsPicture())
         return;
     uploaded = Uploaded::OUTDATED;
+    if (std::exchange(soundStays, false))
+        changeSound();
     renderer->setImageIntensity(intensity);
     updatePlacement();
     emit pictureReleased();

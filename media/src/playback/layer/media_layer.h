@@ -43,6 +43,8 @@ public:
     void setActive(bool on) override; // a layer that isn't plays nothing
     int featureIndex() const override { return layer.index; }
 
+    // The levels that are set between this and setMedia are for the new media, and known before it begins.
+    void announceMedia() { announced = true; }
     // An empty path shows nothing. While a file is being opened the newest request waits. An end below 0 is
     // the media's own.
     void setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
@@ -153,8 +155,9 @@ private:
 
     void play(const MediaRequest &request);
     void prepareBeside();
-    void openInPlace();
-    bool levelsAreForTheNextClip() const { return opening == Opening::BESIDE && intensity > 0; }
+    void openInPlace(bool soundGoesOn = false);
+    void changeSound();
+    bool levelsAreForTheNextClip() const;
     bool playRefused();
     void closeMedia();
     void onOpened(const QString &name, MediaMode mode);
@@ -202,6 +205,8 @@ private:
     MediaRequest pending; // or playing
     std::optional<MediaRequest> refused;
     Opening opening = Opening::NONE;
+    bool announced = false;  // the next levels are for a clip that is about to be chosen
+    bool soundStays = false; // of the clip before, as long as its picture
     std::future<void> preparing;
     bool active = true;
     MediaMode openMode = MediaMode::NONE;

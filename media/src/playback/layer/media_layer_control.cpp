@@ -43,6 +43,7 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
                           float newSpeed)
 {
     const MediaRequest request{path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
+    announced = false;
     if (isOpening()) {
         logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
                   qPrintable(pending.path));
@@ -63,6 +64,7 @@ void MediaLayer::play(const MediaRequest &request)
 
     if (isAudioOnlyFile(pending.path)) {
         closeMedia();
+        emit stopAudio();
         playAudioFile();
     } else if (pending.path.isEmpty()) {
         closeMedia();
@@ -81,22 +83,37 @@ void MediaLayer::prepareBeside()
 {
     opening = Opening::BESIDE;
     preparing = std::async(std::launch::async, [this, path = pending.path] {
-        decoder.prepare(path);
-        QMetaObject::invokeMethod(this, [this] {
+        const bool is_silent = decoder.prepare(path) == MediaMode::VIDEO;
+        QMetaObject::invokeMethod(this, [this, is_silent] {
             if (opening == Opening::BESIDE && !playRefused())
-                openInPlace();
+                openInPlace(is_silent && holdsPicture());
         });
     });
 }
 
-void MediaLayer::openInPlace()
+// A clip with sound begins it anew. Before one that has none, what was decoded plays out with the old
+// picture.
+void MediaLayer::openInPlace(bool soundGoesOn)
 {
     closeMedia();
     opening = Opening::IN_PLACE;
+    soundStays = soundGoesOn;
+    if (!soundStays)
+        changeSound();
+    emit openStream(pending.path, pending.audioOnly);
+}
+
+void MediaLayer::changeSound()
+{
+    emit stopAudio();
     emit audioStream->gainPanChanged(audioGain, audioPan);
     emit audioStream->volumeChanged(intensity);
     emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
-    emit openStream(pending.path, pending.audioOnly);
+}
+
+bool MediaLayer::levelsAreForTheNextClip() const
+{
+    return (announced || opening == Opening::BESIDE || soundStays) && intensity > 0;
 }
 
 // Folder and file often change in two DMX frames, sooner than a file opens.
@@ -114,7 +131,6 @@ void MediaLayer::closeMedia()
     setPlayback(nullptr);
     disconnect(audioStoppedConnection);
     emit closeStream();
-    emit stopAudio();
     if (audioPlayback)
         audioPlayback->stop();
     emit audioLevel(index(), false, 0, 0);
@@ -372,8 +388,9 @@ void MediaLayer::setIntensity(float level)
         renderer->setImageIntensity(level);
     if (!playback)
         reportStatus();
-    if (!levelsAreForTheNextClip())
-        emit audioStream->volumeChanged(level);
+    if (levelsAreForTheNextClip())
+        return;
+    emit audioStream->volumeChanged(level);
     if (audioPlayback)
         audioPlayback->setGainPan(level * audioGain, audioPan);
 }
@@ -382,8 +399,9 @@ void MediaLayer::setAudioGainPan(float gain, float pan)
 {
     audioGain = gain;
     audioPan = pan;
-    if (!levelsAreForTheNextClip())
-        emit audioStream->gainPanChanged(gain, pan);
+    if (levelsAreForTheNextClip())
+        return;
+    emit audioStream->gainPanChanged(gain, pan);
     if (audioPlayback)
         audioPlayback->setGainPan(gain * intensity, pan);
 }

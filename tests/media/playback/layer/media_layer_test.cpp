@@ -178,8 +178,11 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
     EXPECT_NE(screen->placement, placement);
     EXPECT_EQ(screen->intensity, 0.5F);
 
-    // What was dark before isn't lit by the next clip's intensity.
+    // What goes dark with the change, or was dark before it, isn't seen again.
     layer.setIntensity(0);
+    layer.setMedia(next, 53, -1, PlayMode::LOOP, false, 1);
+    EXPECT_EQ(draw(), -1);
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
     draw();
     layer.setIntensity(1);
     EXPECT_EQ(change_to(next, 55), (std::set<int>{-1, 55}));
