@@ -7,6 +7,7 @@
 #include "engine/palettes/groups/mirrored.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 
@@ -98,16 +99,24 @@ int gcue_take_from_heads(GroupScene *element, int attribute)
                                                 : gcue_take_first_last(element, attribute);
 }
 
+namespace
+{
+
+std::vector<const HeadRecord *> coarse_channels_of_head(uint32_t head, int attribute)
+{
+    std::vector<const HeadRecord *> channels;
+    for (const HeadRecord *channel = head_first_record(int(head)); channel; channel = head_next_record())
+        if (channel->attribute == attribute && !(channel->chan_type & CHAN_16LO) && sel_takes_part(channel))
+            channels.push_back(channel);
+    return channels;
+}
+
 // A group can only hold one value or an even fan, which is seldom what different heads show.
-static bool gives_what_is_shown(const GroupScene &element, int attribute)
+bool gives_what_is_shown(const GroupScene &element, int attribute)
 {
     const Group &group = *group_table[element.group];
     for (uint32_t place = 0; place < group.head_count; ++place)
-        for (const HeadRecord *channel = head_first_record(int(group.heads[place])); channel;
-             channel = head_next_record()) {
-            if (channel->attribute != attribute || (channel->chan_type & CHAN_16LO) ||
-                !sel_takes_part(channel))
-                continue;
+        for (const HeadRecord *channel : coarse_channels_of_head(group.heads[place], attribute)) {
             ChannelValue value = {};
             gcue_expand_channel(prog_scene, &element, channel, int(place), &value);
             if (value.set && value.level != uint8_t(chan_value(int(channel->index)) >> 8))
@@ -117,28 +126,35 @@ static bool gives_what_is_shown(const GroupScene &element, int attribute)
 }
 
 // An attribute that joins must change nothing on stage.
-static int join_from_heads(GroupScene *element, int attribute)
+bool join_from_heads(GroupScene *element, int attribute)
 {
-    if (!element || !gcue_take_from_heads(element, attribute))
-        return 0;
+    if (!gcue_take_from_heads(element, attribute))
+        return false;
     if (option_group_cues == GROUP_CUES_SAFE || gives_what_is_shown(*element, attribute))
-        return 1;
+        return true;
     gcue_zero_attr(prog_scene, element, attribute);
     keep_with_heads(coarse_channels_taking_part(group_table[element->group], attribute));
-    return 0;
+    return false;
 }
+
+} // namespace
 
 void gcue_prog_activate_attrs(int id, const AttribMask &attributes)
 {
     const Group *group = group_by_id(id);
+    if (!group || !user_may_edit_group(id))
+        return;
     ProgrammerEdit edit;
-    for (uint16_t attribute = 0; group && attribute < PERSON_ATTRIBUTES; ++attribute) {
+    for (uint16_t attribute = 0; attribute < PERSON_ATTRIBUTES; ++attribute) {
         if (!bit_test(attribute, attributes) || !bit_test(attribute, group->attributes) ||
             gcue_prog_find_attr(id, attribute))
             continue;
-        gcue_prog_put(id, attribute, 0, [&] {
-            GroupScene *element = gcue_find(prog_scene, id);
-            return join_from_heads(element ? element : gcue_add(prog_scene, id), attribute);
-        });
+        GroupScene *element = gcue_find(prog_scene, id);
+        if (!element && !(element = gcue_add(prog_scene, id)))
+            return;
+        if (join_from_heads(element, attribute))
+            gcue_prog_sync_attr(id, attribute);
+        else if (!gcue_count_set(element))
+            gcue_prog_remove(element);
     }
 }

@@ -219,10 +219,18 @@ TEST_F(GroupCommands, AnIntensityFxRunsOnTheVirtualDimmers)
 {
     auto_vdim = true;
     const int bar = patch("LED Bar_8 cells 26ch")[0];
-    select({bar});
-    ASSERT_TRUE(wave_apply_to_selection(wave_list = alloc_wave(1, 1, 1, 2)));
-    for (uint32_t i = 0; i < prog_scene->fx->part_count; ++i)
-        EXPECT_FALSE(head_table[prog_scene->fx->parts[i].channel].chan_type & CHAN_IGNORE) << i;
+    record_group(1, {bar});
+    wave_list = alloc_wave(1, 1, 1, 2);
+    for (const uint16_t by_group : {GROUP_CUES_OFF, GROUP_CUES_PREFER}) {
+        option_group_cues = by_group;
+        sel_select_group(1);
+        ASSERT_TRUE(wave_apply_to_selection(wave_list));
+        const WaveInst *built = fxi_build_parts(prog_scene->fx);
+        std::vector<int> channels;
+        for (uint32_t i = 0; i < built->part_count; ++i)
+            channels.push_back(int(built->parts[i].channel));
+        EXPECT_THAT(channels, ElementsAre(head_vdim_channel(bar))) << by_group;
+    }
 }
 
 TEST_F(GroupCommands, ADimChaseNeedsNoGroupCues)
@@ -256,7 +264,7 @@ class GroupSessions : public GroupCommands
 {
 protected:
     struct Step {
-        enum Kind { Level, Range, Palette, OneHead, Odd } kind;
+        enum Kind { Level, Range, Palette, OneHead, Odd, Elements, Kinds } kind;
         int group;
         int value;
         int second;
@@ -300,7 +308,7 @@ protected:
         const auto up_to = [&](int count) { return int(random() % uint32_t(count)); };
         std::vector<Step> steps;
         for (int count = 2 + up_to(8); count > 0; --count)
-            steps.push_back({Step::Kind(up_to(5)), 1 + up_to(groups), up_to(101), up_to(101)});
+            steps.push_back({Step::Kind(up_to(Step::Kinds)), 1 + up_to(groups), up_to(101), up_to(101)});
         return steps;
     }
 
@@ -345,6 +353,12 @@ protected:
             sub_selection.step = 2;
             sel_subselect_step();
             return enter(level);
+        case Step::Elements:
+            selection_order[3] = element_subselect_on = 1;
+            pal_apply_to_selection(palettes[0], ALL_ATTRIBUTES, 0, nullptr, 0);
+            return;
+        case Step::Kinds:
+            return;
         }
     }
 
@@ -382,6 +396,7 @@ TEST_F(GroupSessions, GiveWhatWorkHeadByHeadGives)
     for (int session = 0; session < sessions; ++session) {
         std::mt19937 random{uint32_t(session)};
         std::vector<Step> steps = random_steps(random);
+        option_activate = uint16_t(session % 6);
         prog_clear();
         std::erase_if(steps, [this](const Step &step) {
             const bool skipped = would_put_out_others(step.group);
