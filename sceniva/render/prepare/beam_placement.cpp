@@ -8,6 +8,7 @@
 #include <QtMath>
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -17,6 +18,7 @@ struct BeamSource {
     const BeamPlacing &placing;
     float beamCount;
     float lensFactor;
+    std::optional<QVector3D> sharedLight; // of all lamps behind one lens
 };
 
 // Where a beam leaves the fixture. It runs along -y.
@@ -40,10 +42,22 @@ QVector3D shownColour(const FixtureElement &element)
                                 : QVector3D();
 }
 
-bool sendsLight(const FixtureElement &element, const BeamSource &source)
+// Each lamp has its own shutter.
+std::optional<QVector3D> sharedLight(const std::vector<FixtureElement> &lamps)
 {
-    return element.intensity() > 0 && element.shutterPhase && element.enabled && source.lensFactor != 0 &&
-           (element.red > 0 || element.green > 0 || element.blue > 0);
+    if (lamps.empty()) {
+        return {};
+    }
+    QVector3D sum;
+    for (const FixtureElement &lamp : lamps) {
+        sum += shownColour(lamp);
+    }
+    return sum / float(lamps.size());
+}
+
+bool sendsLight(const QVector3D &light, const FixtureElement &element, const BeamSource &source)
+{
+    return element.enabled && source.lensFactor != 0 && (light.x() > 0 || light.y() > 0 || light.z() > 0);
 }
 
 // The length at which the light has spread so far that little of it is left.
@@ -184,7 +198,8 @@ void placeBeam(const FixtureElement &element, const BeamPlace &place, const Beam
 {
     const BeamPlacing &placing = source.placing;
     auto &block = placing.beamBlocks.block<BeamBlock>(beam.beamBlock);
-    beam.visible = sendsLight(element, source);
+    const QVector3D light = source.sharedLight.value_or(shownColour(element));
+    beam.visible = sendsLight(light, element, source);
     if (!beam.visible) {
         // Nothing stays of where it was last: a view's two renderers saw it there at different times, and
         // blocks that differ between them are uploaded with every frame.
@@ -202,15 +217,13 @@ void placeBeam(const FixtureElement &element, const BeamPlace &place, const Beam
     beam.drawBeam = (element.stateFlags & uint32_t(placing.frame.renderOptions) & 0xff) == 0;
 
     // Many beams of one fixture share its light.
-    const float brightness =
-        element.intensity() * placing.frame.beamBrightness / (source.beamCount / 10 + 0.8f);
-    const QVector3D colour(element.red, element.green, element.blue);
-    block.colour = QVector4D(colour * source.lensFactor * brightness, 1);
+    const float brightness = placing.frame.beamBrightness / (source.beamCount / 10 + 0.8f);
+    block.colour = QVector4D(light * source.lensFactor * brightness, 1);
 }
 
-void showLens(const FixtureElement &element, LensEntry &lens)
+void showLens(const FixtureElement &element, const QVector3D &light, LensEntry &lens)
 {
-    lens.colour = shownColour(element);
+    lens.colour = light;
     lens.lensKind = element.goboSlot1;
     lens.stateFlags = element.selectionFlags;
 }
@@ -219,20 +232,14 @@ void showLens(const FixtureElement &element, LensEntry &lens)
 
 void placeFixtureBeams(FixtureRenderObject &item, std::vector<LensEntry> &lenses, const BeamPlacing &placing)
 {
-    if (!item.beams.empty()) { // they share the lens
-        QVector3D sum;
-        for (const FixtureElement &beam : item.beams) {
-            sum += QVector3D(beam.red, beam.green, beam.blue) * beam.intensity();
-        }
-        item.setLensColour(sum / float(item.beams.size()));
-    }
     const QMatrix4x4 head = item.orientation * item.headRotation;
-    const BeamSource source{placing, float(item.registrationCount()), item.lensFactor};
+    const BeamSource source{placing, float(item.registrationCount()), item.lensFactor,
+                            sharedLight(item.beams)};
     size_t beam = 0;
     for (size_t i = 0; i < item.lenses.size(); i++) {
         const FixtureElement &lens = item.lenses[i];
         if (i < lenses.size()) {
-            showLens(lens, lenses[i]);
+            showLens(lens, source.sharedLight.value_or(shownColour(lens)), lenses[i]);
         }
         for (size_t cell = 0; cell < lens.cellPositions.size() && beam < placing.beams.size(); cell++) {
             const QVector3D angles = cell < lens.cellVectors.size() ? lens.cellVectors[cell] : QVector3D();
@@ -250,14 +257,14 @@ void placeHeadBeam(MultiTiltRenderObject &item, uint32_t index, std::vector<Lens
         return;
     }
     const FixtureElement &lens = item.lenses[index];
-    showLens(lens, lenses[0]);
+    showLens(lens, shownColour(lens), lenses[0]);
     if (index >= placing.beams.size() || item.lenses[0].cellPositions.empty()) {
         return;
     }
     const QMatrix4x4 head = item.orientation * item.tilts[index].tiltRotation;
     // All heads look like the first one.
     const QVector3D place = item.tilts[index].lensWorld + head.mapVector(item.lenses[0].cellPositions[0]);
-    placeBeam(lens, {place, head}, {placing, float(item.registrationCount()), item.lensFactor},
+    placeBeam(lens, {place, head}, {placing, float(item.registrationCount()), item.lensFactor, {}},
               placing.beams[index]);
 }
 

@@ -2,6 +2,7 @@
 
 #include "sceniva/render/frame/render_data.h"
 #include "sceniva/render/prepare/beam_placement.h"
+#include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/fixture/multi_tilt_render_object.h"
 #include "sceniva/scene/fixture/static_fixture_render_object.h"
 
@@ -99,6 +100,27 @@ TEST(BeamPlacement, LightFollowsTheElement)
         change(dark);
         EXPECT_EQ(dark.place().colour, QVector4D());
         EXPECT_FALSE(dark.beams[0].visible);
+    }
+}
+
+// A blinder: its gel is in front of each lamp, and each lamp has its own shutter.
+TEST(BeamPlacement, LampsBehindOneLensMixTheirLight)
+{
+    Rig rig;
+    for (uint32_t i = 0; i < 4; i++)
+        rig.head->addBeam(i, {LENS_WASH, 2 * LENS_RADIUS}, {});
+    HeadItemSpec item;
+    item.colour = {1, 0.5f, 0};
+    rig.head->update(item);
+    for (const int open : {4, 1, 0}) {
+        showFixtureDmx(*rig.head, std::vector<DecoderSet>(5), {}, true);
+        for (int i = 0; i < 4 - open; i++)
+            rig.head->beams[size_t(i)].shutterPhase = false;
+        placeFixtureBeams(*rig.head, rig.lenses, {rig.blocks, rig.crossSections, rig.beams, rig.frame, {}});
+        EXPECT_EQ(rig.lenses[0].colour, item.colour * float(open) / 4) << open;
+        EXPECT_EQ(rig.beams[0].visible, open > 0);
+        const QVector4D colour = rig.blocks.block<BeamBlock>(rig.beams[0].beamBlock).colour;
+        EXPECT_FLOAT_EQ(colour.y(), colour.x() / 2) << open;
     }
 }
 
