@@ -43,6 +43,16 @@ TEST(Timecode, CountsFramesOrHundredths)
     EXPECT_EQ(timecode_diff_to_units(100, 300, 0), -200);
 }
 
+TEST(Timecode, EveryFrameComesBackFromItsHundredths)
+{
+    for (timecode_mode = 0; timecode_mode < 4; ++timecode_mode) {
+        const auto rate = uint32_t(timecode_frame_rate(0));
+        for (uint32_t frame = 0; frame < rate; ++frame)
+            EXPECT_EQ(tc_hundredths_to_frames(tc_frames_to_hundredths(700 + frame)), 700 + frame) << rate;
+        EXPECT_EQ(tc_hundredths_to_frames(799), 700 + rate - 1);
+    }
+}
+
 TEST(Timecode, IsWrittenWithHours)
 {
     const std::pair<int, const char *> cases[] = {
