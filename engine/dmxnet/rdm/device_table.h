@@ -117,6 +117,12 @@ inline uint32_t rdm_route(const RdmDevice &device)
     return device.route & RDM_ROUTE_MASK;
 }
 
+// An RDMnet gateway sends all parts of a long reply by itself; elsewhere each is asked for.
+inline bool rdm_sends_all_parts(const RdmDevice &device)
+{
+    return rdm_route(device) == RDM_ROUTE_RDMNET;
+}
+
 // Splitters answer RDM, but are no fixtures.
 inline bool rdm_is_splitter(const RdmDevice &device)
 {

@@ -138,7 +138,7 @@ bool ask_for_rest(RdmDevice *device, const RdmMessage &reply)
         return false;
     }
     ++device->parts_in_a_row;
-    return rdm_get_pid(device, reply.pid);
+    return rdm_sends_all_parts(*device) || rdm_get_pid(device, reply.pid);
 }
 
 // ---- Parameters ----

@@ -43,31 +43,43 @@ int universe_sending(int sacn_universe)
     return -1;
 }
 
-void take_endpoint_list(RdmnetClient *client, const RdmMessage &reply)
+// What both lists start with.
+size_t list_header(int pid)
 {
-    constexpr int FIRST_AT = 4, ENTRY_SIZE = 3;
-    client->endpoint_list_change = reply.dword(0);
-    for (int at = FIRST_AT; client->uid && at + ENTRY_SIZE <= reply.size; at += ENTRY_SIZE) {
-        const int id = reply.word(at);
-        if (!rdmnet_add_endpoint(client, id, reply.data[at + 2], client->uid))
-            return;
+    return pid == PID_ENDPOINT_LIST ? 4 : 6;
+}
+
+// Whoever sends the parts of a list one by one is asked for the next as long as it has news.
+void take_endpoint_list(RdmnetClient *client, AcnBytes data, bool more)
+{
+    constexpr size_t ENTRY_SIZE = 3;
+    const size_t known = client->endpoints.size();
+    std::vector<int> listed;
+    client->endpoint_list_change = get_be32(data.data());
+    for (data = data.subspan(list_header(PID_ENDPOINT_LIST)); data.size() >= ENTRY_SIZE;
+         data = data.subspan(ENTRY_SIZE))
+        if (rdmnet_add_endpoint(client, get_be16(data.data()), data[2], client->uid))
+            listed.push_back(get_be16(data.data()));
+    if (more && client->endpoints.size() > known)
+        rdmnet_get_endpoint_list(client);
+    for (int id : listed) {
         rdmnet_get_endpoint_universe(client, id);
         rdmnet_get_endpoint_mode(client, id);
         rdmnet_get_endpoint_label(client, id);
         rdmnet_get_endpoint_responders(client, id);
     }
-    if (reply.response_type == RDM_ACK_OVERFLOW)
-        rdmnet_get_endpoint_list(client);
 }
 
-void take_responders(const RdmnetClient &client, RdmnetEndpoint &endpoint, const RdmMessage &reply)
+void take_responders(const RdmnetClient &client, RdmnetEndpoint &endpoint, AcnBytes data, bool more)
 {
-    constexpr int FIRST_AT = 6;
-    endpoint.responder_change = reply.dword(2);
+    const int known = rdm_device_count;
+    endpoint.responder_change = get_be32(&data[2]);
     const int sending = universe_sending(endpoint.universe), universe = std::max(sending, 0);
     const uint32_t flags = RDM_ROUTE_RDMNET | RDM_RESPONDING | (sending < 0 ? 0u : RDM_UNIVERSE_KNOWN);
-    for (int at = FIRST_AT; at + RDM_UID_SIZE <= reply.size; at += RDM_UID_SIZE) {
-        RdmDevice *device = rdm_add_device(flags, universe, endpoint.universe, reply.uid(at), 0, 1, 0, 0);
+    for (data = data.subspan(list_header(PID_ENDPOINT_RESPONDERS)); data.size() >= RDM_UID_SIZE;
+         data = data.subspan(RDM_UID_SIZE)) {
+        RdmDevice *device =
+            rdm_add_device(flags, universe, endpoint.universe, rdm_uid_from_bytes(data.data()), 0, 1, 0, 0);
         if (!device)
             continue;
         device->gateway = client.uid;
@@ -75,6 +87,8 @@ void take_responders(const RdmnetClient &client, RdmnetEndpoint &endpoint, const
         host_log_debug("RDMNET found device uni %d sacn uni %d uid %llx", universe, endpoint.universe,
                        static_cast<unsigned long long>(device->uid));
     }
+    if (more && rdm_device_count > known)
+        rdmnet_get_endpoint_responders(&client, endpoint.id);
 }
 
 void take_reply_about(RdmnetClient *client, RdmnetEndpoint &endpoint, const RdmMessage &reply)
@@ -88,8 +102,6 @@ void take_reply_about(RdmnetClient *client, RdmnetEndpoint &endpoint, const RdmM
         return;
     case PID_ENDPOINT_LABEL:
         return reply.text(2, endpoint.label, sizeof endpoint.label);
-    case PID_ENDPOINT_RESPONDERS:
-        return take_responders(*client, endpoint, reply);
     case PID_ENDPOINT_RESPONDER_LIST_CHANGE:
         if (reply.dword(2) > endpoint.responder_change)
             rdmnet_get_endpoint_responders(client, endpoint.id);
@@ -97,23 +109,38 @@ void take_reply_about(RdmnetClient *client, RdmnetEndpoint &endpoint, const RdmM
 }
 } // namespace
 
-void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply)
+bool rdmnet_join_endpoint_reply(std::vector<uint8_t> *data, const RdmMessage &part)
 {
     // Only these carry values. Read as one, a NACK or the reply to a SET would wipe what is known.
-    if (reply.command_class != RDM_GET_RESPONSE ||
-        (reply.response_type != RDM_ACK && reply.response_type != RDM_ACK_OVERFLOW))
+    if (part.command_class != RDM_GET_RESPONSE ||
+        (part.response_type != RDM_ACK && part.response_type != RDM_ACK_OVERFLOW))
+        return false;
+    // Some gateways start each part like a list of its own.
+    const size_t header = list_header(part.pid);
+    const bool starts_anew = data->size() >= header && size_t(part.size) >= header &&
+                             std::equal(data->begin(), data->begin() + long(header), part.data);
+    data->insert(data->end(), part.data + (starts_anew ? header : 0), part.data + part.size);
+    return true;
+}
+
+void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply, AcnBytes data)
+{
+    const bool more = reply.response_type == RDM_ACK_OVERFLOW;
+    const bool is_list = reply.pid == PID_ENDPOINT_LIST || reply.pid == PID_ENDPOINT_RESPONDERS;
+    if (!client || (is_list && data.size() < list_header(reply.pid)))
         return;
     if (reply.pid == PID_ENDPOINT_LIST)
-        return take_endpoint_list(client, reply);
+        return take_endpoint_list(client, data, more);
     if (reply.pid == PID_ENDPOINT_LIST_CHANGE) {
         if (reply.dword(0) > client->endpoint_list_change)
             rdmnet_get_endpoint_list(client);
         return;
     }
-    if (RdmnetEndpoint *endpoint = rdmnet_find_endpoint(client, reply.word(0)))
+    RdmnetEndpoint *endpoint = rdmnet_find_endpoint(client, is_list ? get_be16(data.data()) : reply.word(0));
+    if (endpoint && is_list)
+        take_responders(*client, *endpoint, data, more);
+    else if (endpoint)
         take_reply_about(client, *endpoint, reply);
-    if (reply.pid == PID_ENDPOINT_RESPONDERS && reply.response_type == RDM_ACK_OVERFLOW)
-        rdmnet_get_endpoint_responders(client, reply.word(0));
 }
 
 int rdmnet_get_endpoint_list(const RdmnetClient *client)

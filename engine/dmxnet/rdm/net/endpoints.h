@@ -2,6 +2,8 @@
 // answers.
 #pragma once
 
+#include "engine/dmxnet/rdm/net/pdu.h"
+
 struct RdmMessage;
 struct RdmnetClient;
 
@@ -23,4 +25,7 @@ int rdmnet_get_all_endpoint_lists();
 int rdmnet_refresh_endpoints(); // the same; 0 without a connection
 void rdmnet_set_all_discovery_state(int state);
 
-void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply);
+// Appends the data of one part of a reply. False for what is none, or has no value.
+bool rdmnet_join_endpoint_reply(std::vector<uint8_t> *data, const RdmMessage &part);
+// `data` are those of all its parts, and `reply` is the last of them.
+void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply, AcnBytes data);

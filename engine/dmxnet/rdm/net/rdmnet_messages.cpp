@@ -42,7 +42,7 @@ uint32_t rpt_sequence;
 
 void add_clients(AcnBytes entries)
 {
-    bool stored = false;
+    std::vector<uint64_t> stored; // asking them can empty the table
     for (; entries.size() >= ENTRY_BYTES; entries = entries.subspan(ENTRY_BYTES)) {
         RdmnetClient *client = rdmnet_add_client(acn_read_cid(&entries[ENTRY_AT_CID]));
         if (!client)
@@ -50,10 +50,11 @@ void add_clients(AcnBytes entries)
         client->uid = rdm_uid_from_bytes(&entries[ENTRY_AT_UID]);
         client->client_type = entries[ENTRY_AT_TYPE];
         client->binding_cid = acn_read_cid(&entries[ENTRY_AT_BINDING]);
-        stored = true;
+        if (client->client_type == RDMNET_DEVICE)
+            stored.push_back(client->uid);
     }
-    if (stored)
-        rdmnet_refresh_endpoints();
+    for (uint64_t uid : stored)
+        rdmnet_get_endpoint_list(rdmnet_find_client(uid));
 }
 
 void rdmnet_handle_broker(AcnBytes pdu)
@@ -75,27 +76,33 @@ void rdmnet_handle_broker(AcnBytes pdu)
     }
 }
 
-// A notification may repeat the request before its reply. Both takers pass over requests.
-void take_rdm_command(AcnBytes packet, uint64_t source, int endpoint)
+bool is_about_endpoints(const RdmMessage &message)
 {
-    RdmMessage message;
-    if (packet.empty() || packet[0] != RDM_START_CODE ||
-        !rdm_read_message(packet.data(), int(packet.size()), &message))
-        return;
-    if (message.pid < PID_ENDPOINT_LIST || message.pid > PID_LAST_OF_ENDPOINTS)
-        rdm_receive(RDM_ROUTE_RDMNET, 0, 0, packet.data(), int(packet.size()));
-    else if (RdmnetClient *client = rdmnet_find_client(source); client && endpoint == RDMNET_OWN_ENDPOINT)
-        rdmnet_take_endpoint_reply(client, message);
+    return message.pid >= PID_ENDPOINT_LIST && message.pid <= PID_LAST_OF_ENDPOINTS;
 }
 
+// A notification may repeat the request before its reply: both takers pass over requests. It has all parts of
+// a long reply, whose data run on from one to the next.
 bool rdmnet_handle_notification(AcnBytes commands, uint64_t source, int endpoint)
 {
+    std::vector<uint8_t> endpoint_data;
     while (commands.size() >= ACN_PDU_HEADER) {
         const size_t length = std::min<size_t>(get_be16(&commands[1]), commands.size());
         if (length < ACN_PDU_HEADER)
             return false;
-        take_rdm_command(commands.subspan(ACN_PDU_HEADER, length - ACN_PDU_HEADER), source, endpoint);
+        const AcnBytes packet = commands.subspan(ACN_PDU_HEADER, length - ACN_PDU_HEADER);
         commands = commands.subspan(length);
+        RdmMessage message;
+        if (packet.empty() || packet[0] != RDM_START_CODE ||
+            !rdm_read_message(packet.data(), int(packet.size()), &message))
+            continue;
+        if (!is_about_endpoints(message)) {
+            rdm_receive(RDM_ROUTE_RDMNET, 0, 0, packet.data(), int(packet.size()));
+        } else if (endpoint == RDMNET_OWN_ENDPOINT && rdmnet_join_endpoint_reply(&endpoint_data, message) &&
+                   (message.response_type != RDM_ACK_OVERFLOW || commands.empty())) {
+            rdmnet_take_endpoint_reply(rdmnet_find_client(source), message, endpoint_data);
+            endpoint_data.clear();
+        }
     }
     return true;
 }

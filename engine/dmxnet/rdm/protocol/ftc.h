@@ -21,6 +21,7 @@ enum FtcStatus : uint8_t {
     FTC_FILE_SIZE_ERROR = 21,
     FTC_NO_VALIDATION = 23,
     FTC_KEY_WANTED = 24,
+    FTC_VALIDATED = 25,
 };
 
 // What a device says of itself, and of each file in its list.
@@ -71,7 +72,7 @@ enum FtcCommitReply {
     FTC_COMMIT_REPLY_SIZE = 15,
 };
 
-// A download reply: status, status data, session, block, CRC of the block.
+// A download reply: status, status data, session, block, CRC of all that.
 enum FtcDownloadCommand : uint8_t { FTC_NEXT_BLOCK = 1, FTC_SAME_BLOCK = 2, FTC_FILE_CRC = 3 };
 constexpr int FTC_DOWNLOAD_AT_SESSION = 5;
 constexpr int FTC_DOWNLOAD_AT_BLOCK = 6;

@@ -57,6 +57,14 @@ Status wait_status(const RdmResponderDevice &device, uint32_t milliseconds)
     return {left ? FTC_IN_PROGRESS : FTC_OK, left};
 }
 
+// In ms, until the controller counts as gone. It keeps silent as long as the device asked it to.
+uint32_t longest_silence(const RdmResponderDevice &device)
+{
+    constexpr uint32_t SILENCE = 30000;
+    return std::max(
+        {SILENCE, 2 * device.ftc_start_delay, 2u * device.ftc_sector_time, 2u * device.ftc_commit_time});
+}
+
 void enter_state(RdmResponderDevice &device, FtcResponderState state)
 {
     device.ftc_state = state;
@@ -97,6 +105,7 @@ void start_transfer(RdmResponderDevice &device, const RdmMessage &request, FtcRe
     device.ftc_file_id = named_file(device, request);
     device.ftc_transfer_id = request.data[0];
     device.ftc_session = request.word(FTC_INITIATE_AT_DIRECTION);
+    device.ftc_controller = request.source;
     enter_state(device, state);
 }
 
@@ -265,9 +274,11 @@ RdmAnswer answer_commit(RdmResponderDevice &device, const RdmMessage &request)
     return answer;
 }
 
+// A controller that was started again doesn't know its session any more.
 RdmAnswer answer_cancel(RdmResponderDevice &device, const RdmMessage &request)
 {
-    const Status status = request.data[0] == FTC_ANY_SESSION ? Status() : session_status(device, request);
+    const bool may_end_any = request.data[0] == FTC_ANY_SESSION || request.source == device.ftc_controller;
+    const Status status = may_end_any ? Status() : session_status(device, request);
     if (!status.code)
         rdmresp_end_transfer(&device);
     return status.logged("FTC Cancel Response %s data %08x");
@@ -297,7 +308,7 @@ RdmAnswer answer_with_block(RdmResponderDevice &device, bool same_again)
 
     RdmAnswer answer = Status{complete ? FTC_COMPLETE : FTC_OK}.answer().byte(device.ftc_transfer_id);
     answer.data += block;
-    answer.word(device.ftc_flags & FTC_DOWNLOAD_PACKET_CRC ? crc_of(block) : 0);
+    answer.word(device.ftc_flags & FTC_DOWNLOAD_PACKET_CRC ? crc_of(answer.data) : 0);
     enter_state(device, complete ? FTC_DOWNLOADED : FTC_DOWNLOADING);
     if (complete && !(device.ftc_flags & FTC_DOWNLOAD_FILE_CRC))
         rdmresp_end_transfer(&device);
@@ -311,7 +322,7 @@ Status validate_download(RdmResponderDevice &device)
     if (const Status wait = wait_status(device, device.ftc_commit_time); wait.code)
         return wait;
     rdmresp_end_transfer(&device);
-    return {FTC_OK, crc_of(device.ftc_data)};
+    return {FTC_VALIDATED, crc_of(device.ftc_data)};
 }
 
 RdmAnswer answer_download(RdmResponderDevice &device, const RdmMessage &request)
@@ -366,6 +377,8 @@ QByteArray fingerprint(const RdmMessage &request)
 RdmAnswer rdmresp_answer_transfer(RdmResponderDevice *device, const RdmMessage &request)
 {
     const QByteArray identity = fingerprint(request);
+    if (device->ftc_state != FTC_IDLE && !session_status(*device, request).code)
+        device->ftc_heard = engine_tick;
     if (identity == device->ftc_last_request)
         return {.data = device->ftc_last_reply};
     const RdmAnswer answer = answer_new_request(*device, request);
@@ -390,7 +403,10 @@ void rdmresp_end_transfer(RdmResponderDevice *device)
 
 void rdmresp_expire_transfer(RdmResponderDevice *device)
 {
-    if (device->ftc_state == FTC_COMMITTED && !rdmresp_remaining_ms(device->ftc_timer, device->ftc_expiry))
+    const bool committed = device->ftc_state == FTC_COMMITTED;
+    const uint64_t since = committed ? device->ftc_timer : std::max(device->ftc_timer, device->ftc_heard);
+    if (device->ftc_state != FTC_IDLE &&
+        !rdmresp_remaining_ms(since, committed ? device->ftc_expiry : longest_silence(*device)))
         rdmresp_end_transfer(device);
 }
 

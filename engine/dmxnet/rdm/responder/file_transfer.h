@@ -24,6 +24,7 @@ enum FtcResponderState : uint16_t {
 constexpr uint32_t RDM_RESPONDER_FILES_MAX = 64 << 20;
 
 RdmAnswer rdmresp_answer_transfer(RdmResponderDevice *device, const RdmMessage &request);
-void rdmresp_end_transfer(RdmResponderDevice *device);    // an upload is lost unless it was committed
-void rdmresp_expire_transfer(RdmResponderDevice *device); // ends a committed one when its time is over
+void rdmresp_end_transfer(RdmResponderDevice *device); // an upload is lost unless it was committed
+// Ends a committed one when its time is over, and one whose controller is gone.
+void rdmresp_expire_transfer(RdmResponderDevice *device);
 uint32_t rdmresp_remaining_ms(uint64_t start_tick, uint32_t milliseconds);

@@ -46,6 +46,8 @@ struct RdmResponderDevice {
     uint16_t ftc_session;
     uint8_t ftc_file_id;
     uint8_t ftc_transfer_id;
+    uint64_t ftc_controller; // that began it
+    uint64_t ftc_heard;      // engine tick of its last word
     uint32_t ftc_file_size;
     QByteArray ftc_data;
     uint32_t ftc_last_block; // offset of the one that was downloaded last

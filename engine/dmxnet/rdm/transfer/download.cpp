@@ -97,8 +97,11 @@ void take_download_initiate(const RdmMessage &reply)
 bool block_is_sound(const RdmMessage &reply, std::span<const uint8_t> block)
 {
     constexpr int DAMAGED_MAX = 3;
-    const uint16_t sent = reply.word(reply.size - FTC_CRC_SIZE), own = rdm_crc16(block.data(), block.size());
-    if (!(ftc.params.flags & FTC_DOWNLOAD_PACKET_CRC) || sent == own)
+    const int checked = reply.size - FTC_CRC_SIZE;
+    const uint16_t sent = reply.word(checked), own = rdm_crc16(reply.data, size_t(checked));
+    // Some devices check the block alone.
+    if (!(ftc.params.flags & FTC_DOWNLOAD_PACKET_CRC) || sent == own ||
+        sent == rdm_crc16(block.data(), block.size()))
         return true;
     if (++ftc.damaged_blocks < DAMAGED_MAX) {
         request_from_device(DOWN_AWAIT_BLOCK, FTC_SAME_BLOCK);
@@ -142,7 +145,7 @@ void take_file_crc(const RdmMessage &reply)
 {
     if (ftc_refused(reply, "Firmware download NAK reason code %i %s"))
         return ftc_cancel_and_abort();
-    if (reply.data[0] != FTC_OK)
+    if (reply.data[0] != FTC_OK && reply.data[0] != FTC_VALIDATED)
         return;
     const auto sent = uint16_t(reply.dword(FTC_AT_STATUS_DATA)),
                own = rdm_crc16(ftc.file.data(), ftc.file.size());

@@ -91,12 +91,14 @@ void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> 
 
 bool ftc_unanswered()
 {
-    constexpr int RESENDS = 3;
-    if (rdm_has_ack_timer(ftc.target.uid))
+    constexpr int RESENDS = 3, RESENDS_TO_SLOW = 10; // whose answer takes four packets in place of two
+    if (rdm_has_ack_timer(ftc.target.uid)) {
+        ftc.target_is_slow = true;
         rdm_proc_step_tick = engine_tick;
+    }
     if (!rdm_proc_waited(TICKS_PER_SECOND))
         return false;
-    if (ftc.retries++ >= RESENDS)
+    if (ftc.retries++ >= (ftc.target_is_slow ? RESENDS_TO_SLOW : RESENDS))
         return true;
     rdm_proc_step_tick = engine_tick;
     const auto send = ftc.request;
@@ -137,7 +139,8 @@ bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind)
     constexpr int LIST_MAX = UINT8_MAX * FTC_ENTRY_SIZE; // a file's id is one byte
     ftc.file_list.append(reinterpret_cast<const char *>(reply.data), reply.size);
     if (reply.response_type == RDM_ACK_OVERFLOW && reply.size && ftc.file_list.size() < LIST_MAX) {
-        ask_for_file_list();
+        if (!rdm_sends_all_parts(ftc.target))
+            ask_for_file_list();
         return false;
     }
     const bool upload = kind == FTC_UPLOADABLE;

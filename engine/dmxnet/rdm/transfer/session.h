@@ -32,6 +32,7 @@ struct FtcSession {
     std::function<void(uint8_t transaction, bool again)> request = {};
     uint8_t transaction = 0;
     int retries = 0;
+    bool target_is_slow = false; // it asked for time
 
     // Uploads
     std::vector<uint64_t> chosen = {}; // devices that it goes to after the target, the last one first
@@ -62,7 +63,7 @@ void ftc_cancel_and_abort(); // at the target
 
 // Sends it and moves to the step that awaits the reply.
 void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> send);
-// In that step: repeats the request each second, unless the device asked for time. True when the third repeat
+// In that step: repeats the request each second, unless the device asked for time. True when the last repeat
 // went unanswered too.
 bool ftc_unanswered();
 // Reports a NACK as an error; `format` takes its reason and the text of that.

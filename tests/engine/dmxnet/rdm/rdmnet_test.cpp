@@ -91,7 +91,10 @@ public:
 
     Bytes out;
     std::map<uint64_t, LineDevice> devices;
-    std::vector<int> vectors; // of the broker messages that came
+    std::vector<int> vectors;     // of the broker messages that came
+    std::map<int, int> questions; // to gateways, by PID
+    // The first gateway's ports, with a device each, and the devices on the second one's port.
+    int ports = 1, devices_of_a_port = 1;
     int connections = 0;
     bool mute = false;
 
@@ -110,14 +113,39 @@ private:
     void pass_on(uint64_t gateway, int endpoint, const Bytes &command)
     {
         const Asked asked(command);
-        LineDevice itself = {
-            .values = {{0x0900, be(1, 4) + be(3, 2) + be(1, 1)},
-                       {0x0903, asked.data + be(2, 2)},
-                       {0x0905, asked.data + chars("Port A")},
-                       {0x090B, asked.data + be(1, 4) + be(gateway - GATEWAYS + DEVICES, 6)}}};
-        const Bytes reply = answer_of(endpoint == 3 ? devices[asked.uid] : itself, asked);
-        const Bytes echo = gateway % 2 ? pdu(command) : Bytes();
-        out = std::move(out) + notification(gateway, endpoint, echo + pdu(reply));
+        const uint64_t number = gateway - GATEWAYS;
+        Bytes list = be(1, 4), found = asked.data + be(1, 4);
+        for (int port = 0; port < (number == 1 ? ports : 1); ++port)
+            list = list + be(uint64_t(3 + port), 2) + be(1, 1);
+        const uint64_t port = asked.data.empty() ? 3 : number_at(asked.data, 0, 2);
+        for (int i = 0; i < (number == 2 ? devices_of_a_port : 1); ++i)
+            found = found + be(DEVICES + number + 1000 * (port - 3 + uint64_t(i)), 6);
+        LineDevice itself = {.values = {{0x0900, list},
+                                        {0x0903, asked.data + be(2, 2)},
+                                        {0x0905, asked.data + chars("Port A")},
+                                        {0x090B, found}}};
+        Bytes commands = gateway % 2 ? pdu(command) : Bytes();
+        if (endpoint == 3) {
+            commands = commands + pdu(answer_of(devices[asked.uid], asked));
+        } else {
+            ++questions[asked.pid];
+            commands = commands + in_parts(asked, itself.answer(asked));
+        }
+        out = std::move(out) + notification(gateway, endpoint, commands);
+    }
+    // The data of a long reply run on from one packet to the next.
+    static Bytes in_parts(const Asked &asked, Reply whole)
+    {
+        constexpr size_t PART = 231;
+        Bytes packets;
+        const auto append = [&](const Reply &reply) {
+            packets = packets + pdu(reply_packet(asked.uid, asked.command_class + 1, asked.pid, reply,
+                                                 asked.controller, asked.transaction));
+        };
+        for (; whole.data.size() > PART; whole.data = part(whole.data, PART, whole.data.size()))
+            append({part(whole.data, 0, PART), 3});
+        append(whole);
+        return packets;
     }
 
     int listener, fd = -1;
@@ -193,6 +221,25 @@ TEST_F(Rdmnet, AHundredGatewaysAreListedAndTheirDevicesAnswer)
         capture.dissect("tcp.dstport == 8888 && tcp.len > 0 && !tcp.analysis.flags", "frame.protocols");
     EXPECT_GT(packets.size(), 3);
     EXPECT_EQ(not_understood(packets), "");
+}
+
+TEST_F(Rdmnet, LargeGatewaysAreReadOnceAndANewOneLeavesTheOthersAlone)
+{
+    enum { LIST = 0x0900, RESPONDERS = 0x090B, GATEWAYS = 100, DEVICES = 98 + 80 + 100 };
+    broker.ports = 80;
+    broker.devices_of_a_port = 100;
+    ASSERT_TRUE(run([] { return rdm_device_count == DEVICES; }));
+    const auto settled = [this, passes = 0]() mutable { return ++passes > 200 && broker.out.empty(); };
+    EXPECT_TRUE(run(settled));
+    EXPECT_EQ(rdm_device_count, DEVICES);
+    EXPECT_EQ(rdm_find_device(Broker::DEVICES + 2 + 99000)->gateway, Broker::GATEWAYS + 2);
+    EXPECT_EQ(broker.questions[LIST], GATEWAYS);
+    EXPECT_EQ(broker.questions[RESPONDERS], GATEWAYS - 1 + 80);
+
+    broker.out = broker.out + Broker::client_list(9, 50, 1) + Broker::client_list(8, 50, 1);
+    EXPECT_TRUE(run([this] { return broker.questions[LIST] > GATEWAYS; }));
+    EXPECT_TRUE(run(settled));
+    EXPECT_EQ(broker.questions[LIST], GATEWAYS + 1);
 }
 
 TEST_F(Rdmnet, ABrokenMessageClosesTheConnectionAndAShortOneIsPassedOver)

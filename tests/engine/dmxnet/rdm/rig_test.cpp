@@ -202,7 +202,8 @@ TEST(RdmSlowRig, EachHeadFollowsItsDevice)
                 ASSERT_EQ(rdm_device_head(rdm_find_device(uid)), device.address)
                     << round << std::hex << " " << uid;
         }
-        if (!rig.lost_in)
+        if (!rig.lost_in) {
             EXPECT_THAT(reports(), testing::IsEmpty());
+        }
     }
 }

@@ -161,6 +161,38 @@ TEST_F(RdmTransfer, FailuresAreReportedAndKeepNothing)
     EXPECT_THAT(reports().back(), HasSubstr("aborting after retries"));
 }
 
+TEST_F(RdmTransfer, AConsoleThatDiedInMidUploadLeavesTheDeviceFree)
+{
+    const uint16_t &state = rdmresp_devices[0].ftc_state;
+    const QByteArray file = make_file(5000);
+    const auto die_in_mid_upload = [&] {
+        rdm_ftc_start_upload(rdm_device_table, qPrintable(console.patch.data.path("firmware.hex")), 0);
+        while (state != FTC_UPLOADING)
+            line.tick();
+        lost = [] { return true; };
+        rdm_proc_abort();
+        lost = [] { return false; };
+        ASSERT_EQ(state, FTC_UPLOADING);
+    };
+    // It is refused once, and its Cancel heard.
+    die_in_mid_upload();
+    upload(rdm_device_table);
+    EXPECT_EQ(state, FTC_IDLE);
+    upload(rdm_device_table, FTC_MODE_END_AT_COMMIT);
+    EXPECT_TRUE(rdmresp_devices[0].ftc_data == file);
+
+    die_in_mid_upload();
+    constexpr int HALF_A_MINUTE = 1000;
+    line.tick(HALF_A_MINUTE - 50);
+    EXPECT_EQ(state, FTC_UPLOADING);
+    line.tick(100);
+    EXPECT_EQ(state, FTC_IDLE);
+
+    make_file(15);
+    EXPECT_FALSE(upload(rdm_device_table));
+    EXPECT_EQ(reports().back(), "Upload file is shorter than 16 bytes");
+}
+
 TEST_F(RdmTransfer, DamagedBlocksAreFetchedAgain)
 {
     const QByteArray file = make_file(500);
