@@ -39,6 +39,7 @@ enum ClientEntry {
 };
 
 uint32_t rpt_sequence;
+uint8_t sent_transactions[UINT8_MAX + 1]; // of the last requests, by the low byte of their sequence number
 
 void add_clients(AcnBytes entries)
 {
@@ -76,6 +77,15 @@ void rdmnet_handle_broker(AcnBytes pdu)
     }
 }
 
+// On its line a gateway may number the requests itself. The sequence number tells which of ours it answers.
+std::vector<uint8_t> with_our_transaction(AcnBytes packet, uint32_t sequence)
+{
+    std::vector<uint8_t> own(packet.begin(), packet.end());
+    if (sequence && rpt_sequence - sequence < std::size(sent_transactions))
+        own[RDM_AT_TRANSACTION] = sent_transactions[uint8_t(sequence)];
+    return own;
+}
+
 bool is_about_endpoints(const RdmMessage &message)
 {
     return message.pid >= PID_ENDPOINT_LIST && message.pid <= PID_LAST_OF_ENDPOINTS;
@@ -83,7 +93,7 @@ bool is_about_endpoints(const RdmMessage &message)
 
 // A notification may repeat the request before its reply: both takers pass over requests. It has all parts of
 // a long reply, whose data run on from one to the next.
-bool rdmnet_handle_notification(AcnBytes commands, uint64_t source, int endpoint)
+bool rdmnet_handle_notification(AcnBytes commands, uint64_t source, int endpoint, uint32_t sequence)
 {
     std::vector<uint8_t> endpoint_data;
     while (commands.size() >= ACN_PDU_HEADER) {
@@ -97,7 +107,8 @@ bool rdmnet_handle_notification(AcnBytes commands, uint64_t source, int endpoint
             !rdm_read_message(packet.data(), int(packet.size()), &message))
             continue;
         if (!is_about_endpoints(message)) {
-            rdm_receive(RDM_ROUTE_RDMNET, 0, 0, packet.data(), int(packet.size()));
+            const std::vector<uint8_t> own = with_our_transaction(packet, sequence);
+            rdm_receive(RDM_ROUTE_RDMNET, 0, 0, own.data(), int(own.size()));
         } else if (endpoint == RDMNET_OWN_ENDPOINT && rdmnet_join_endpoint_reply(&endpoint_data, message) &&
                    (message.response_type != RDM_ACK_OVERFLOW || commands.empty())) {
             rdmnet_take_endpoint_reply(rdmnet_find_client(source), message, endpoint_data);
@@ -109,12 +120,12 @@ bool rdmnet_handle_notification(AcnBytes commands, uint64_t source, int endpoint
 
 bool rdmnet_handle_rpt(AcnBytes pdu)
 {
-    constexpr int SOURCE_AT = 7, SOURCE_ENDPOINT_AT = 13;
+    constexpr int SOURCE_AT = 7, SOURCE_ENDPOINT_AT = 13, SEQUENCE_AT = 23;
     if (pdu.size() < RPT_HEADER + NOTIFICATION_HEADER || get_be32(&pdu[ACN_PDU_HEADER]) != RPT_NOTIFICATION)
         return true;
     return rdmnet_handle_notification(pdu.subspan(RPT_HEADER + NOTIFICATION_HEADER),
-                                      rdm_uid_from_bytes(&pdu[SOURCE_AT]),
-                                      get_be16(&pdu[SOURCE_ENDPOINT_AT]));
+                                      rdm_uid_from_bytes(&pdu[SOURCE_AT]), get_be16(&pdu[SOURCE_ENDPOINT_AT]),
+                                      get_be32(&pdu[SEQUENCE_AT]));
 }
 } // namespace
 
@@ -148,6 +159,7 @@ int rdmnet_send_rdm(const uint8_t *packet, int length, uint64_t destination, int
 {
     constexpr uint32_t REQUEST_RDM_COMMAND = 1;
     const std::vector<uint8_t> command = AcnWriter().data({packet, size_t(length)}).pdu();
+    sent_transactions[uint8_t(rpt_sequence + 1)] = packet[RDM_AT_TRANSACTION];
     return rdmnet_send_rpt(AcnWriter().number(REQUEST_RDM_COMMAND, 4).data(command).pdu(), RPT_REQUEST,
                            destination, endpoint);
 }

@@ -76,10 +76,10 @@ public:
         const Bytes root = pdu(be(vector, 4) + cid_of(1) + data);
         return ACN + be(root.size(), 4) + root;
     }
-    static Bytes notification(uint64_t source, int endpoint, const Bytes &commands)
+    static Bytes notification(uint64_t source, int endpoint, const Bytes &commands, uint64_t sequence = 0)
     {
-        return message(
-            5, pdu(be(3, 4) + be(source, 6) + be(endpoint, 2) + Bytes(13) + pdu(be(1, 4) + commands)));
+        return message(5, pdu(be(3, 4) + be(source, 6) + be(endpoint, 2) + Bytes(8) + be(sequence, 4) +
+                              Bytes(1) + pdu(be(1, 4) + commands)));
     }
     static Bytes client_list(int vector, int first, int count)
     {
@@ -103,16 +103,17 @@ private:
     {
         if (number_at(received, 19, 4) == 5)
             return pass_on(number_at(received, 54, 6), int(number_at(received, 60, 2)),
-                           part(received, 77, received.size()));
+                           part(received, 77, received.size()), number_at(received, 62, 4));
         vectors.push_back(int(number_at(received, 42, 2)));
         if (vectors.back() == 1 && !mute)
             out = out + message(9, pdu(be(2, 2) + be(1, 4) + Bytes(12)));
         if (vectors.back() == 6)
             out = out + client_list(7, 1, 101);
     }
-    void pass_on(uint64_t gateway, int endpoint, const Bytes &command)
+    void pass_on(uint64_t gateway, int endpoint, const Bytes &command, uint64_t sequence)
     {
-        const Asked asked(command);
+        Asked asked(command);
+        asked.transaction = uint8_t(asked.transaction - 50); // it has numbers of its own
         const uint64_t number = gateway - GATEWAYS;
         Bytes list = be(1, 4), found = asked.data + be(1, 4);
         for (int port = 0; port < (number == 1 ? ports : 1); ++port)
@@ -131,7 +132,7 @@ private:
             ++questions[asked.pid];
             commands = commands + in_parts(asked, itself.answer(asked));
         }
-        out = std::move(out) + notification(gateway, endpoint, commands);
+        out = std::move(out) + notification(gateway, endpoint, commands, sequence);
     }
     // The data of a long reply run on from one packet to the next.
     static Bytes in_parts(const Asked &asked, Reply whole)
@@ -212,6 +213,11 @@ TEST_F(Rdmnet, AHundredGatewaysAreListedAndTheirDevicesAnswer)
     EXPECT_EQ(broker.devices[device->uid].address, 33);
     EXPECT_TRUE(device->universe == 1 && device->footprint == 4 && device->start_address == 33);
     EXPECT_EQ(rdmnet_endpoint_at(1)->universe, 2);
+    reports().clear();
+    broker.devices[device->uid].keeps_address = true;
+    rdm_set_dmx_address(device, 44);
+    ASSERT_TRUE(run(rdm_at_rest));
+    EXPECT_THAT(reports(), testing::ElementsAre("RDM fixture 7000-00000007 stays at address 33"));
 
     broker.out = broker.out + Broker::client_list(9, 1, 2);
     engine_tick += 500;
