@@ -110,6 +110,6 @@ def open_another_show(console, sceniva):
     wait_for_sync(console)
     console.ask("truss Spare 8")
     console.ask("save all")
-    there, here = Path(console.ask(f"path {name}").strip()), sceniva.home / "user" / name
+    there, here = Path(console.ask(f"path {name}").strip()), sceniva.home / "Documents/Ardova" / name
     wait_for("Sceniva saves the console's show", lambda: "Spare" in here.read_text("latin-1"))
     wait_for("both have saved the same show", lambda: objects_in(here) == objects_in(there))
