@@ -1,16 +1,15 @@
 #include "media/src/convert/conversion_runner.h"
 
 #include "engine/foundation/files/files.h"
+#include "media/src/convert/child_program.h"
 #include "media/src/convert/conversion_error.h"
 #include "media/src/library/media_names.h"
 
 #include <QDateTime>
 #include <QElapsedTimer>
-#include <QProcess>
 #include <QRegularExpression>
-#include <csignal>
 #include <ctime>
-#include <sys/prctl.h>
+#include <utility>
 
 namespace
 {
@@ -28,11 +27,11 @@ QRegularExpressionMatch match_progress(const QByteArray &text)
 }
 
 // The time that a program has spent on processors.
-qint64 computed_ms(qint64 program)
+qint64 computed_ms(pid_t program)
 {
     clockid_t clock;
     timespec time = {};
-    if (clock_getcpuclockid(pid_t(program), &clock) == 0)
+    if (clock_getcpuclockid(program, &clock) == 0)
         clock_gettime(clock, &time);
     return time.tv_sec * 1000 + time.tv_nsec / 1000000;
 }
@@ -48,10 +47,7 @@ QByteArray last_lines(const QByteArray &text)
 } // namespace
 
 struct ConversionRunner::Run {
-    class Program : public QProcess
-    {
-        void setupChildProcess() override { prctl(PR_SET_PDEATHSIG, SIGKILL); } // it ends with us
-    } process;
+    ChildProgram program;
     QByteArray output;
     uint32_t expectedFrames = 0;
     bool mayHang = true;
@@ -72,7 +68,7 @@ private:
 // A program that waits for processors, which the show takes first, can be silent for long without hanging.
 bool ConversionRunner::Run::hangs(int limitMs)
 {
-    const qint64 now = computed_ms(process.processId());
+    const qint64 now = computed_ms(program.id());
     if (now != computed || !rest.isValid())
         rest.start();
     computed = now;
@@ -104,12 +100,9 @@ QByteArray ConversionRunner::run(const QString &title, const QStringList &comman
     errorOutput.clear();
     Run run;
     run.expectedFrames = expectedFrames;
-    run.process.setWorkingDirectory(QDir::tempPath());
-    run.process.setStandardInputFile(QProcess::nullDevice()); // ffmpeg takes keys as commands
-    run.process.start(command.first(), command.mid(1));
-    if (!run.process.waitForStarted())
-        throw ConversionError{QStringLiteral("process didn't start (%1) %2")
-                                  .arg(commandText(command), run.process.errorString())};
+    if (const QString problem = run.program.start(command, QDir::tempPath()); !problem.isEmpty())
+        throw ConversionError{
+            QStringLiteral("process didn't start (%1) %2").arg(commandText(command), problem)};
     if (expectedFrames > 0)
         status.partProgress(0, expectedFrames, label);
     waitForEnd(run);
@@ -128,34 +121,28 @@ QByteArray ConversionRunner::run(const QString &title, const QStringList &comman
 void ConversionRunner::waitForEnd(Run &run)
 {
     run.noteOutput();
-    bool running = true;
-    while (running) {
-        running = !run.process.waitForFinished(LOOK_MS) && run.process.state() != QProcess::NotRunning;
-        readErrorOutput(run, run.process.readAllStandardError());
-        readOutput(run, run.process.readAllStandardOutput());
+    for (bool running = true; running;) {
+        running = !run.program.waitForEnd(LOOK_MS);
+        readErrorOutput(run, std::exchange(run.program.errorOutput, {}));
+        readOutput(run, std::exchange(run.program.output, {}));
         run.timedOut |= running && run.hangs(longestSilenceMs);
         if (running && (run.timedOut || stopped))
-            run.process.kill();
+            run.program.kill();
     }
 }
 
 QString ConversionRunner::failure(const Run &run) const
 {
-    const QProcess &process = run.process;
     if (run.timedOut)
         return QStringLiteral("Process timed out");
-    if (process.exitStatus() != QProcess::NormalExit)
-        return QStringLiteral("Didn't exit normally (%1)").arg(process.exitCode());
+    const int code = run.program.exitCode();
+    if (run.program.hasCrashed())
+        return QStringLiteral("Didn't exit normally (%1)").arg(code);
     // The exit code doesn't tell when the disk was full at the very end.
-    if (process.exitCode() == 0)
+    if (code == 0)
         return errorOutput.contains("Error closing file") ? QStringLiteral("The output isn't complete")
                                                           : QString();
-    // A wait that was too short counts as an error there, too.
-    const bool isUnknown = process.error() == QProcess::UnknownError || process.error() == QProcess::Timedout;
-    return ": " +
-           (isUnknown
-                ? QStringLiteral("FFMPEG failed with unknown error. Exit code=%1").arg(process.exitCode())
-                : process.errorString());
+    return QStringLiteral(": FFMPEG failed with unknown error. Exit code=%1").arg(code);
 }
 
 void ConversionRunner::readOutput(Run &run, const QByteArray &text)
