@@ -1,6 +1,7 @@
 #include "engine/showfile/data_dir.h"
 
 #include "engine/foundation/files/data_folders.h"
+#include "engine/foundation/files/digest.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
@@ -10,6 +11,7 @@
 #include "engine/showfile/show_file.h"
 
 #include <QCoreApplication>
+#include <QDirIterator>
 #include <QMessageBox>
 #include <QProcess>
 #include <QStandardPaths>
@@ -324,9 +326,31 @@ bool datadir_copy_tree(const QString &destination, const QString &source, bool n
     return true;
 }
 
+// What a newer file of an update will replace can hold the user's own work: it goes to the backups.
+static bool keep_replaced_files(const QString &folder)
+{
+    const auto digest = [](const QString &file) { return fs_file_digest(file, QCryptographicHash::Md5); };
+    const QDir source(QDir("update").absolutePath());
+    QDirIterator updates(source.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (updates.hasNext()) {
+        const QString update = updates.next();
+        const QFileInfo old(folder + '/' + source.relativeFilePath(update));
+        if (!old.exists() || old.lastModified() >= updates.fileInfo().lastModified() ||
+            digest(old.filePath()) == digest(update))
+            continue;
+        const QString time = old.lastModified().toString(" yyyy-MM-dd hh.mm.ss.");
+        const QString kept = folder + "/backuparchive/" + old.completeBaseName() + time + old.suffix();
+        if (!fs_copy_file(old.filePath(), kept))
+            return false;
+        log_printf(LEVEL_INFO, "An update replaces %s. The old file is now %s",
+                   qUtf8Printable(old.fileName()), qUtf8Printable(kept));
+    }
+    return true;
+}
+
 void datadir_apply_update_folder(const QString &destination)
 {
     const QString to = destination.isEmpty() ? QDir::currentPath() : destination;
-    if ((QDir(to).exists() || QDir().mkpath(to)) && QDir("update").exists())
+    if ((QDir(to).exists() || QDir().mkpath(to)) && QDir("update").exists() && keep_replaced_files(to))
         datadir_copy_tree(to, "update", true, false);
 }

@@ -3,6 +3,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/text/abbreviation.h"
 #include "engine/foundation/text/text.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/match/visualiser_names.h"
@@ -24,13 +25,15 @@ QByteArray matched_name(const char *manufacturer, const PatchImportRow &row)
 
 QByteArray plain_name(const PatchImportRow &row)
 {
-    if (row.type.contains(".gdtf") || row.type.contains(".GDTF") || row.type.contains(".hed"))
+    if (const int end = row.type.toLower().indexOf(".gdtf"); end >= 0)
+        return row.type.left(end) + ".hed";
+    if (row.type.contains(".hed"))
         return row.type;
     if (row.type == "Generic Dimmer")
         return "Generic_Dimmer.hed";
     if (row.manufacturer.isEmpty())
         return row.type + ".hed";
-    return pers_file_stem(row.manufacturer, row.type, row.mode).toUtf8() + ".hed";
+    return FixtureStem(row.manufacturer, row.type, row.mode).file_name();
 }
 
 QByteArray file_name_of_row(PatchLayout layout, const PatchImportRow &row)

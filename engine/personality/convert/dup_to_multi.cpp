@@ -5,6 +5,7 @@
 #include "engine/personality/convert/cell_options.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/edit/references.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
@@ -120,9 +121,9 @@ Personality *add_element(Personality &fixture, const char *&why)
 {
     // Cut first, or a long mode would lose its ending and the element would replace the fixture's own file.
     const QByteArray mode = QByteArray(fixture.mode).left(PERSON_TEXT_SIZE - 4) + "-ex";
-    const QByteArray stem = pers_file_stem(fixture.manufacturer, fixture.short_name, mode).toUtf8();
+    const QByteArray stem = FixtureStem(fixture.manufacturer, fixture.short_name, mode).text();
     const PersonKeeper keeper(&fixture);
-    Personality *earlier = pers_find_by_stem(stem + ".hed");
+    Personality *earlier = pers_find_by_stem(stem);
     if (earlier && !pers_unload(earlier, true)) {
         why = heads_are_patched;
         return nullptr;

@@ -3,38 +3,40 @@
 
 #include "engine/personality/index/index.h"
 
-#include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/heads_folder.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
+#include "engine/personality/match/used_heads.h"
 #include "engine/personality/match/user_tags.h"
 
 #include <QDateTime>
 #include <QFileInfo>
 #include <QHash>
-#include <QSet>
 #include <algorithm>
+#include <climits>
 #include <unistd.h>
 
 // A cache with fewer entries can't cover a library.
 static constexpr int smallest_cache = 1000;
 
-static QByteArray stem_key(const char *file)
-{
-    return path_base_name_bytes(file).toLower();
-}
-
 // ---- One entry from its file ---------------------------------------------------------------------------
 
 static void fill_entry(HeadIndexEntry &entry, const char *path)
 {
-    const int32_t score = entry.match_score;
+    // What the index itself knows of the fixture stays.
+    constexpr uint32_t own_flags = HEADIDX_USER_TAG | HEADIDX_LOADED;
+    const HeadIndexEntry before = entry;
     entry = {};
-    entry.match_score = score;
+    entry.match_score = before.match_score;
+    entry.library_offset = before.library_offset;
+    entry.library_flags = before.library_flags & own_flags;
+    entry.source_flags = before.source_flags & HEADIDX_LIBRARY;
     headidx_clear_attributes(&entry);
-    headidx_set_text(entry.file_stem, path_base_name_bytes(path));
+    headidx_set_text(entry.file_stem, FixtureStem(path).text());
 
     PersonSummary summary = {};
     if (!pers_read_file_summary(path, &summary))
@@ -52,7 +54,7 @@ static void fill_entry(HeadIndexEntry &entry, const char *path)
     entry.rdm_model = summary.rdm_model;
     entry.rdm_personality = summary.rdm_personality;
     entry.icon_id = summary.icon;
-    entry.library_flags = summary.library_flags;
+    entry.library_flags |= summary.library_flags & ~own_flags;
     std::copy_n(summary.attribute_channels, HEADIDX_ATTRIBUTES, entry.attribute_channel);
     std::copy_n(summary.uuid, sizeof entry.uuid, entry.uuid);
     if (summary.multi_patch)
@@ -72,8 +74,7 @@ int headidx_fill_from_file(const char *path, int position)
 
 static HeadIndexEntry *find_stem(const char *path)
 {
-    const QByteArray stem = path_base_name_bytes(path);
-    return stem.isEmpty() ? nullptr : headidx_find_by_file(stem + ".hed");
+    return headidx_find_by_file(path);
 }
 
 bool headidx_update_file(const char *path)
@@ -170,22 +171,39 @@ static bool is_spare_copy(const QByteArray &path, const QByteArray &name)
            copy.channel_count == original.channel_count && copy.options == original.options;
 }
 
-// Adds the files whose fixtures the index doesn't have yet. False when memory runs out.
+static QHash<QByteArray, int> positions_of_stems()
+{
+    QHash<QByteArray, int> positions;
+    for (int i = head_index_count - 1; i >= 0; --i)
+        positions.insert(FixtureStem(head_index[i].file_stem).key(), i);
+    return positions;
+}
+
+// A file counts more than the packed fixture of its name, as when it is opened.
+static void fill_from_local_file(HeadIndexEntry &entry, const QByteArray &path)
+{
+    fill_entry(entry, path);
+    entry.source_flags |= HEADIDX_LOCAL;
+}
+
+// Takes in the files of the folder. False when memory runs out.
 static bool add_local_files(const QByteArray &folder, const std::vector<QByteArray> &names)
 {
-    QSet<QByteArray> known;
-    for (int i = 0; i < head_index_count; ++i)
-        known.insert(QByteArray(head_index[i].file_stem).toLower());
+    QHash<QByteArray, int> positions = positions_of_stems();
     std::vector<QByteArray> added;
     for (const QByteArray &name : names) {
-        const QByteArray key = stem_key(name);
-        if (known.contains(key))
-            continue;
-        known.insert(key);
-        added.push_back(name);
+        const QByteArray key = FixtureStem(name).key();
+        const int position = positions.value(key, -1);
+        if (position < 0)
+            added.push_back(name);
+        else if (position < head_index_count)
+            fill_from_local_file(head_index[position], folder + "/" + name);
+        positions.insert(key, INT_MAX); // another spelling of the same name
     }
-    if (added.empty())
+    if (added.empty()) {
+        headidx_sort();
         return true;
+    }
 
     HeadIndexBlock block = headidx_make_block(head_index_count + added.size());
     if (!block) {
@@ -197,7 +215,7 @@ static bool add_local_files(const QByteArray &folder, const std::vector<QByteArr
     std::copy_n(head_index, head_index_count, block.get());
     int count = head_index_count;
     for (const QByteArray &name : added) {
-        fill_entry(block[count++], folder + "/" + name);
+        fill_from_local_file(block[count++], folder + "/" + name);
         if (count % 100 == 0)
             host_info_message("%i...Creating head index", count);
     }
@@ -230,21 +248,36 @@ int headidx_generate_from_library(const char *folder)
 
 // ---- The cache -----------------------------------------------------------------------------------------
 
-// Marks the entries that have a file in the folder. False when a file has none.
-static bool mark_local_files(const QByteArray &folder)
+// Brings the entries that have a file in the folder up to date. False when a file has no entry, or an entry
+// has lost its file.
+static bool mark_local_files(const QByteArray &folder, const QDateTime &cached)
 {
-    QHash<QByteArray, int> positions;
-    for (int i = head_index_count - 1; i >= 0; --i) {
+    std::vector<bool> missing;
+    for (int i = 0; i < head_index_count; ++i) {
+        missing.push_back(head_index[i].source_flags & HEADIDX_LOCAL);
         head_index[i].source_flags &= ~HEADIDX_LOCAL;
-        positions.insert(QByteArray(head_index[i].file_stem).toLower(), i);
     }
+    const QHash<QByteArray, int> positions = positions_of_stems();
+    bool changed = false;
     for (const QByteArray &name : heads_folder_files(folder).names) {
-        const auto position = positions.constFind(stem_key(name));
-        if (position == positions.constEnd())
+        const int position = positions.value(FixtureStem(name).key(), -1);
+        if (position < 0)
             return false;
-        head_index[*position].source_flags |= HEADIDX_LOCAL;
+        HeadIndexEntry &entry = head_index[position];
+        const QByteArray path = folder + "/" + name;
+        // A copied file can keep the date of its content.
+        if (fs_file_time(QFileInfo(QString::fromUtf8(path))) >= cached) {
+            fill_entry(entry, path);
+            changed = true;
+        }
+        entry.source_flags |= HEADIDX_LOCAL;
+        missing[position] = false;
     }
-    return true;
+    if (changed) {
+        headidx_sort();
+        headidx_write(headidx_folder_file("headindex.csv"));
+    }
+    return std::find(missing.begin(), missing.end(), true) == missing.end();
 }
 
 static bool read_cache(const QByteArray &folder, const QByteArray &cache)
@@ -253,7 +286,8 @@ static bool read_cache(const QByteArray &folder, const QByteArray &cache)
     const QFileInfo library(headidx_folder_file("heads.all"));
     if (library.exists() && library.lastModified() > QFileInfo(cache).lastModified())
         return false;
-    if (headidx_read_csv(cache) < smallest_cache || !mark_local_files(folder))
+    if (headidx_read_csv(cache) < smallest_cache ||
+        !mark_local_files(folder, fs_file_time(QFileInfo(QString::fromUtf8(cache)))))
         return false;
     headidx_set_library_path(headidx_folder_file("heads.all"));
     return std::all_of(head_index, head_index + head_index_count, [](const HeadIndexEntry &entry) {
@@ -275,6 +309,7 @@ int headidx_generate(int force)
     }
     headidx_read_user_tags(headidx_folder_file("userheads.csv"));
     headidx_mark_loaded();
+    used_heads_recheck();
     return 1;
 }
 
@@ -291,5 +326,6 @@ bool headidx_load_folder(const char *folder)
         headidx_read_csv(cache);
     headidx_read_user_tags(QByteArray(folder) + "/userheads.csv");
     headidx_mark_loaded();
+    used_heads_recheck();
     return exists;
 }

@@ -1,7 +1,6 @@
 #include "engine/personality/index/index_array.h"
 
 #include "engine/foundation/files/paths.h"
-#include "engine/personality/match/used_heads.h"
 #include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
 
@@ -88,7 +87,6 @@ void headidx_build_hints()
     head_index_hints.clear();
     for (int i = 0; i < head_index_count; ++i)
         head_index_hints.emplace(initial(head_index[i].manufacturer), i);
-    used_heads_recheck();
 }
 
 int headidx_initial_count()

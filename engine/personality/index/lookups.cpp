@@ -6,9 +6,11 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/queries.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <strings.h>
@@ -100,17 +102,9 @@ template <typename Test> static HeadIndexEntry *find_from_hint(char initial, Tes
     return nullptr;
 }
 
-// A file name up to its first ".hed".
-static QByteArray without_extension(const char *name)
-{
-    QByteArray stem(name);
-    const int end = stem.indexOf(".hed");
-    return end < 0 ? stem : stem.left(end);
-}
-
 HeadIndexEntry *headidx_find_by_file(const char *name)
 {
-    const QByteArray stem = path_base_name_bytes(name);
+    const QByteArray stem = FixtureStem(name).text();
     if (stem.isEmpty())
         return nullptr;
     return find_from_hint(
@@ -119,7 +113,7 @@ HeadIndexEntry *headidx_find_by_file(const char *name)
 
 HeadIndexEntry *headidx_find_by_file_name(const char *name)
 {
-    const QByteArray stem = without_extension(name);
+    const QByteArray stem = FixtureStem(name).text();
     if (stem.isEmpty())
         return nullptr;
     return find_from_hint(stem[0], [&stem](const HeadIndexEntry &entry, bool) {
@@ -144,7 +138,7 @@ HeadIndexEntry *headidx_find_by_names(const char *manufacturer, const char *name
 
 int headidx_find_file_folded(char *out, const char *name)
 {
-    const QByteArray stem = path_base_name_bytes(name).toLower();
+    const QByteArray stem = FixtureStem(name).key();
     QByteArray variants[3] = {stem, stem, stem};
     // Fixtures of this maker moved to its two brands.
     const int maker = stem.indexOf("chauvet_");
@@ -154,18 +148,13 @@ int headidx_find_file_folded(char *out, const char *name)
     }
     if (stem.isEmpty())
         return 0;
-    for (int i = hint_position(*name); i < head_index_count; ++i) {
-        const char *file_stem = head_index[i].file_stem;
-        for (const QByteArray &variant : variants) {
-            if (!strcasecmp(file_stem, variant)) {
-                headidx_set_text(out, sizeof HeadIndexEntry::file_stem, file_stem);
-                return 1;
-            }
-        }
-        if (uchar(tolower(uchar(*file_stem))) > uchar(stem[0]))
-            return 0;
-    }
-    return 0;
+    const HeadIndexEntry *entry = find_from_hint(*name, [&](const HeadIndexEntry &entry, bool) {
+        return std::any_of(std::begin(variants), std::end(variants),
+                           [&](const QByteArray &variant) { return !strcasecmp(entry.file_stem, variant); });
+    });
+    if (entry)
+        headidx_set_text(out, sizeof HeadIndexEntry::file_stem, entry->file_stem);
+    return entry != nullptr;
 }
 
 int headidx_lookup_path(const char *manufacturer, const char *name, const char *mode, char *out)
@@ -187,7 +176,7 @@ int headidx_lookup_path(const char *manufacturer, const char *name, const char *
 int headidx_find_by_origin(const char *name, char *out)
 {
     *out = 0;
-    const QByteArray stem = path_base_name_bytes(name);
+    const QByteArray stem = FixtureStem(name).text();
     if (stem.isEmpty())
         return 0;
     for (int i = 0; i < head_index_count; ++i) {
@@ -205,7 +194,7 @@ int headidx_find_by_origin(const char *name, char *out)
 int headidx_library_names(const char *file, char *manufacturer, char *name, char *mode, char *alias)
 {
     *manufacturer = *name = *mode = *alias = 0;
-    const QByteArray stem = without_extension(file);
+    const QByteArray stem = FixtureStem(file).text();
     if (stem.isEmpty())
         return 0;
     const HeadIndexEntry *entry = find_from_hint(stem[0], [&stem](const HeadIndexEntry &entry, bool) {

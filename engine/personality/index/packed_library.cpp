@@ -7,6 +7,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/heads_folder.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/programmer/command_line.h"
@@ -81,7 +82,7 @@ FILE *headlib_open_personality(const char *name)
 {
     rf_scrambled_out = false;
     restart_scrambled_reading();
-    const QByteArray file_name = path_base_name_bytes(name) + ".hed";
+    const QByteArray file_name = FixtureStem(name).file_name();
     FILE *file = show_library_index_option & 1 ? open_by_index(file_name) : nullptr;
     if (!file)
         file = open_by_scan(file_name);

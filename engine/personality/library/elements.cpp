@@ -6,6 +6,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
@@ -200,12 +201,10 @@ int pers_assign_part_roles(Personality *personality)
 
 // ---- The element personality -----------------------------------------------------------------------------
 
-// The names come from a file, so the stem is made safe before it becomes part of a path.
-static bool locate_element_file(const QString &stem, char *path)
+static bool locate_element_file(const FixtureStem &stem, char *path)
 {
-    const QString safe = fs_safe_name(stem);
     path[0] = 0;
-    if (safe.isEmpty() || !pers_locate_hed_file(safe.toUtf8().constData(), path, PATH_FIELD_SIZE))
+    if (stem.is_empty() || !pers_locate_hed_file(stem.text(), path, PATH_FIELD_SIZE))
         return false;
     // A packed fixture has no file; opening this path leads to it.
     const HeadIndexEntry *entry = headidx_find_by_file(path);
@@ -217,10 +216,10 @@ int pers_element_file_path(const Personality *personality, char *path)
     path[0] = 0;
     if (!personality || !personality->element_manufacturer[0] || !personality->element_short_name[0])
         return 0;
-    if (locate_element_file(pers_file_stem(personality->element_manufacturer, personality->element_short_name,
-                                           personality->element_mode),
+    if (locate_element_file(FixtureStem(personality->element_manufacturer, personality->element_short_name,
+                                        personality->element_mode),
                             path) ||
-        (personality->element_stem[0] && locate_element_file(personality->element_stem, path)))
+        locate_element_file(FixtureStem(personality->element_stem), path))
         return 1;
     host_log_debug("File not found %s in %s", path, pers_hed_file_name(personality));
     return 0;

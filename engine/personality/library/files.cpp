@@ -12,6 +12,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/check.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/open_file.h"
@@ -23,23 +24,12 @@ bool pers_no_recent;
 
 // ---- Names -----------------------------------------------------------------------------------------------
 
-QString pers_file_stem(const char *manufacturer, const char *short_name, const char *mode)
-{
-    QString stem = QString::fromUtf8(manufacturer) + '_' + QString::fromUtf8(short_name);
-    if (mode[0])
-        stem += '_' + QString::fromUtf8(mode);
-    return stem;
-}
-
 const char *pers_hed_file_name(const Personality *personality)
 {
     static thread_local QByteArray name;
     name.clear();
     if (personality)
-        name = fs_safe_name(
-                   pers_file_stem(personality->manufacturer, personality->short_name, personality->mode) +
-                   ".hed")
-                   .toUtf8();
+        name = FixtureStem(personality->manufacturer, personality->short_name, personality->mode).file_name();
     return name.constData();
 }
 
@@ -59,7 +49,7 @@ FILE *open_personality_file(const char *path, bool *expanded)
         file = found.isEmpty() ? nullptr : fopen(found.constData(), "rb");
     }
     if (!file) {
-        file = headlib_open_personality(path_base_name_bytes(path).constData());
+        file = headlib_open_personality(path);
         *expanded = file;
     }
     if (file)
@@ -113,7 +103,7 @@ Personality *pers_open_file(const char *path, Personality *replace, bool quiet)
             host_error_message("Can't open personality file %s", path);
         return nullptr;
     }
-    const QByteArray stem = path_base_name_bytes(path);
+    const QByteArray stem = FixtureStem(path).text();
     options.stem = stem.constData();
     options.replace = replace;
     options.announce = !quiet;

@@ -11,6 +11,7 @@
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
@@ -52,14 +53,19 @@ static Personality *save_new(Personality *personality, const char *name)
     return nullptr;
 }
 
+// A new file would take the place of this one, or hide the packed one.
+static bool is_in_library(const char *stem, const char *path)
+{
+    const HeadIndexEntry *entry = headidx_find_by_file(stem);
+    return is_file(path) || (entry && entry->library_offset);
+}
+
 // The name can come from a device on the network.
 Personality *pers_save_as_new(const char *name, int channel_count)
 {
-    QString safe = fs_safe_name(QString::fromUtf8(name));
-    if (safe.endsWith(".hed", Qt::CaseInsensitive))
-        safe.chop(4);
-    const QByteArray stem = safe.toUtf8();
-    if (safe.isEmpty() || !pers_hed_path(stem.constData(), head_editor_path, sizeof head_editor_path)) {
+    const QByteArray stem = FixtureStem(fs_safe_name(QString::fromUtf8(name)).toUtf8()).text();
+    if (stem.isEmpty() || !pers_hed_path(stem, head_editor_path, sizeof head_editor_path) ||
+        is_in_library(stem, head_editor_path)) {
         head_editor_path[0] = 0;
         host_error_message("New file save failed.  Save as a different name");
         return nullptr;
@@ -108,8 +114,7 @@ static void find_library_file(const Personality *personality, char *path, size_t
     if (!strcasecmp(personality->manufacturer, renamed_maker))
         return;
     char name[PATH_FIELD_SIZE];
-    if (!is_file(head_editor_path) &&
-        headidx_find_by_origin(path_base_name_bytes(personality->origin_stem).constData(), name) &&
+    if (!is_file(head_editor_path) && headidx_find_by_origin(personality->origin_stem, name) &&
         pers_locate_hed_file(name, path, size) && is_file(path))
         snprintf(head_editor_path, sizeof head_editor_path, "%s", path);
     snprintf(path, size, "%s", head_editor_path);

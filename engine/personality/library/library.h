@@ -85,10 +85,8 @@ int pers_assign_part_roles(Personality *personality);
 
 // ---- Personality files -----------------------------------------------------------------------------------
 
-// "manufacturer_name_mode", or "manufacturer_name" without a mode.
-QString pers_file_stem(const char *manufacturer, const char *short_name, const char *mode);
-// The same with ".hed". Empty when the names give no safe file name. Valid until the next call on
-// this thread.
+// As its names give it (see FixtureStem). Empty when they give none. Valid until the next call on this
+// thread.
 const char *pers_hed_file_name(const Personality *personality);
 
 // A file that isn't there is looked for without regard to case, then in the packed library.

@@ -9,6 +9,7 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 
@@ -43,7 +44,7 @@ static Personality *find_stem(const char *stem)
 
 Personality *pers_find_by_stem(const char *name)
 {
-    return name && name[0] ? find_stem(path_base_name_bytes(name).constData()) : nullptr;
+    return name && name[0] ? find_stem(FixtureStem(name).text()) : nullptr;
 }
 
 // ---- Leaving ---------------------------------------------------------------------------------------------

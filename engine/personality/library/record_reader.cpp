@@ -9,6 +9,7 @@
 #include "engine/foundation/text/text.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/library/queries.h"
 #include "engine/personality/library/person_fields.h"
 #include "engine/personality/library/record_upgrade.h"
@@ -269,11 +270,10 @@ static void read_header(PersonReader &reader, PersonHeader &header, const char *
 {
     header_fields(reader, header);
     if (reader.since(FV_KESTO_PER_NAME)) {
-        const QString stem = pers_file_stem(header.manufacturer, header.short_name, header.mode);
-        if (strcasecmp(stem.toUtf8().constData(), header.file_stem))
-            qstr_to_cbuf(stem, header.file_stem, sizeof header.file_stem);
+        const FixtureStem named(header.manufacturer, header.short_name, header.mode);
+        if (!named.is(header.file_stem))
+            qstr_to_cbuf(QString::fromUtf8(named.text()), header.file_stem, sizeof header.file_stem);
     }
-    name_fix_char(header.file_stem);
     if (stem)
         qstr_to_cbuf(QString::fromUtf8(stem), header.file_stem, sizeof header.file_stem);
 }

@@ -113,8 +113,11 @@ void PersonWriter::element_person(const Personality &person)
 
 void PersonWriter::part_table(const Personality &person)
 {
+    const auto is_used = [](const PersonPart &part) {
+        return part.name[0] || part.type || part.emitter_count;
+    };
     int used = PERSON_PARTS;
-    while (used && !person.parts[used - 1].name[0] && !person.parts[used - 1].emitter_count)
+    while (used && !is_used(person.parts[used - 1]))
         --used;
     hex(uint16_t(used));
     line_end();

@@ -3,6 +3,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/files/text_lines.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/personality.h"
 
@@ -60,7 +61,7 @@ bool used_head_same(const UsedHead &a, const UsedHead &b)
 static bool settle_file_name(UsedHead &entry)
 {
     if (!head_index_count && *entry.file_name) {
-        path_set_extension(entry.file_name, ".hed", true);
+        headidx_set_text(entry.file_name, FixtureStem(entry.file_name).file_name());
         return true;
     }
     const HeadIndexEntry *listed = headidx_find_by_file_name(entry.file_name);

@@ -133,7 +133,7 @@ QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit, b
     }
     report_extras("Loading Archive:" + filename);
     // Beside the files that they will replace, so that only names change in the end.
-    const QString unpacked = datadir_show_file(".unpacked-extras");
+    const QString unpacked = QFileInfo(datadir_show_file(".unpacked-extras")).absoluteFilePath();
     fs_remove_dir_recursive(unpacked); // of a program that was killed
     bool whole = false;
     const QStringList tooLarge = archive_extract(filename, unpacked, fileSizeLimit, &whole);

@@ -9,6 +9,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QDateTime>
 #include <QDirIterator>
 #include <QMessageBox>
 #include <QStandardPaths>
@@ -67,6 +68,23 @@ TEST_F(DataDirStart, FirstStartCopiesTheTemplateAndLaterOnesAddWhatIsMissing)
     EXPECT_EQ(read_file(data("show/demo.shw")), "mine");
     EXPECT_EQ(read_file(data("show/heads/spot.hed")), "spot");
     EXPECT_EQ(read_file(datadir_firmware_path("box.bin")), "new");
+}
+
+TEST_F(DataDirStart, AnUpdateKeepsWhatTheUserMadeOfItsFiles)
+{
+    datadir_init();
+    write_file(data("show/heads/spot.hed"), "mine");
+    write_file("update/show/heads/spot.hed", "newer");
+    QFile update("update/show/heads/spot.hed");
+    ASSERT_TRUE(update.open(QIODevice::Append));
+    update.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime);
+    update.close();
+    for (int start = 0; start < 2; ++start)
+        datadir_init();
+    EXPECT_EQ(read_file(data("show/heads/spot.hed")), "newer");
+    const QStringList kept = QDir(data("backuparchive")).entryList({"spot *.hed"});
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(read_file(data("backuparchive/" + kept[0])), "mine");
 }
 
 TEST_F(DataDirStart, CompletesAFirstStartThatWasCutShort)

@@ -104,6 +104,15 @@ QByteArray new_type_name(const RdmDevice &device)
     const QByteArray rest = '_' + model + '_' + mode;
     return name_part(device.manufacturer_label, size_t(PERSON_TEXT_SIZE - rest.size())) + rest;
 }
+
+// What the user made for such a device, without the numbers by which the device would have found it.
+Personality *type_in_library(const QByteArray &name)
+{
+    char path[PATH_FIELD_SIZE];
+    if (Personality *loaded = pers_find_by_stem(name))
+        return loaded;
+    return pers_locate_hed_file(name, path, sizeof path) ? pers_load_file(path) : nullptr;
+}
 } // namespace
 
 int rdm_slot_attribute(int label_id)
@@ -119,9 +128,17 @@ int rdm_create_personality(const RdmDevice *device)
     if (!device || !device->footprint || device->footprint > UNIVERSE_SLOTS ||
         !device->manufacturer_label[0] || !device->model_description[0] || !rdm_slots[0].label_id)
         return 0;
-    // A type of that name that is loaded already comes back as it is.
-    Personality *type = pers_save_as_new(new_type_name(*device), device->footprint);
-    if (!type || type->use_count || type->channel_count != device->footprint)
+    const QByteArray name = new_type_name(*device);
+    if (Personality *known = type_in_library(name)) {
+        if (pers_channel_count(known) != device->footprint)
+            return 0;
+        known->rdm_model_2 = device->model_id;
+        known->rdm_personality_2 = device->personality;
+        chosen_personality = known;
+        return 1;
+    }
+    Personality *type = pers_save_as_new(name, device->footprint);
+    if (!type)
         return 0;
     chosen_personality = type;
     type->esta_id = rdm_maker(device->uid);

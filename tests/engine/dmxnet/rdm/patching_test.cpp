@@ -411,6 +411,16 @@ TEST_F(RdmPatching, AnUnknownDeviceBecomesAFixtureTypeWithNamesAndDefaults)
     EXPECT_TRUE(channels[2].attribute == ATTRIB_PAN && channels[2].type & CHAN_16LO);
     EXPECT_EQ(channels[3].attribute, ATTRIB_CONT3);
     EXPECT_EQ(channels[299].attribute, ATTRIB_FX8);
+
+    // Asked again, the device leaves alone what the user has made of it.
+    strcpy(chosen_personality->channels[1].name, "Mine");
+    chosen_personality->esta_id = chosen_personality->rdm_model = 0;
+    ASSERT_TRUE(pers_save_file(work_personality_path, chosen_personality));
+    headidx_refresh_file(work_personality_path);
+    pers_unload_all();
+    rdm_start_personality_info_uid(device->uid);
+    ASSERT_TRUE(line.runUntilIdle());
+    EXPECT_STREQ(pers_open_file_quiet(work_personality_path)->channels[1].name, "Mine");
     EXPECT_TRUE(rdm_patch_device(device));
 
     rdm_start_personality_info_uid(device_at(400)->uid); // it tells no slots

@@ -63,6 +63,9 @@ TEST_F(LookupsTest, FindsByNamesAndFiles)
     ASSERT_TRUE(headidx_find_file_folded(out, "chauvet_rogue_12ch.hed"));
     EXPECT_STREQ(out, "Chauvet Pro_Rogue_12Ch");
     EXPECT_FALSE(headidx_find_file_folded(out, "beta_wash"));
+    headidx_set_text(headidx_entry(0)->file_stem, "My old one"); // a renamed file hides no other
+    EXPECT_TRUE(headidx_find_file_folded(out, "Acme_Spot"));
+    EXPECT_TRUE(headidx_find_file_folded(out, "My old one"));
 
     EXPECT_EQ(headidx_entry(-1), nullptr);
     EXPECT_EQ(headidx_entry(headidx_count()), nullptr);

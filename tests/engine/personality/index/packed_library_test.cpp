@@ -86,6 +86,18 @@ TEST_F(PackedLibraryTest, LocalFixturesJoinTheLibrary)
     EXPECT_EQ(headidx_find_by_names("Acme", "Wash", "")->source_flags, uint32_t(HEADIDX_LIBRARY));
 }
 
+TEST_F(PackedLibraryTest, ALocalCopyCountsMoreThanThePackedOne)
+{
+    pack();
+    Fixture("Acme", "Wash").channel("Red", ATTRIB_CYAN).save();
+    headidx_generate(0);
+    ASSERT_EQ(headidx_count(), 3);
+    EXPECT_EQ(headidx_find_by_file("Acme_Wash")->channel_count, 1);
+    remove_files();
+    headidx_generate(0);
+    EXPECT_EQ(headidx_find_by_file("Acme_Wash")->channel_count, 2);
+}
+
 TEST_F(PackedLibraryTest, DamagedLibrariesAreRefused)
 {
     pack();
@@ -187,6 +199,18 @@ TEST_F(PackedLibraryTest, TheSecondStartReadsTheCache)
     EXPECT_STREQ(start(), "built");
     EXPECT_STREQ(start(), "read");
     EXPECT_EQ(headidx_count(), 1001);
+
+    // Replaced by hand, with an old date.
+    Fixture("Acme", "Beam").channel("Dimmer", ATTRIB_INTENSITY, CHAN_HTP).channel("Pan", ATTRIB_PAN).save();
+    QFile beam(heads("Acme_Beam.hed"));
+    ASSERT_TRUE(beam.open(QIODevice::Append));
+    beam.setFileTime(QDateTime::currentDateTime().addDays(-5), QFileDevice::FileModificationTime);
+    beam.close();
+    EXPECT_STREQ(start(), "read");
+    EXPECT_EQ(headidx_find_by_file("Acme_Beam")->channel_count, 2);
+    QFile::remove(heads("Acme_Beam.hed"));
+    EXPECT_STREQ(start(), "built");
+    EXPECT_EQ(headidx_count(), 1000);
 
     QFile library(heads("heads.all"));
     ASSERT_TRUE(library.open(QIODevice::Append));

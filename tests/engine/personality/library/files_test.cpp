@@ -38,7 +38,7 @@ TEST_F(PersonalityFiles, WriteReadWriteGivesTheSameFile)
     Personality *loaded = pers_load_file(file);
     ASSERT_TRUE(loaded);
     loaded->id = person->id; // it got the first free one
-    --loaded->change_count;  // announcing it to other consoles counted as a change
+    loaded->change_count = person->change_count;
     EXPECT_TRUE(pers_write_file(path("again.hed"), loaded));
     EXPECT_EQ(data.read("again.hed"), written);
 
@@ -47,6 +47,26 @@ TEST_F(PersonalityFiles, WriteReadWriteGivesTheSameFile)
     EXPECT_TRUE(plain.startsWith("\\ Ardova personality file."));
     EXPECT_TRUE(plain.contains("\nV,0099,\"Ardova 1\";\nP,0007,\"Acm~E9_Spot 7_Mode 2\","));
     EXPECT_EQ(pers_open_file_quiet(path("plain.hed"))->body.weight, person->body.weight);
+}
+
+TEST_F(PersonalityFiles, AFixtureIsTheSameTypeInAShowAndInItsFile)
+{
+    for (const char *name : {"Spot 1.2K", "Spot A,B", "Spot; 1?", "Spot*:", "Spot.hed.x", "Spot w/zoom"}) {
+        SCOPED_TRACE(name);
+        Personality *person = make_person("Acme", name, "12.5 m", {0, 4, 5});
+        const QByteArray file = save(person);
+        Personality *in_show = read_record(record_text(person), rf_format_version);
+        ASSERT_TRUE(in_show);
+        EXPECT_EQ(pers_load_file(file), in_show);
+        EXPECT_EQ(pers_find_by_stem(pers_hed_file_name(person)), in_show);
+        EXPECT_EQ(pers_find_by_stem(in_show->file_stem), in_show);
+        headidx_refresh_file(file);
+        headidx_mark_loaded();
+        const HeadIndexEntry *entry = headidx_find_by_file(in_show->file_stem);
+        ASSERT_TRUE(entry);
+        EXPECT_TRUE(entry->library_flags & HEADIDX_LOADED);
+        pers_unload_all();
+    }
 }
 
 // The fixtures that a new data directory starts with.
@@ -245,6 +265,10 @@ TEST_F(PersonalityFiles, NewOnesAreSavedInsideTheHeadsFolder)
     EXPECT_EQ(person, head_editor_person);
     EXPECT_TRUE(data.has("show/heads/.._Acme_Spot_Std.hed"));
     EXPECT_FALSE(pers_save_as_new("..", 3));
+    const QByteArray own = data.read("show/heads/.._Acme_Spot_Std.hed");
+    pers_unload_all();
+    EXPECT_FALSE(pers_save_as_new("../Acme_Spot_Std", 5));
+    EXPECT_EQ(data.read("show/heads/.._Acme_Spot_Std.hed"), own);
     file_writes_off = 1;
     EXPECT_FALSE(pers_save_as_new("Acme_Wash_Std", 3));
     EXPECT_EQ(head_editor_person, nullptr);

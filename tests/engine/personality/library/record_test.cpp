@@ -247,7 +247,7 @@ TEST(PersonRecord, StemFollowsTheNames)
         "P,0002,\"../../Acme\",\"Acme/..\",\"\",\"Spot.1\",\n0001,0,0,0,0,0,0,0,0,0,\n\"Dim\",1,0,\n0,\n;",
         23, {.fresh = true});
     ASSERT_TRUE(person);
-    EXPECT_STREQ(person->file_stem, "Acme____Spot_1");
+    EXPECT_STREQ(person->file_stem, "Acme_.._Spot.1");
 }
 
 TEST(PersonRecord, RefusesWhatCannotBeUsed)

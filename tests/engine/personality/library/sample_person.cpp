@@ -8,6 +8,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/library/attributes.h"
 
 template <size_t size> static void set(char (&field)[size], const char *text)
@@ -25,7 +26,7 @@ Personality *make_person(const char *manufacturer, const char *short_name, const
     set(person->short_name, short_name);
     set(person->mode, mode);
     set(person->full_name, short_name);
-    set(person->file_stem, pers_file_stem(manufacturer, short_name, mode).toUtf8());
+    set(person->file_stem, FixtureStem(manufacturer, short_name, mode).text());
     PersonChannel *channel = person->channels;
     for (const int attribute : attributes) {
         set(channel->name, attr_short_name(attribute));
@@ -81,6 +82,7 @@ static void add_rows(Personality *person)
     }
     set(person->ranges[0].name, "Rosé \"A\", B;");
     set(person->ranges[1].name, "日本語日本"); // 15 bytes: the longest that fits
+    set(person->ranges[2].name, "0~255 ~41");
     person->ranges[2].flags |= PERSON_RANGE_LINKED;
     person->ranges[2].linked_channel = 1;
     person->ranges[2].linked_value = 200;
@@ -193,6 +195,7 @@ Personality *make_full_person()
     part.emitter_count = PERSON_PART_EMITTERS;
     fill_array(part.emitters);
     fill_all(part.spare_1, part.type, part.options, part.spare_4, part.spare_5);
+    person->parts[3].type = HEAD_FN_TYPE_CANDY; // as an older file gets it
 
     pers_index_ranges(person);
     pers_matrix_from_elements(person);

@@ -1,5 +1,6 @@
 // User tags, and the list of fixtures used last.
 
+#include "engine/personality/index/pack.h"
 #include "engine/personality/match/used_heads.h"
 #include "engine/personality/match/user_tags.h"
 #include "tests/support/shipped_library.h"
@@ -29,6 +30,8 @@ TEST_F(UserLists, TagsOutliveARebuild)
 {
     EXPECT_EQ(headidx_user_tags("generic", "led par", ""), 5);
     EXPECT_TRUE(headidx_toggle_user_tag("Generic_LED Par_RGB 5ch.hed"));
+    headidx_refresh_file(path_of("Generic_LED Par_RGB 3ch.hed")); // it was saved
+    EXPECT_EQ(tagged(), 4);
     headidx_generate(1);
     EXPECT_EQ(tagged(), 4);
     EXPECT_EQ(headidx_user_tags("", "LED Par", "") + headidx_user_tags("Nobody", "", ""), 0);
@@ -63,6 +66,15 @@ TEST_F(UserLists, KeepsEachUsedFixtureOnceAndOnlyThoseOfTheLibrary)
     const QStringList both = {"Generic_Par64.hed", "Generic_Fresnel.hed"};
     EXPECT_EQ(loaded_from(data().read("show/used_heads.csv")), both);
 
+    // Beside a packed library, the user's own fixtures come into the index last.
+    QFile::rename(path_of("Generic_Fresnel.hed"), data().path("own"));
+    headlib_pack(path_of(""), path_of("heads.all"));
+    QFile::rename(data().path("own"), path_of("Generic_Fresnel.hed"));
+    headidx_generate(1);
+    EXPECT_EQ(data().read("show/used_heads.csv").count(".hed"), 2);
+
+    QFile::remove(path_of("heads.all"));
+    QFile::remove(path_of("libheadindex.csv"));
     QFile::remove(path_of("Generic_Par64.hed"));
     headidx_generate(1);
     EXPECT_EQ(data().read("show/used_heads.csv"), "V1.1\nGeneric,Fresnel,,2,Generic_Fresnel.hed\n");

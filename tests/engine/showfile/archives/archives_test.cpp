@@ -195,6 +195,17 @@ TEST_F(Archives, ABadArchiveOrAFullDiskLosesNothing)
     EXPECT_TRUE(loaded);
 }
 
+TEST_F(Archives, ComeOutWhereAProgramWorksInItsOwnFolder)
+{
+    add_model();
+    ASSERT_EQ(show_list_extra_files(show_path, {}), archive);
+    QFile::remove(data.path("show/models/piano.obj"));
+    QDir::setCurrent(data.path());
+    datadir_use("");
+    extras_load_for_show(show_path, 0);
+    EXPECT_TRUE(data.has("show/models/piano.obj"));
+}
+
 TEST_F(Archives, ReplaceNoShowsAndNoSettings)
 {
     const QStringList names = {"status.dat", "old.shw", "own.hed", "mine.txt", "plan.png"};

@@ -11,6 +11,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/icons/builtin_colours.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/attributes.h"
@@ -40,7 +41,7 @@ public:
         set(person->short_name, name);
         set(person->mode, mode);
         set(person->full_name, full_name);
-        set(person->file_stem, pers_file_stem(manufacturer, name, mode).toUtf8());
+        set(person->file_stem, FixtureStem(manufacturer, name, mode).text());
     }
 
     // For the fields that need no call here.

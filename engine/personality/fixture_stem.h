@@ -1,0 +1,24 @@
+// What a fixture type is known by, in the library, in shows and on other consoles: the name of its file
+// without folder and ".hed". Other dots belong to it, as in "Acme_Spot 1.2K".
+#pragma once
+
+#include <QByteArray>
+
+class FixtureStem
+{
+public:
+    // Of a file's path or name, or of a stem.
+    explicit FixtureStem(const QByteArray &file);
+    // "manufacturer_name_mode", or "manufacturer_name" without a mode. Empty when they give no safe file
+    // name.
+    FixtureStem(const char *manufacturer, const char *short_name, const char *mode);
+
+    bool is_empty() const { return stem.isEmpty(); }
+    bool is(const char *other) const { return !qstricmp(stem, other); }
+    const QByteArray &text() const { return stem; }
+    QByteArray key() const { return stem.toLower(); } // equal for equal stems
+    QByteArray file_name() const;                     // empty without a stem
+
+private:
+    QByteArray stem;
+};
