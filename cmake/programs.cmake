@@ -11,7 +11,7 @@ stage_batch(ENGINEBUILD_SOURCES)
 add_library(sceniva_enginebuild OBJECT ${ENGINEBUILD_SOURCES})
 target_link_libraries(sceniva_enginebuild PUBLIC engine)
 add_library(sceniva_parts OBJECT ${SCENIVA_SOURCES} ${SCENIVA_RESOURCES})
-target_link_libraries(sceniva_parts PUBLIC engine Qt5::OpenGL Qt5::PrintSupport Qt5::Svg OpenGL::GL)
+target_link_libraries(sceniva_parts PUBLIC engine Qt5::OpenGL Qt5::PrintSupport Qt5::Svg OpenGL::GL PNG::PNG)
 # Else moc doesn't look at a new header before an old one changes.
 set_target_properties(sceniva_parts PROPERTIES AUTOGEN_TARGET_DEPENDS "${SCENIVA_SOURCES}")
 add_executable(sceniva sceniva/shell/main.cpp)

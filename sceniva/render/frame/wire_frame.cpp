@@ -116,6 +116,7 @@ void RoomRenderer::drawBeamWires(const Frame &frame)
             }
         }
     }
+    gl->glDisable(GL_DEPTH_TEST); // what the user works with shows through objects
     if (renderData.focusLine.active) {
         frame.shared.useProgram(gl, PROGRAM_WIRE_LINE);
         drawFocusLineWire(gl, focusLineSetup(frame), renderData.focusLine);

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <png.h>
 
 #include "engine/citp/engine_view.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -13,12 +14,29 @@ namespace
 // A few bytes can stand for a picture of gigabytes.
 constexpr int64_t FRAME_PIXELS_MAX = 2048 * 2048;
 
-QImage decode_compressed_frame(const MsexImageData &image, const char *format)
+// Qt lets the library write each error to the terminal, and a broken stream has many a second.
+QImage decode_png_frame(const MsexImageData &image)
+{
+    png_image png{};
+    png.version = PNG_IMAGE_VERSION;
+    QImage picture;
+    if (png_image_begin_read_from_memory(&png, image.bytes.data(), image.bytes.size()) &&
+        png.width == image.width && png.height == image.height) {
+        png.format = PNG_FORMAT_RGBA;
+        picture = QImage(image.width, image.height, QImage::Format_RGBA8888);
+        if (!png_image_finish_read(&png, nullptr, picture.bits(), picture.bytesPerLine(), nullptr))
+            picture = {};
+    }
+    png_image_free(&png);
+    return picture;
+}
+
+QImage decode_jpeg_frame(const MsexImageData &image)
 {
     QByteArray bytes =
         QByteArray::fromRawData(reinterpret_cast<const char *>(image.bytes.data()), int(image.bytes.size()));
     QBuffer buffer(&bytes);
-    QImageReader reader(&buffer, format);
+    QImageReader reader(&buffer, "jpeg");
     reader.setAutoDetectImageFormat(false);
     return reader.size() == QSize(image.width, image.height) ? reader.read() : QImage();
 }
@@ -29,9 +47,9 @@ QImage decode_frame(const MsexImageData &image, int version)
     if (!pixels || pixels > FRAME_PIXELS_MAX)
         return {};
     if (image.format == citp_code("JPEG"))
-        return decode_compressed_frame(image, "jpeg");
+        return decode_jpeg_frame(image);
     if (image.format == citp_code("PNG "))
-        return decode_compressed_frame(image, "png");
+        return decode_png_frame(image);
     if (image.format != citp_code("RGB8") || std::ssize(image.bytes) < 3 * pixels)
         return {};
     // MSEX 1.0 has blue first.

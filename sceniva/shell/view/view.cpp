@@ -223,6 +223,16 @@ void View::finishGLInitialisation()
     }
 }
 
+// Without a context initializeGL never comes, and the widget stays black.
+void View::checkOpenGl()
+{
+    if (isVisible() && !size().isEmpty() && !isValid() && !initialised) {
+        initialised = true;
+        host_log_file_error("This display has no OpenGL: the 3D view stays black.");
+        showRendererError();
+    }
+}
+
 void View::showRendererError()
 {
     QMessageBox::critical(nullptr, tr("Could not start renderer"),

@@ -138,6 +138,7 @@ private:
     bool startWorkers();
     void finishGLInitialisation();
     void showRendererError();
+    void checkOpenGl();
     void report(const QString &text);
     void releaseBlitFramebuffer();
 
@@ -162,6 +163,7 @@ private:
     }
     void updateViewSize();
     void setUpSnapshots();
+    void fitSnapshots();
 
     // Camera
     void refreshCamera();

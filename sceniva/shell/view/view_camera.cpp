@@ -26,6 +26,8 @@ bool tooSmall(float step)
 void View::refreshCamera()
 {
     cameraParams = orbit.toCameraParams(shownProjection);
+    cameraParams.position +=
+        roomDatum; // it turns round the room's middle, and positions count from the datum
     viewportChanged = true;
     askForFrame();
 }
@@ -164,7 +166,7 @@ void View::cameraTargetItem(int itemID)
         if (!item) {
             return;
         }
-        place = item->position - QVector3D(0, room->dimensions.y() / 2, 0);
+        place = item->position + room->datum - QVector3D(0, room->dimensions.y() / 2, 0);
     }
     setTargetX(-place.x());
     setTargetY(-place.y());

@@ -122,6 +122,7 @@ void View::showEvent(QShowEvent *event)
 {
     startPreparingNextFrame();
     QOpenGLWidget::showEvent(event);
+    QMetaObject::invokeMethod(this, &View::checkOpenGl, Qt::QueuedConnection);
 }
 
 // ---- Its way through the workers -------------------------------------------------------------------------

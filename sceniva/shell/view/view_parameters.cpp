@@ -54,10 +54,11 @@ void View::loadDimensions()
     if (!room) {
         return;
     }
-    QVector3D size;
+    QVector3D size, datum;
     {
         QMutexLocker lock(&room->mutex);
         size = room->dimensions;
+        datum = room->datum;
     }
     for (RenderData *data : {&frame, &snapshot}) {
         change(*data, [=] {
@@ -66,7 +67,7 @@ void View::loadDimensions()
             data->recompute = true;
         });
     }
-    change(snapshot, [this] { snapshot.camera = fitCameraToRoom(snapshot); });
+    setRoomDatum(datum);
 
     constexpr float FARTHER_OUT = 53.130104f;
     if (const float distance = size.length() / FARTHER_OUT; distance > 500) {
@@ -78,8 +79,19 @@ void View::loadDimensions()
 
 void View::setRoomDatum(QVector3D datum)
 {
-    cameraParams.position += datum - roomDatum;
     roomDatum = datum;
+    fitSnapshots();
+    if (!(shownProjection & PROJECTION_DMX_CAMERA)) {
+        refreshCamera();
+    }
+}
+
+void View::fitSnapshots()
+{
+    change(snapshot, [this] {
+        snapshot.camera = fitCameraToRoom(snapshot);
+        snapshot.camera.position += roomDatum;
+    });
 }
 
 // ---- Sizes -----------------------------------------------------------------------------------------------
@@ -104,9 +116,9 @@ void View::setUpSnapshots()
         snapshot.logicalSize = snapshot.viewSize = {256, 256};
         snapshot.beamBrightness = 0.8f;
         snapshot.roomBrightness = 0;
-        snapshot.camera = fitCameraToRoom(snapshot);
         snapshot.recompute = true;
     });
+    fitSnapshots();
 }
 
 // ---- Lines over the room ---------------------------------------------------------------------------------

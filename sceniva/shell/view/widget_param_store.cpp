@@ -5,8 +5,11 @@ namespace Vis
 
 void WidgetParamStore::initWidget(View *widget)
 {
-    if (zoom > 0) {
+    if (hadView) {
         widget->setProjection(projection); // first: it brings a camera of its own
+        widget->setSelectMode(selectMode);
+    }
+    if (zoom > 0) {
         widget->setTargetX(target.x());
         widget->setTargetY(target.y());
         widget->setTargetZ(target.z());
@@ -14,8 +17,6 @@ void WidgetParamStore::initWidget(View *widget)
         widget->setElevation(elevation);
         widget->setDistance(distance);
         widget->setZoom(zoom);
-        widget->setSelectMode(selectMode);
-        return;
     }
     const OrbitCamera &camera = widget->camera();
     target = camera.target;
@@ -25,6 +26,14 @@ void WidgetParamStore::initWidget(View *widget)
     zoom = camera.zoom;
     projection = widget->projection();
     selectMode = widget->selectMode();
+    hadView = true;
+}
+
+void WidgetParamStore::forgetCamera()
+{
+    if (connections.empty()) {
+        zoom = 0;
+    }
 }
 
 void WidgetParamStore::connectWidget(View *widget)

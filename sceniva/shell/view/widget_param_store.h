@@ -18,11 +18,13 @@ public slots:
     void connectWidget(Vis::View *widget); // the view takes the stored values, then the store follows it
     void initWidget(Vis::View *widget);    // a store without values takes those of the view
     void disconnectVis();                  // the values stay
+    void forgetCamera();                   // for a new show, whose room is another; a view does so itself
 
 private:
     QVector3D target;
     float azimuth = 0, elevation = 0, distance = 0;
-    float zoom = 0; // 0: it never had a view
+    float zoom = 0; // 0: there is no camera of this show
+    bool hadView = false;
     ProjectionType projection = PROJECTION_PERSPECTIVE;
     SelectMode selectMode = SelectMode::Navigate;
     std::vector<QMetaObject::Connection> connections;

@@ -37,6 +37,9 @@ VisWindowPrivate::VisWindowPrivate(bool main, int firstMode, int console, VisWin
     connect(settings.get(), &Settings::renderOptionsChanged, this, &VisWindowPrivate::updateRenderOptions);
     connect(settings.get(), &Settings::livePreviewEnabledChanged, this,
             &VisWindowPrivate::livePreviewEnabledHasChanged);
+    for (WidgetParamStore &store : viewParams) {
+        connect(vis_room(0).get(), &Room::newShowFile, &store, &WidgetParamStore::forgetCamera);
+    }
 
     layout->setContentsMargins(1, 1, 1, 1);
     layout->setSpacing(0);

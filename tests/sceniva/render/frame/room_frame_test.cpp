@@ -87,6 +87,23 @@ TEST(RoomFrame, ABeamHangsInTheAirAndLightsTheFloorButNotBehindThings)
     }
 }
 
+TEST(RoomFrame, LineViewsShowTheFocusLineThroughObjects)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.addBox({2, 2, 2}, {0, 1, 0});
+    Vis::RenderData &data = room.renderer.renderData;
+    data.wireframeAlt = true;
+    data.focusLine = {.active = true, .position = {-0.5f, 1, -2}, .length = 1};
+    const QImage picture = room.draw();
+    int yellow = 0;
+    for (int i = 0; i < picture.width() * picture.height(); i++) {
+        const QRgb pixel = picture.pixel(i % picture.width(), i / picture.width());
+        yellow += qRed(pixel) > 200 && qGreen(pixel) > 200 && qBlue(pixel) == 0;
+    }
+    EXPECT_GT(yellow, 3);
+}
+
 TEST(RoomFrame, SelectIdsNameTheItemUnderAPixel)
 {
     GlContext gl;

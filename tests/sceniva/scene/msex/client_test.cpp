@@ -285,12 +285,17 @@ TEST_F(MsexClient, FalsePicturesAndOverlongListsChangeNothingElse)
     huge.fill(0);
     QBuffer bomb;
     huge.save(&bomb, "PNG");
+    QByteArray damaged = small;
+    damaged[damaged.indexOf("IDAT") + 8] = char(~damaged[damaged.indexOf("IDAT") + 8]);
+    testing::internal::CaptureStderr();
     for (const QByteArray &message : {
              sources({{7, "", 255}, {5, "", 31}, {6, "", 39}}),
              plain(7, Qt::red),
              frame(0, 7, "RGB8", {100, 100}, QByteArray(29999, 1)),
              frame(1, 7, "RGB8", {0, 0}, ""),
              frame(1, 7, "PNG ", {9, 8}, small),
+             frame(1, 7, "PNG ", {8, 8}, damaged),
+             frame(1, 7, "PNG ", {8, 8}, small.left(small.size() / 2)),
              frame(1, 7, "JPEG", {8, 8}, small),
              frame(1, 7, "fPNG", {8, 8}, small),
              frame(1, 7, "PNG ", {8, 8}, bomb.data()),
@@ -300,6 +305,8 @@ TEST_F(MsexClient, FalsePicturesAndOverlongListsChangeNothingElse)
              libraries(2, QVector<int>(300, 1)),
          })
         EXPECT_NE(msex_handle_message(slot, span(message)), 0u);
+    // What a library writes there isn't limited as the log is.
+    EXPECT_EQ(testing::internal::GetCapturedStderr().find("libpng"), std::string::npos);
     EXPECT_EQ(shown(slot).pixelColor(0, 0), Qt::red);
     EXPECT_EQ(msex_slot(slot).libraries.size(), 256u);
 }

@@ -3,6 +3,7 @@
 
 #include "engine/personality/icons/icons.h"
 #include "sceniva/render/gl_turn.h"
+#include "sceniva/render/prepare/camera.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/view/view.h"
@@ -249,6 +250,31 @@ TEST(View, AProjectionRemembersItsCameraAndAPresetIsLeftWhereItWas)
     EXPECT_EQ(later.projection(), PROJECTION_TOP);
 }
 
+TEST(View, ShowsTheWholeRoomWhereverItsDatumLies)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    const QVector3D size(20, 6, 10), middle(3, 1, -2);
+    room->setDimensionsAndDatum(size, middle);
+    View view(room);
+    view.resize(40, 30);
+    view.show();
+    const auto looksAt = [&](const QVector3D &datum) {
+        return runUntil([&] {
+            emit room->roomHasBeenUpdated();
+            const CameraParams whole = fitCameraToRoom(view.frameData());
+            return (view.frameData().camera.position - whole.position - datum).length() < 1e-4f;
+        });
+    };
+    EXPECT_TRUE(looksAt(middle));
+    room->setDimensionsAndDatum(size, {});
+    EXPECT_TRUE(looksAt({}));
+    room->setDimensionsAndDatum(size, middle);
+    view.adjustAzimuth(30);
+    view.resetCameraViews();
+    EXPECT_TRUE(looksAt(middle));
+}
+
 TEST(View, TakesItsParametersFromTheSettings)
 {
     DataDirectory directory;
@@ -391,4 +417,17 @@ TEST(WidgetParamStore, HandsTheCameraOfOneViewToTheNext)
     EXPECT_FLOAT_EQ(second.camera().target.y(), 1);
     EXPECT_FLOAT_EQ(second.camera().zoom, 12);
     EXPECT_EQ(second.selectMode(), SelectMode::Elements);
+
+    store.forgetCamera(); // the view has one for the new show
+    store.disconnectVis();
+    View third(room);
+    store.connectWidget(&third);
+    EXPECT_FLOAT_EQ(third.camera().azimuth, 15);
+
+    store.disconnectVis();
+    store.forgetCamera();
+    View fourth(room);
+    store.connectWidget(&fourth);
+    EXPECT_EQ(fourth.camera().azimuth, 0);
+    EXPECT_EQ(fourth.selectMode(), SelectMode::Elements);
 }
