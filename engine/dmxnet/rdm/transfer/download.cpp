@@ -136,9 +136,11 @@ void take_downloaded_block(const RdmMessage &reply)
     ftc.done = int(ftc.file.size());
     ftc.damaged_blocks = 0;
     if (status != FTC_COMPLETE)
-        rdm_proc_go_to(DOWN_ASK_BLOCK);
-    else
-        rdm_proc_go_to(ftc.params.flags & FTC_DOWNLOAD_FILE_CRC ? DOWN_BEFORE_CRC : DOWN_SAVE);
+        return rdm_proc_go_to(DOWN_ASK_BLOCK);
+    // A device that takes a repeated request for a new one skips a block.
+    if (ftc.file.size() < ftc.params.file_size)
+        return end_download("Data missing, exiting download", 1);
+    rdm_proc_go_to(ftc.params.flags & FTC_DOWNLOAD_FILE_CRC ? DOWN_BEFORE_CRC : DOWN_SAVE);
 }
 
 void take_file_crc(const RdmMessage &reply)

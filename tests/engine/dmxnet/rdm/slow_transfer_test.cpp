@@ -34,7 +34,7 @@ public:
             return next_message(asked);
         // Repeated, a request isn't carried out again.
         if (const Bytes request = be(asked.transaction, 1) + be(asked.pid, 2) + asked.data;
-            request != last_request) {
+            request != last_request || !knows_repeats) {
             last_request = request;
             last_answer = {asked.command_class + 1, asked.pid, carry_out(asked)};
         }
@@ -51,6 +51,8 @@ public:
     int tenths = 1; // that it asks for; 0 = it answers at once
     int commits = 0;
     bool checks_block_alone = false;
+    bool knows_repeats = true;
+    uint32_t flags = 0x3C; // it checks all
 
 private:
     struct Answer {
@@ -69,7 +71,6 @@ private:
 
     Bytes carry_out(const Asked &asked)
     {
-        constexpr uint32_t CHECKS_ALL = 0x3C;
         switch (asked.pid) {
         case 0x0060:
             return device_info(7, 4, 1, 1, 1, version);
@@ -79,7 +80,7 @@ private:
             else
                 file.clear();
             return Bytes{uint8_t(asked.data[5] & 2 ? 2 : 1)} + Bytes(5) + be(1, 1) + Bytes(2) +
-                   be(file.size(), 4) + be(CHECKS_ALL, 4) + Bytes(4) + be(BLOCK, 1) + Bytes(16);
+                   be(file.size(), 4) + be(flags, 4) + Bytes(4) + be(BLOCK, 1) + Bytes(16);
         case 0x1201:
             if (number_at(asked.data, 1, 4) == file.size())
                 file.insert(file.end(), asked.data.begin() + 5, asked.data.end() - 2);
@@ -168,6 +169,20 @@ TEST_F(RdmSlowTransfer, FilesArriveEqualOverALineThatLosesDoublesAndDelaysPacket
         EXPECT_TRUE(download() == file) << round << testing::PrintToString(reports());
         QFile::remove(patch.data.path("rdm/back.bin"));
     }
+}
+
+TEST_F(RdmSlowTransfer, ADownloadWithoutAllItsDataIsNotSaved)
+{
+    ASSERT_TRUE(upload());
+    device.knows_repeats = false;
+    device.flags = device.tenths = 0;
+    int requests = 0;
+    line.script = [&](const Asked &asked) {
+        const Bytes reply = device.answer(asked);
+        return ++requests == 10 ? Bytes() : reply;
+    };
+    EXPECT_TRUE(download().empty());
+    EXPECT_EQ(reports().back(), "Data missing, exiting download");
 }
 
 TEST_F(RdmSlowTransfer, ACommitThatTakesItsTimeIsWaitedFor)
