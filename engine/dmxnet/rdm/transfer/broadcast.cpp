@@ -142,7 +142,7 @@ void take_broadcast_commit(const RdmMessage &reply)
 {
     if (ftc_refused(reply, "Firmware commit NAK reason code %i %s")) {
         drop_target(true);
-    } else if (reply.data[0] != FTC_OK) {
+    } else if (reply.data[0] != FTC_OK && !ftc_was_carried_out(reply)) {
         ftc_report_status(reply, "Firmware commit failed %s, code %i");
         ftc_log_status(reply, "Firmware commit failed %s, data 0x%08x");
         drop_target(true);

@@ -78,7 +78,10 @@ void take_download_initiate(const RdmMessage &reply)
     if (ftc_refused(reply, "Firmware download initiate NAK reason code %i %s"))
         return rdm_proc_abort();
     ftc.params = ftc_read_params(reply.data);
-    if (ftc.params.status == FTC_KEY_WANTED) {
+    if (ftc_was_carried_out(reply)) {
+        rdm_ftc_cancel(&ftc.target, ftc.id);
+        request_download();
+    } else if (ftc.params.status == FTC_KEY_WANTED) {
         rdm_proc_go_to(DOWN_AWAIT_KEY);
         host_rdm_firmware_download_started();
     } else if (ftc.params.status != FTC_OK && ftc.params.status != FTC_DOWNLOAD_OK) {

@@ -106,6 +106,11 @@ bool ftc_unanswered()
     return false;
 }
 
+bool ftc_was_carried_out(const RdmMessage &reply)
+{
+    return ftc.retries && reply.data[0] == FTC_MODAL_ERROR;
+}
+
 bool ftc_refused(const RdmMessage &reply, const char *format)
 {
     if (reply.response_type == RDM_NACK)

@@ -66,6 +66,8 @@ void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> 
 // In that step: repeats the request each second, unless the device asked for time. True when the last repeat
 // went unanswered too.
 bool ftc_unanswered();
+// The device has carried out the request already, and its reply was lost.
+bool ftc_was_carried_out(const RdmMessage &reply);
 // Reports a NACK as an error; `format` takes its reason and the text of that.
 bool ftc_refused(const RdmMessage &reply, const char *format);
 // `format` takes the status text and the status data.

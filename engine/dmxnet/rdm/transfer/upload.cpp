@@ -61,7 +61,10 @@ void take_upload_initiate(const RdmMessage &reply)
     if (ftc_refused(reply, "Firmware upload initiate NAK reason code %i %s"))
         return give_up_device(false);
     ftc.params = ftc_read_params(reply.data);
-    if (ftc.params.status == FTC_SWITCH_TO_BOOTLOADER) {
+    if (ftc_was_carried_out(reply)) {
+        rdm_ftc_cancel(&ftc.target, ftc.id);
+        rdm_proc_go_to(UP_INITIATE);
+    } else if (ftc.params.status == FTC_SWITCH_TO_BOOTLOADER) {
         cmd_messagef2(1, "Firmware upload switch to bootloader, data 0x%08x", ftc.params.data);
         rdm_proc_go_to(UP_AWAIT_BOOTLOADER);
     } else if (ftc.params.status > FTC_UPLOAD_OK) {
@@ -112,7 +115,7 @@ void take_upload_commit(const RdmMessage &reply)
 {
     if (ftc_refused(reply, "Firmware commit NAK reason code %i %s"))
         return give_up_device(true);
-    if (reply.data[0] != FTC_OK) {
+    if (reply.data[0] != FTC_OK && !ftc_was_carried_out(reply)) {
         ftc_report_status(reply, "Firmware commit failed %s, data 0x%08x");
         ftc_log_status(reply, "Firmware commit failed %s, data 0x%08x");
         return give_up_device(true);

@@ -2,6 +2,7 @@
 // engine's. It answers nothing at once: it asks for time, and is asked for its answer later.
 #include <gmock/gmock.h>
 #include <random>
+#include <set>
 
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/rdm.h"
@@ -75,6 +76,8 @@ private:
         case 0x0060:
             return device_info(7, 4, 1, 1, 1, version);
         case 0x1200:
+            if (std::exchange(running, true))
+                return Bytes{5} + Bytes(37);
             if (asked.data[5] & 2)
                 sent = 0;
             else
@@ -86,9 +89,14 @@ private:
                 file.insert(file.end(), asked.data.begin() + 5, asked.data.end() - 2);
             return Bytes(5) + be(file.size(), 4);
         case 0x1202:
+            if (!std::exchange(running, false))
+                return Bytes{5} + Bytes(14);
             version += 1;
             ++commits;
             return Bytes(15);
+        case 0x1203:
+            running = false;
+            break;
         case 0x1205:
             return asked.data[1] == 3 ? Bytes{25} + Bytes(2) + crc_of(file) : block(asked);
         }
@@ -105,6 +113,7 @@ private:
         return reply + crc_of(checks_block_alone ? plain : reply);
     }
 
+    bool running = false;
     size_t sent = 0;
     Bytes last_request;
     Answer last_answer;
@@ -183,6 +192,23 @@ TEST_F(RdmSlowTransfer, ADownloadWithoutAllItsDataIsNotSaved)
     };
     EXPECT_TRUE(download().empty());
     EXPECT_EQ(reports().back(), "Data missing, exiting download");
+}
+
+TEST_F(RdmSlowTransfer, ARequestThatWasCarriedOutMayBeRefusedWhenItIsRepeated)
+{
+    device.knows_repeats = false;
+    device.tenths = 0;
+    std::set<int> lost;
+    line.script = [&](const Asked &asked) {
+        const Bytes reply = device.answer(asked);
+        const bool once = asked.pid == 0x1200 || asked.pid == 0x1202;
+        return once && lost.insert(asked.pid).second ? Bytes() : reply;
+    };
+    ASSERT_TRUE(upload());
+    EXPECT_TRUE(device.file == file);
+    EXPECT_EQ(reports().back(), "Device upgraded ok to version 0.0.0.2");
+    lost.clear();
+    EXPECT_TRUE(download() == file);
 }
 
 TEST_F(RdmSlowTransfer, ACommitThatTakesItsTimeIsWaitedFor)
