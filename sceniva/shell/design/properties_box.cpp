@@ -46,7 +46,8 @@ void showUnlessTyping(QLineEdit *edit, const QString &text)
 
 void tellAt(QWidget *field, const QString &text)
 {
-    QToolTip::showText(field->mapToGlobal(QPoint()), text, field);
+    // Under it: the tip goes away when it comes to lie under the pointer.
+    QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())), text, field);
 }
 
 } // namespace
