@@ -31,3 +31,21 @@ static void read_frames(benchmark::State &state, const char *encoder)
 }
 BENCHMARK_CAPTURE(read_frames, keys, "-c:v mjpeg -q:v 3")->Arg(1)->Arg(-1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(read_frames, long, "-c:v libx264 -g 100")->Arg(1)->Arg(-1)->Unit(benchmark::kMillisecond);
+
+// A converted film, from its name to the first picture, after one like it was closed. It should stay below
+// 10 ms, of which the picture takes most.
+static void open_film(benchmark::State &state)
+{
+    const QTemporaryDir folder;
+    const QString film = folder.filePath("film.mkv");
+    const QString make = "-v error -f lavfi -i testsrc2=s=1920x1080:r=25:d=2 -f lavfi -i sine=d=2 "
+                         "-c:v libvpx-vp9 -g 1 -deadline realtime -speed 8 -tile-columns 4 -c:a pcm_s16le";
+    QProcess::execute("ffmpeg", make.split(' ') << film);
+    MediaDecoder decoder{LayerContext()};
+    for (auto _ : state) {
+        Frame frame(1, 0, FrameAction::CONTINUE, 1);
+        if (!decoder.open(film) || !decoder.getFrame(frame, true))
+            return state.SkipWithError("no frame");
+    }
+}
+BENCHMARK(open_film)->Unit(benchmark::kMillisecond);

@@ -2,6 +2,7 @@
 
 #include "media/src/library/media_names.h"
 #include "media/src/base/layer_log.h"
+#include "media/src/playback/decode/spare_decoders.h"
 
 extern "C" {
 #include <libavutil/pixdesc.h>
@@ -9,12 +10,15 @@ extern "C" {
 
 #include <QLoggingCategory>
 #include <algorithm>
+#include <climits>
 #include <mutex>
+#include <utility>
 
 Q_LOGGING_CATEGORY(decoderLog, "ardova.media.decoder")
 
-// Held while codecs are opened or freed.
+// Held while codecs are opened or freed, and guards the spare ones.
 static std::mutex codec_mutex;
+static SpareDecoders spare_decoders;
 
 static constexpr AVRational MILLISECONDS{1, 1000};
 
@@ -29,6 +33,8 @@ MediaFile::~MediaFile()
 {
     const std::lock_guard lock(codec_mutex);
     audio.reset();
+    if (wish == PICTURES_AND_SOUND)
+        spare_decoders.keep(std::move(video));
     video.reset();
 }
 
@@ -57,6 +63,29 @@ AvError MediaFile::open(const QString &path)
     return {};
 }
 
+// Whether playing needs no more than the header. Else FFmpeg has to decode the first pictures.
+static bool header_tells_all(const AVFormatContext &format)
+{
+    int pictures = 0, sounds = 0;
+    for (unsigned i = 0; i < format.nb_streams; i++) {
+        const AVStream &stream = *format.streams[i];
+        const AVCodecParameters &codec = *stream.codecpar;
+        if (codec.codec_type == AVMEDIA_TYPE_VIDEO) {
+            const AVCodecDescriptor *kind = avcodec_descriptor_get(codec.codec_id);
+            const bool in_order = kind && !(kind->props & AV_CODEC_PROP_REORDER);
+            const bool timed = stream.avg_frame_rate.num > 0 && stream.avg_frame_rate.den > 0 &&
+                               (stream.start_time != AV_NOPTS_VALUE || stream.nb_frames == 0);
+            if (++pictures > 1 || !in_order || !timed || codec.width <= 0 || codec.height <= 0)
+                return false;
+        } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO) {
+            if (++sounds > 1 || !MediaFile::audioCodecSupported(codec.codec_id, false) ||
+                codec.sample_rate <= 0 || codec.ch_layout.nb_channels <= 0)
+                return false;
+        }
+    }
+    return pictures == 1;
+}
+
 AvError MediaFile::openFormat(const QString &path)
 {
     const bool logged = Logger::isEnabled(LEVEL_INFO);
@@ -76,6 +105,9 @@ AvError MediaFile::openFormat(const QString &path)
     format.reset(opened);
     if (logged)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p", static_cast<void *>(opened));
+    headerSuffices = wish == PICTURES_AND_SOUND && header_tells_all(*opened);
+    if (headerSuffices)
+        return {};
     if (const int result = avformat_find_stream_info(opened, nullptr); result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_find_stream_info returned %i", result);
@@ -114,30 +146,42 @@ AvError MediaFile::openVideo()
     }
 
     const std::lock_guard lock(codec_mutex);
-    video.reset(avcodec_alloc_context3(decoder));
-    if (!video)
-        return {"Couldn't open video codec", AVERROR(ENOMEM)};
-    avcodec_parameters_to_context(video.get(), stream->codecpar);
-    video->pkt_timebase = stream->time_base;
-    choose_threads(*video, *decoder);
-    // With low delay pictures come out in the order of decoding, which isn't always that of showing.
-    if (stream->codecpar->video_delay == 0)
-        video->flags |= AV_CODEC_FLAG_LOW_DELAY;
-    // Without this, a file's last pictures get lost after a seek. The reader drops the others.
-    video->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
-    video->flags2 |= AV_CODEC_FLAG2_FAST;
-    video->err_recognition = 0;
-    video->error_concealment = FF_EC_DEBLOCK;
-    if (const int result = avcodec_open2(video.get(), decoder, nullptr); result < 0) {
-        video.reset();
-        return {"Couldn't open video codec", result};
+    if (wish == PICTURES_AND_SOUND)
+        video = spare_decoders.take(*stream->codecpar);
+    if (!video) {
+        if (const AvError error = openVideoDecoder(*stream, *decoder))
+            return error;
     }
+    video->pkt_timebase = stream->time_base;
 
     videoStream = stream;
     info.videoStream = index;
     info.videoCodec = video->codec_id;
     info.pixelFormat = video->pix_fmt;
     info.size = {video->width, video->height};
+    return {};
+}
+
+AvError MediaFile::openVideoDecoder(const AVStream &stream, const AVCodec &decoder)
+{
+    video.reset(avcodec_alloc_context3(&decoder));
+    if (!video)
+        return {"Couldn't open video codec", AVERROR(ENOMEM)};
+    avcodec_parameters_to_context(video.get(), stream.codecpar);
+    video->pkt_timebase = stream.time_base;
+    choose_threads(*video, decoder);
+    // With low delay pictures come out in the order of decoding, which isn't always that of showing.
+    if (stream.codecpar->video_delay == 0)
+        video->flags |= AV_CODEC_FLAG_LOW_DELAY;
+    // Without this, a file's last pictures get lost after a seek. The reader drops the others.
+    video->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
+    video->flags2 |= AV_CODEC_FLAG2_FAST;
+    video->err_recognition = 0;
+    video->error_concealment = FF_EC_DEBLOCK;
+    if (const int result = avcodec_open2(video.get(), &decoder, nullptr); result < 0) {
+        video.reset();
+        return {"Couldn't open video codec", result};
+    }
     return {};
 }
 
@@ -233,38 +277,60 @@ void MediaFile::listPictures()
         pictureTimes.clear();
 }
 
+// The time of the last packet that is still to be read, and how many there were.
+struct Rest {
+    int64_t packets = 0;
+    int64_t lastTime = AV_NOPTS_VALUE;
+};
+
+static Rest read_to_end(AVFormatContext &format, const AVStream &stream, int64_t frame_time, int most_packets)
+{
+    Rest rest;
+    const PacketPtr packet(av_packet_alloc());
+    for (; packet && rest.packets < most_packets && av_read_frame(&format, packet.get()) >= 0;
+         av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream.index)
+            continue;
+        rest.packets++;
+        if (packet->pts != AV_NOPTS_VALUE)
+            rest.lastTime = std::max(rest.lastTime, packet->pts);
+        else if (packet->dts != AV_NOPTS_VALUE)
+            rest.lastTime = std::max(rest.lastTime, packet->dts + stream.codecpar->video_delay * frame_time);
+    }
+    return rest;
+}
+
 // How many pictures the last packets of a file tell of, or 0.
-static int64_t count_from_packets(const QString &path, int video_stream, AVRational frame_rate)
+int64_t MediaFile::countFromPackets(const QString &path)
 {
     AVFormatContext *opened = nullptr;
     if (avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr) < 0)
         return 0;
-    const FormatPtr format(opened);
-    const PacketPtr packet(av_packet_alloc());
-    if (!packet || avformat_find_stream_info(opened, nullptr) < 0 || video_stream >= int(format->nb_streams))
+    const FormatPtr counted(opened);
+    if (!headerSuffices && avformat_find_stream_info(opened, nullptr) < 0)
+        return 0;
+    if (info.videoStream >= int(counted->nb_streams))
         return 0;
 
-    const AVStream &stream = *format->streams[video_stream];
-    const bool timed = stream.start_time != AV_NOPTS_VALUE;
-    const int64_t frame_time = av_rescale_q(1, av_inv_q(frame_rate), stream.time_base);
-    const int64_t a_month_on = stream.start_time + av_rescale_q(30 * 24 * 3600, {1, 1}, stream.time_base);
-    const bool at_end = timed && av_seek_frame(opened, video_stream, a_month_on, AVSEEK_FLAG_BACKWARD) >= 0;
-    if (timed && !at_end) // which may have moved it all the same
+    const AVStream &stream = *counted->streams[info.videoStream];
+    const int64_t frame_time = av_rescale_q(1, av_inv_q(info.frameRate), stream.time_base);
+    int64_t start = stream.start_time;
+    if (start == AV_NOPTS_VALUE && headerSuffices) {
+        start = read_to_end(*opened, stream, frame_time, 1).lastTime;
+        if (start != AV_NOPTS_VALUE)
+            info.startTime = av_rescale_q(start, stream.time_base, AV_TIME_BASE_Q);
+    }
+    const bool timed = start != AV_NOPTS_VALUE;
+    const int64_t a_month_on = start + av_rescale_q(30 * 24 * 3600, {1, 1}, stream.time_base);
+    const bool at_end = timed && av_seek_frame(opened, stream.index, a_month_on, AVSEEK_FLAG_BACKWARD) >= 0;
+    if (!at_end && (timed || headerSuffices)) // which may have moved it all the same
         av_seek_frame(opened, -1, 0, AVSEEK_FLAG_BYTE);
 
-    int64_t packets = 0;
-    int64_t last = stream.start_time;
-    for (; av_read_frame(opened, packet.get()) >= 0; av_packet_unref(packet.get())) {
-        if (packet->stream_index != video_stream)
-            continue;
-        packets++;
-        if (packet->pts != AV_NOPTS_VALUE)
-            last = std::max(last, packet->pts);
-        else if (packet->dts != AV_NOPTS_VALUE)
-            last = std::max(last, packet->dts + stream.codecpar->video_delay * frame_time);
-    }
-    return at_end ? av_rescale_q(last - stream.start_time, stream.time_base, av_inv_q(frame_rate)) + 1
-                  : packets;
+    const Rest rest = read_to_end(*opened, stream, frame_time, INT_MAX);
+    if (!at_end)
+        return rest.packets;
+    return av_rescale_q(std::max(start, rest.lastTime) - start, stream.time_base, av_inv_q(info.frameRate)) +
+           1;
 }
 
 void MediaFile::countFrames(const QString &path)
@@ -273,7 +339,7 @@ void MediaFile::countFrames(const QString &path)
     int64_t count = pictureTimes.empty() ? videoStream->nb_frames : int64_t(pictureTimes.size());
     if (count <= 0) {
         const char *source = "measured";
-        count = count_from_packets(path, info.videoStream, info.frameRate);
+        count = countFromPackets(path);
         if (count < 1 && videoStream->duration > 0) {
             source = "stream";
             count = av_rescale_q(videoStream->duration, videoStream->time_base, frame_time);

@@ -51,15 +51,18 @@ public:
 private:
     AvError openFormat(const QString &path);
     AvError openVideo();
+    AvError openVideoDecoder(const AVStream &stream, const AVCodec &decoder);
     AvError openAudio();
     void dropUnsupportedAudio();
     void readVideoTiming(const QString &path);
     void readAudioTiming();
     void listPictures();
     void countFrames(const QString &path);
+    int64_t countFromPackets(const QString &path);
     void describeVideo();
 
     Wish wish;
     char tag;
+    bool headerSuffices = false; // no packet was looked at
     PacketPtr packet{av_packet_alloc()};
 };

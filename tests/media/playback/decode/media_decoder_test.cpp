@@ -67,6 +67,11 @@ TEST_P(EveryKind, ShowsTheFrameThatIsAskedFor)
     Pictures pictures(decoder);
     ASSERT_TRUE(decoder.open(folder.make(kind.file, kind.encoder, 100, kind.rate)));
     EXPECT_EQ(decoder.info().frameCount, 100u);
+    MediaDecoder analysis{LayerContext()}; // which looks closer
+    ASSERT_TRUE(analysis.open(folder.path(kind.file), true));
+    EXPECT_EQ(decoder.info().startTime, analysis.info().startTime);
+    EXPECT_EQ(decoder.info().frameLength, analysis.info().frameLength);
+    EXPECT_EQ(decoder.info().duration, analysis.info().duration);
 
     std::vector<int> asked = {37, 38, 39, 41, 90, 89, 88, 3,  0,  1,  2,  0,  99,
                               98, 99, 50, 50, 51, 49, 50, 23, 24, 25, 26, 71, 97};
@@ -92,11 +97,34 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"uneven.mp4", "-vf settb=1/600,setpts=N*20+9*mod(N\\,3) -vsync passthrough "
                                        "-enc_time_base 1/600 -c:v libx264 -g 30"},
                     Kind{"web.webm", "-c:v libvpx-vp9 -g 60"},
+                    Kind{"converted.mkv", "-c:v libvpx-vp9 -g 1 -deadline realtime -speed 8"},
+                    Kind{"late.mkv", "-c:v mjpeg -q:v 2 -output_ts_offset 1.5"},
                     Kind{"phone.mp4", "-c:v libx265 -x265-params log-level=error:keyint=30"},
                     Kind{"office.wmv", "-c:v wmv2 -q:v 2"}),
     [](const testing::TestParamInfo<Kind> &kind) {
         return QString(kind.param.file).replace('.', '_').toStdString();
     });
+
+// They share a decoder, which must forget the film before.
+TEST(MediaDecoder, PlaysOneConvertedFilmAfterAnother)
+{
+    const ClipFolder folder;
+    const char encoder[] = "-c:v libvpx-vp9 -g 5 -deadline realtime -speed 8 -c:a pcm_s16le";
+    const QString films[] = {folder.makeWithSound("1.mkv", encoder, 30),
+                             folder.makeWithSound("2.mkv", encoder, 20)};
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    for (const int film : {0, 1, 1, 0}) {
+        ASSERT_TRUE(decoder.open(films[film]));
+        const int last = film == 0 ? 29 : 19;
+        EXPECT_EQ(int(decoder.info().frameCount), last + 1);
+        EXPECT_EQ(decoder.info().sampleFormat, AV_SAMPLE_FMT_S16);
+        for (const int number : {0, 1, last, 7})
+            EXPECT_EQ(pictures.get(number), number);
+        EXPECT_FALSE(pictures.sound.empty());
+        pictures.sound.clear();
+    }
+}
 
 // The file lists 100 pictures, but ends earlier. Whoever asks for one behind the end gets the last.
 TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
