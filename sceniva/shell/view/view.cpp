@@ -223,20 +223,22 @@ void View::finishGLInitialisation()
     }
 }
 
-// Without a context initializeGL never comes, and the widget stays black.
+// Without a context initializeGL never comes, and Qt paints nothing of the window.
 void View::checkOpenGl()
 {
     if (isVisible() && !size().isEmpty() && !isValid() && !initialised) {
         initialised = true;
-        host_log_file_error("This display has no OpenGL: the 3D view stays black.");
+        host_log_file_error("This display has no OpenGL: the window stays black.");
         showRendererError();
     }
 }
 
 void View::showRendererError()
 {
+    const QString reason =
+        isValid() ? QString() : tr("This display has no OpenGL, so the window stays black.") + '\n';
     QMessageBox::critical(nullptr, tr("Could not start renderer"),
-                          tr("You may need to update your graphics drivers."));
+                          reason + tr("You may need to update your graphics drivers."));
     vis_settings()->setRenderOption(UseOpenGl3, false);
 }
 
