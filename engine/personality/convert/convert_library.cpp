@@ -12,8 +12,9 @@ static void convert_library_file(const char *path, FILE *log)
     Personality *personality = head_editor_load(path);
     if (!personality || !(personality->options & HEAD_OPTIONS_ELEMENTS))
         return;
-    const char *reason = nullptr;
-    if (pers_multi_to_dup(personality, &reason)) {
+    // What is patched is the show's, whatever the library has under its name.
+    const char *reason = personality->use_count ? "Unable to convert - patched heads" : nullptr;
+    if (!reason && pers_multi_to_dup(personality, &reason)) {
         pers_check(personality);
         reason = pers_save_file(path, personality) ? nullptr : "File not saved";
     }

@@ -102,6 +102,10 @@ int pers_multi_to_dup(Personality *personality, const char **reason)
     if ((why = refusal_to_dup(personality)))
         return 0;
     const std::vector<MultiHead> heads = multi_heads_of(personality);
+    if (!multi_heads_repeat_whole(heads)) {
+        why = "Unable to convert - parts of heads have further addresses of their own";
+        return 0;
+    }
     const std::vector<PersonChannel> own(personality->channels,
                                          personality->channels + personality->channel_count);
     const int64_t count = dup_channel_count(*personality);

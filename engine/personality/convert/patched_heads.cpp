@@ -2,7 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/comms/sync.h"
-#include "engine/palettes/groups/groups.h"
+#include "engine/palettes/groups/group_records.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
@@ -13,6 +13,8 @@
 #include "engine/programmer/programmer.h"
 
 #include <cstring>
+#include <map>
+#include <set>
 #include <utility>
 
 namespace
@@ -33,6 +35,8 @@ void join_parts(HeadRecords records, int main_part, Personality *personality)
         memcpy(record.name, main.name, sizeof record.name);
         memcpy(record.label, main.label, sizeof record.label);
         record.element = head_person_channel(record).element;
+        if (record.head_offset) // its first channel repeats the whole head
+            std::fill(std::begin(record.extra_address), std::end(record.extra_address), 0);
         record.chan_type &= ~marks_of_parts;
         if (record.element > 1)
             record.chan_type |= CHAN_INDEPENDENT;
@@ -40,17 +44,74 @@ void join_parts(HeadRecords records, int main_part, Personality *personality)
     }
 }
 
-// The stage and the groups know a head by the first channel of its main part.
-void move_references(const MultiHead &head)
+// ---- Groups ----
+
+struct Part {
+    uint32_t head; // the first channel of the joined head
+    uint16_t element;
+    int parts_of_head;
+};
+using Parts = std::map<uint32_t, Part>; // by first channel
+
+void collect_parts(HeadRecords records, const Personality &personality, Parts &parts)
 {
-    if (head.main == head.start)
-        return;
-    if (StageItem *item = item_find_for_head(uint32_t(head.main)))
-        item->head_index = uint32_t(head.start);
-    for (Group *group : group_table)
-        if (group)
-            std::replace(group->heads, group->heads + group->head_count, head.main, head.start);
+    const auto is_part = [](const HeadRecord &record) { return record.head_offset == 0; };
+    const int count = int(std::count_if(records.begin(), records.end(), is_part));
+    for (const HeadRecord &record : records)
+        if (is_part(record)) {
+            const uint16_t element = personality.channels[record.index - records[0].index].element;
+            parts[record.index] = {records[0].index, element, count};
+        }
 }
+
+// The elements that a group lists of each of its heads; none when it means whole heads.
+std::set<uint16_t> listed_elements(const Group &group, const Parts &parts)
+{
+    std::map<uint32_t, std::set<uint16_t>> listed;
+    for (const uint32_t head : group_heads(&group)) {
+        const auto part = parts.find(head);
+        if (part == parts.end() || !part->second.element)
+            return {};
+        std::set<uint16_t> &elements = listed[part->second.head];
+        elements.insert(part->second.element);
+        if (int(elements.size()) == part->second.parts_of_head)
+            return {};
+    }
+    const bool has_choice =
+        group.element_selection_count || group.element_count || group.flags & GROUP_TYPE_FILTER;
+    const auto same = [&](const auto &head) { return head.second == listed.begin()->second; };
+    return !listed.empty() && !has_choice && std::all_of(listed.begin(), listed.end(), same)
+               ? listed.begin()->second
+               : std::set<uint16_t>();
+}
+
+void join_parts_in_group(Group &group, const Parts &parts)
+{
+    std::vector<uint32_t> heads;
+    bool changed = false;
+    for (const uint32_t head : group_heads(&group)) {
+        const auto part = parts.find(head);
+        changed |= part != parts.end();
+        if (part == parts.end())
+            heads.push_back(head);
+        else if (std::find(heads.begin(), heads.end(), part->second.head) == heads.end())
+            heads.push_back(part->second.head);
+    }
+    if (!changed)
+        return;
+    if (const std::set<uint16_t> elements = listed_elements(group, parts); !elements.empty()) {
+        std::vector<uint32_t> order(*elements.rbegin() + 1u);
+        uint32_t place = 0;
+        for (const uint16_t element : elements)
+            order[element] = ++place;
+        group_set_element_selection(group, order);
+    }
+    std::copy(heads.begin(), heads.end(), group.heads);
+    group.head_count = uint32_t(heads.size());
+    sync_group_changed(&group);
+}
+
+// ---- Virtual dimmers ----
 
 void hand_over_dimmer(const HeadRecord &old_dimmer, int new_dimmer)
 {
@@ -100,23 +161,48 @@ std::vector<MultiHead> multi_heads_of(const Personality *personality)
     return heads;
 }
 
+bool multi_heads_repeat_whole(const std::vector<MultiHead> &heads)
+{
+    return std::all_of(heads.begin(), heads.end(), [](const MultiHead &head) {
+        const HeadRecords records = head_all_records(head.start);
+        const auto repeats = [&](const HeadRecord &part) {
+            std::set<int64_t> starts;
+            for (const uint32_t address : part.extra_address)
+                if (address)
+                    starts.insert(int64_t(address) - (part.index - records[0].index));
+            return starts;
+        };
+        return std::all_of(records.begin(), records.end(), [&](const HeadRecord &record) {
+            return record.head_offset || repeats(record) == repeats(records[0]);
+        });
+    });
+}
+
 void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead> &heads)
 {
     if (heads.empty())
         return;
+    Parts parts;
     for (const MultiHead &head : heads) {
         // A damaged show can hold a head with parts missing.
         size_t count = 0;
         while (count < personality->channel_count && head_patched_record(head.start + int(count)))
             ++count;
-        join_parts({&head_table[head.start], count}, head.main, personality);
-        move_references(head);
+        const HeadRecords records(&head_table[head.start], count);
+        collect_parts(records, *personality, parts);
+        join_parts(records, head.main, personality);
+        if (StageItem *item = item_find_for_head(uint32_t(head.main)))
+            item->head_index = uint32_t(head.start);
     }
+    for (Group *group : group_table)
+        if (group)
+            join_parts_in_group(*group, parts);
     for (const MultiHead &head : heads) {
         replace_dimmers(head_records(head.start));
         head_link_channels(head.start);
         host_heads_changed(head.start, personality->channel_count);
     }
     rebuildDmxMap();
+    patch_refresh_links();
     pers_recount_use();
 }

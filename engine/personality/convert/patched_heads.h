@@ -12,4 +12,6 @@ struct MultiHead {
 
 // Only the old form tells where its heads begin, so ask before the change.
 std::vector<MultiHead> multi_heads_of(const Personality *personality);
+// Whether the joined head can be repeated where all its parts are now.
+bool multi_heads_repeat_whole(const std::vector<MultiHead> &heads);
 void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead> &heads);

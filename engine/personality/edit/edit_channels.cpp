@@ -28,7 +28,10 @@ int pers_remove_channel(Personality *personality, int channel)
     if (!personality ||
         !array_remove(personality->channels, personality->channel_count, channel, free_person_channels))
         return 0;
-    // References to the removed channel now name the one that took its place.
+    for (int i = personality->range_count - 1; i >= 0; --i)
+        if (personality->ranges[i].channel == channel)
+            pers_delete_range(personality, i);
+    // Other references to the removed channel now name the one that took its place.
     pers_renumber_channels(personality, [channel](uint32_t i) { return i > uint32_t(channel) ? i - 1 : i; });
     const int count = personality->channel_count;
     personality->start_max = uint16_t(count < 513 ? std::min(513 - count, 512) : 512);

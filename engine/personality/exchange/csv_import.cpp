@@ -27,14 +27,17 @@ constexpr char bad_value[] = "a value is out of range";
 class ImportLine
 {
 public:
-    // A field that is no number repeats the number before it, which may stand in the line before.
-    ImportLine(QByteArray text, int name_field, int &last_number)
+    // A field that is no number repeats the number before it, which may stand in the line before. Where
+    // blanks count, an empty one is 0.
+    ImportLine(QByteArray text, int name_field, bool blanks_count, int &last_number)
     {
         fields = text.replace("\t", "").replace("\"", "").replace(';', ',').split(',');
         if (fields.last().isEmpty())
             fields.removeLast();
         for (int i = 0; i < size(); ++i) {
-            if (i != name_field)
+            if (blanks_count && fields[i].trimmed().isEmpty())
+                last_number = 0;
+            else if (i != name_field)
                 last_number = text_to_int(fields[i], last_number);
             numbers.push_back(last_number);
         }
@@ -60,6 +63,7 @@ private:
 // What differs between the three kinds of file.
 struct ImportKind {
     int name_field;
+    bool blanks_count;
     int fewest_fields;
     int (*field_count)(const ImportLine &); // of a whole line
     const char *(*fault)(const ImportLine &, const Personality &);
@@ -255,7 +259,8 @@ int import_csv(Personality *personality, int position, const ImportKind &kind)
     for (size_t i = 0; i < file.lines.size(); ++i) {
         if (file.lines[i].trimmed().isEmpty())
             continue;
-        const ImportLine &line = lines.emplace_back(file.lines[i], kind.name_field, last_number);
+        const ImportLine &line =
+            lines.emplace_back(file.lines[i], kind.name_field, kind.blanks_count, last_number);
         // People leave the last fields out; a line that also lacks its end was cut.
         const bool may_be_cut = i + 1 == file.lines.size() && !file.last_line_ended;
         const bool whole = line.size() >= (may_be_cut ? kind.field_count(line) : kind.fewest_fields);
@@ -276,7 +281,7 @@ int pers_ranges_import(Personality *personality, int first_position)
 {
     const auto field_count = [](const ImportLine &) { return int(R_END); };
     if (!import_csv(personality, first_position,
-                    {R_NAME, R_FLAGS, field_count, range_fault, insert_range_line}))
+                    {R_NAME, true, R_FLAGS, field_count, range_fault, insert_range_line}))
         return 0;
     // The ranges of a channel have to follow one another, wherever the new ones were put.
     std::stable_sort(personality->ranges, personality->ranges + personality->range_count,
@@ -287,11 +292,11 @@ int pers_ranges_import(Personality *personality, int first_position)
 int pers_palettes_import(Personality *personality, int first_position)
 {
     return import_csv(personality, first_position,
-                      {P_NAME, P_ICON, palette_field_count, palette_fault, insert_palette_line});
+                      {P_NAME, false, P_ICON, palette_field_count, palette_fault, insert_palette_line});
 }
 
 int pers_macros_import(Personality *personality, int first_position)
 {
     return import_csv(personality, first_position,
-                      {M_NAME, M_STEPS, macro_field_count, macro_fault, insert_macro_line});
+                      {M_NAME, false, M_STEPS, macro_field_count, macro_fault, insert_macro_line});
 }

@@ -156,7 +156,9 @@ int copy_to_files(const Personality &from, uint32_t what, int first, int last)
 {
     int saved = 0;
     for (const QByteArray &path : other_mode_files(from)) {
-        Personality *to = head_editor_load(path);
+        // The file itself: the show may have loaded another state of it.
+        const std::unique_ptr<Personality, decltype(&pers_free_fresh)> to(pers_open_file_quiet(path),
+                                                                          pers_free_fresh);
         if (!to)
             continue;
         if ((what & MODE_COPY_RANGES) && std::max(from.range_count, to->range_count) > most_copied_ranges)
@@ -165,7 +167,7 @@ int copy_to_files(const Personality &from, uint32_t what, int first, int last)
             std::max(from.preset_count, to->preset_count) > most_copied_palettes)
             continue;
         copy_chosen(from, *to, what, first, last);
-        saved += pers_save_file(path, to) != 0;
+        saved += pers_save_file(path, to.get()) != 0;
     }
     return saved;
 }
@@ -176,17 +178,7 @@ int pers_copy_palettes_ranges(const Personality *personality, uint32_t what, int
 {
     const std::unique_ptr<Personality, decltype(&free_person)> source(pers_duplicate(personality),
                                                                       free_person);
-    if (!source)
-        return 0;
-    // What is being edited stays loaded, with its unsaved changes.
-    Personality *edited = head_editor_person;
-    const QByteArray edited_path = head_editor_path;
-    const PersonKeeper keeper(edited), element_keeper(edited ? edited->element_person : nullptr);
-    const int saved = copy_to_files(*source, what, first, last);
-    pers_unload(head_editor_person, true);
-    head_editor_person = edited;
-    headidx_set_text(head_editor_path, edited_path);
-    return saved;
+    return source ? copy_to_files(*source, what, first, last) : 0;
 }
 
 Personality *pers_edit_load(const char *path, uint32_t library_flags)

@@ -1,6 +1,8 @@
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/groups/group_records.h"
 #include "engine/patch/head_records.h"
+#include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/convert/convert.h"
@@ -116,6 +118,54 @@ INSTANTIATE_TEST_SUITE_P(EachForm, ConvertPatched,
                                          std::pair("Generic_Pixel Batten_10 cells 42ch", false),
                                          std::pair("Generic_LED Matrix_6x6 110ch", false)));
 
+TEST_F(Convert, GroupsMeanTheSamePartsOfPatchedHeads)
+{
+    for (const char *stem : {"Generic_Pixel String_20 cells 60ch", "Generic_Pixel Batten_10 cells 42ch"}) {
+        SCOPED_TRACE(stem);
+        Personality *person = load(stem);
+        const int count = pers_channel_count(person);
+        ASSERT_TRUE(patch_place_head(1, person, 100) && patch_place_head(1 + count, person, 200));
+        rebuildDmxMap();
+        std::vector<uint32_t> parts;
+        for (const HeadRecord *r = patched_channels; r; r = r->next_patched)
+            if (!r->head_offset && !(r->state & STATE_VDIM_RECORD))
+                parts.push_back(r->index);
+        const size_t half = parts.size() / 2, cell = person->options & HEAD_OPTIONS_AFTER ? 1 : 0;
+        group_store(group_with_heads(1, parts));
+        group_store(group_with_heads(2, std::vector<uint32_t>{parts[cell], parts[half + cell]}));
+
+        ASSERT_TRUE(pers_multi_to_dup(person, &reason)) << reason;
+        for (const int group : {1, 2})
+            EXPECT_THAT(group_heads(group_table[group]), ElementsAre(1u, uint32_t(1 + count)));
+        EXPECT_EQ(group_table[1]->element_selection_count, 0);
+        ASSERT_EQ(group_table[2]->element_selection_count, 2);
+        EXPECT_EQ(group_table[2]->element_selection[1], 1u);
+        for (int start : {1, 1 + count})
+            patch_unpatch_head(start, 1);
+        pers_unload_all();
+    }
+}
+
+TEST_F(Convert, FurtherAddressesRepeatTheWholeHeadOrNothingIsDone)
+{
+    Personality *person = load("Generic_Pixel String_20 cells 60ch");
+    ASSERT_TRUE(patch_place_head(1, person, 100) && patch_place_head(700, person, 300));
+    rebuildDmxMap();
+    head_table[1].extra_address[0] = 601;
+    patch_refresh_links();
+    EXPECT_FALSE(pers_multi_to_dup(person, &reason));
+    EXPECT_THAT(reason, HasSubstr("further addresses"));
+    EXPECT_TRUE(person->options & HEAD_OPTIONS_REPEAT);
+
+    for (int cell = 0; cell < 20; ++cell)
+        head_table[1 + 3 * cell].extra_address[0] = uint32_t(601 + 3 * cell);
+    patch_refresh_links();
+    ASSERT_TRUE(pers_multi_to_dup(person, &reason)) << reason;
+    for (int channel = 601; channel < 661; ++channel)
+        EXPECT_EQ(head_table[channel].mirror_of, uint32_t(channel - 600));
+    EXPECT_FALSE(head_table[661].chan_type & CHAN_EXTRA_CHAN);
+}
+
 TEST_F(Convert, RangesAndPalettesStayWithTheirChannelsThereAndBack)
 {
     for (const uint32_t place : {HEAD_OPTIONS_BEFORE, HEAD_OPTIONS_AFTER}) {
@@ -191,10 +241,22 @@ TEST_F(Convert, TheWholeLibrary)
 {
     const char *stem = "Generic_Pixel Batten_10 cells 42ch";
     const QStringList before = layout(load(stem));
-    pers_convert_all_multi();
-    const QByteArray log = data().read("show/heads/multiconv.csv");
-    EXPECT_EQ(log.count("Converted to Dup personality "), 3) << log.constData();
-    EXPECT_EQ(log.count("Converted back to Multi personality "), 3) << log.constData();
+    const auto converted = [&] {
+        pers_convert_all_multi();
+        const QByteArray log = data().read("show/heads/multiconv.csv");
+        EXPECT_EQ(log.count("Converted to Dup personality "),
+                  log.count("Converted back to Multi personality "));
+        return log.count("Converted to Dup personality ");
+    };
+    // What is patched stays as it is.
+    ASSERT_TRUE(patch_place_head(1, load(stem), 100));
+    rebuildDmxMap();
+    pers_recount_use();
+    EXPECT_EQ(converted(), 2);
+    EXPECT_FALSE(head_table[1].personality->options & HEAD_OPTIONS_DUP);
+    patch_unpatch_head(1, 1);
+    pers_unload_all();
+    EXPECT_EQ(converted(), 1);
     pers_unload_all();
     EXPECT_TRUE(load(stem)->options & HEAD_OPTIONS_DUP);
     EXPECT_EQ(layout(load(stem)), before);

@@ -39,24 +39,25 @@ protected:
     // The channel that each of the ranges A to E, palette entries and macro channels names.
     std::vector<int> ranges() const
     {
-        return numbers(p->ranges, [](const PersonRange &r) { return r.channel; });
+        return numbers(p->ranges, p->range_count, [](const PersonRange &r) { return r.channel; });
     }
     std::vector<int> palette() const
     {
-        return numbers(p->presets->entries, [](const PresetEntry &e) { return e.channel; });
+        return numbers(p->presets->entries, 5, [](const PresetEntry &e) { return e.channel; });
     }
     std::vector<int> macro() const
     {
-        return numbers(p->macros->data, [](uint8_t channel) { return channel; });
+        return numbers(p->macros->data, 5, [](uint8_t channel) { return channel; });
     }
 
     Fixture p;
 
 private:
-    template <class Row, class Number> static std::vector<int> numbers(const Row *rows, Number number)
+    template <class Row, class Number>
+    static std::vector<int> numbers(const Row *rows, int count, Number number)
     {
         std::vector<int> result;
-        for (int i = 0; i < 5; ++i)
+        for (int i = 0; i < count; ++i)
             result.push_back(int(number(rows[i])));
         return result;
     }
@@ -68,13 +69,13 @@ TEST_F(EditTest, ReferencesFollowTheirChannels)
 {
     ASSERT_TRUE(pers_delete_channel(p, 2));
     EXPECT_EQ(channels(), "ABDE");
-    EXPECT_THAT(ranges(), ElementsAre(0, 1, 2, 2, 3)); // C's range passes to its successor
+    EXPECT_THAT(ranges(), ElementsAre(0, 1, 2, 3)); // C's range has gone with it
     EXPECT_EQ(p->start_max, 509);
-    EXPECT_EQ(p->channels[3].first_range, 4);
+    EXPECT_EQ(p->channels[3].first_range, 3);
 
     ASSERT_TRUE(pers_insert_channel(p, 0));
     EXPECT_EQ(channels(), "-ABDE");
-    EXPECT_THAT(ranges(), ElementsAre(1, 2, 3, 3, 4));
+    EXPECT_THAT(ranges(), ElementsAre(1, 2, 3, 4));
     EXPECT_THAT(palette(), ElementsAre(1, 2, 3, 3, 4));
     EXPECT_THAT(macro(), ElementsAre(1, 2, 3, 3, 4));
     EXPECT_EQ(p->channels[0].attribute, uint32_t(ATTRIB_RESERVED));

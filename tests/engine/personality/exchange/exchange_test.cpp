@@ -81,14 +81,15 @@ TEST_F(Exchange, ReadsWhatSpreadsheetsWrite)
     EXPECT_TRUE(import(pers_palettes_import, f,
                        "\xEF\xBB\xBF"
                        "BEAM;\"One\";1;h1a;2;7\r\n\r\nx,Two,2,0x1a,9,1,2,3"));
-    EXPECT_TRUE(import(pers_ranges_import, f, "1,A name that is too long,10,x,4096,-1,0,0,extra\n", 2));
+    EXPECT_TRUE(import(pers_ranges_import, f,
+                       "1,A name that is too long,10,x,4096,-1,0,0,extra\n2,Blank,7,8,,,,\n", 2));
     data().write("other.csv",
                  "Wide,11,1,1,1,1,1,1,1,1,1,1,0\nGo,2,1,2,0,0,0,0,0,0,0,0,2,1.5,255,128,0.7,0,1,\n");
     cmd_set_text("other.csv");
     EXPECT_TRUE(pers_macros_import(f, 0));
     EXPECT_EQ(exported(f), QByteArrayList({"Beam,One,1,26,2,7,\nColour,Two,2,26,2,1,2,3,\n",
                                            "1,a b c,0,9,0,0,0,0\n1,A name that is ,10,10,4096,-1,0,0\n"
-                                           "2,Iris,0,255,0,0,0,0\n",
+                                           "2,Iris,0,255,0,0,0,0\n2,Blank,7,8,0,0,0,0\n",
                                            "Go,2,1,2,0,0,0,0,0,0,0,0,2,1.5,255,128,0.7,0,1,\n"}));
     EXPECT_EQ(f->channels[0].range_count, 2);
 
