@@ -99,10 +99,12 @@ void take_upload_block_reply(const RdmMessage &reply)
         return give_up_device(true);
     const uint8_t status = reply.data[0];
     const bool busy = status == FTC_IN_PROGRESS;
+    const bool stored = reply.dword(FTC_UPLOAD_AT_RECEIVED) > uint32_t(ftc.done);
     ftc.busy_ms = busy ? reply.dword(FTC_AT_STATUS_DATA) : 0;
-    if (busy && reply.dword(FTC_UPLOAD_AT_RECEIVED) <= uint32_t(ftc.done))
+    if (busy && !stored)
         return take_busy_reply();
-    if (!busy && status != FTC_OK && status != FTC_COMPLETE) {
+    // A device that has the whole file refuses the repeat of its last block.
+    if (!busy && status != FTC_OK && status != FTC_COMPLETE && !(stored && ftc_was_carried_out(reply))) {
         ftc_report_status(reply, "Firmware upload transfer failed %s, data %i");
         ftc_log_status(reply, "Firmware upload transfer failed %s, data 0x%08x");
         return give_up_device(true);

@@ -7,6 +7,7 @@
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/rdm/transfer/transfer.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/patch.h"
 
@@ -51,6 +52,7 @@ public:
     uint32_t version = 1;
     int tenths = 1; // that it asks for; 0 = it answers at once
     int commits = 0;
+    uint32_t restart_ms = 0;
     bool checks_block_alone = false;
     bool knows_repeats = true;
     uint32_t flags = 0x3C; // it checks all
@@ -74,7 +76,7 @@ private:
     {
         switch (asked.pid) {
         case 0x0060:
-            return device_info(7, 4, 1, 1, 1, version);
+            return device_info(7, 4, 1, 1, 1, engine_tick < restarted ? version - 1 : version);
         case 0x1200:
             if (std::exchange(running, true))
                 return Bytes{5} + Bytes(37);
@@ -82,9 +84,12 @@ private:
                 sent = 0;
             else
                 file.clear();
+            announced = number_at(asked.data, 6, 4);
             return Bytes{uint8_t(asked.data[5] & 2 ? 2 : 1)} + Bytes(5) + be(1, 1) + Bytes(2) +
                    be(file.size(), 4) + be(flags, 4) + Bytes(4) + be(BLOCK, 1) + Bytes(16);
         case 0x1201:
+            if (file.size() == announced)
+                return Bytes{5} + Bytes(4) + be(file.size(), 4);
             if (number_at(asked.data, 1, 4) == file.size())
                 file.insert(file.end(), asked.data.begin() + 5, asked.data.end() - 2);
             return Bytes(5) + be(file.size(), 4);
@@ -93,7 +98,8 @@ private:
                 return Bytes{5} + Bytes(14);
             version += 1;
             ++commits;
-            return Bytes(15);
+            restarted = engine_tick + restart_ms * 33 / 1000;
+            return Bytes(1) + be(restart_ms, 4) + Bytes(10);
         case 0x1203:
             running = false;
             break;
@@ -114,6 +120,8 @@ private:
     }
 
     bool running = false;
+    size_t announced = 0;
+    uint64_t restarted = 0; // the tick from which on it runs what it was sent
     size_t sent = 0;
     Bytes last_request;
     Answer last_answer;
@@ -198,10 +206,12 @@ TEST_F(RdmSlowTransfer, ARequestThatWasCarriedOutMayBeRefusedWhenItIsRepeated)
 {
     device.knows_repeats = false;
     device.tenths = 0;
+    device.restart_ms = 5000;
     std::set<int> lost;
     line.script = [&](const Asked &asked) {
         const Bytes reply = device.answer(asked);
-        const bool once = asked.pid == 0x1200 || asked.pid == 0x1202;
+        const bool last_block = asked.pid == 0x1201 && device.file.size() == file.size();
+        const bool once = asked.pid == 0x1200 || last_block || asked.pid == 0x1202;
         return once && lost.insert(asked.pid).second ? Bytes() : reply;
     };
     ASSERT_TRUE(upload());
