@@ -53,9 +53,12 @@ void forget_cue(uint32_t id)
             stack_announce(stack);
         }
     }
-    for (FxRecord *fx : fx_table)
-        if (fx && fx->cue == id)
-            fx->cue = 0;
+    for (FxRecord *fx : fx_table) {
+        if (!fx || fx->cue != id)
+            continue;
+        fx->cue = 0;
+        sync_mark(SYNC_KIND_FX, fx->id);
+    }
     for (auto &table : palette_cue_refs)
         for (auto &cues : table)
             cues.erase(std::remove(cues.begin(), cues.end(), id), cues.end());

@@ -133,7 +133,7 @@ void pb_forget_stack(const CueStack *stack)
     for (int page = 0; page <= PAGE_MAX; ++page)
         for (int playback = 0; playback < PLAYBACK_COUNT; ++playback)
             if (page_table[page].playbacks[playback].stack == stack->id)
-                pb_unassign_checked(page, playback, 0);
+                pb_unassign_checked(page, playback, 1);
     for (PlaybackRun &run : playback_run)
         if (run.stack == stack)
             make_idle(run);

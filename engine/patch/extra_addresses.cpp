@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
@@ -23,10 +24,18 @@ template <typename Each> void for_extra_records(const HeadRecord &head, int addr
         each(head_table[address + i], int(head.index) + copied + i);
 }
 
+// A free slot is in no record, so only a head that stands there is worth telling of.
+void note_change(const HeadRecord &record)
+{
+    if (record.personality)
+        sync_mark_head_changed(int(record.index));
+}
+
 void unmark_record(HeadRecord &record)
 {
     record.chan_type &= ~CHAN_EXTRA_CHAN;
     record.mirror_of = 0;
+    note_change(record);
 }
 
 bool has_extra_address(const HeadRecord &record)
@@ -56,6 +65,7 @@ int patch_extra_mark(HeadRecord *head, int address, int slot)
     for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
         record.chan_type |= CHAN_EXTRA_CHAN;
         record.mirror_of = copied;
+        note_change(record);
     });
     return 1;
 }
@@ -102,4 +112,34 @@ int patch_refresh_links_of_head(int index)
     if (std::none_of(records.begin(), records.end(), has_extra_address))
         return 0;
     return patch_refresh_links();
+}
+
+void patch_set_extra_address(HeadRecord &head, int slot, int address)
+{
+    if (head.extra_address[slot])
+        patch_extra_unmark(&head, int(head.extra_address[slot]), slot);
+    head.extra_address[slot] = 0;
+    if (address && patch_extra_mark(&head, address, slot))
+        head.extra_address[slot] = uint32_t(address);
+    sync_mark_head_changed(int(head.index));
+    sync_patch_edited();
+}
+
+void patch_release_extra_slot(int index)
+{
+    const HeadRecord *repeated = patch_extra_owner(index);
+    if (!repeated)
+        return;
+    HeadRecord &owner = head_table[repeated->index - repeated->head_offset];
+    for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot) {
+        const int address = int(owner.extra_address[slot]);
+        if (address && index >= address && index < address + patch_extra_size(owner.personality))
+            patch_set_extra_address(owner, slot, 0);
+    }
+}
+
+const HeadRecord *patch_extra_owner(int index)
+{
+    const HeadRecord &slot = head_table[index];
+    return slot.chan_type & CHAN_EXTRA_CHAN ? head_patched_record(slot.mirror_of) : nullptr;
 }

@@ -1,6 +1,7 @@
 #include <cstdio>
 
 #include "engine/comms/sync.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/head_records.h"
 
 void head_number_text(int index, char *buffer, int with_element)
@@ -30,6 +31,7 @@ void set_record_number(HeadRecord &record, int64_t number)
 {
     record.head_number = uint32_t(std::min<int64_t>(number, HEAD_NUMBER_MAX));
     sync_mark_head_changed(int(record.index));
+    grid_mark_changed();
 }
 
 } // namespace

@@ -32,10 +32,10 @@ struct alignas(64) HeadRecord {
     uint32_t special_flags;   // the personality channel's part word, and SPECIAL_...
     int32_t attribute;
     uint32_t source_channel; // whose value this one follows; a fine channel names itself
-    int32_t mirror_of;       // at a further DMX address: the head channel that it repeats
-    uint32_t fine_channel;   // of a coarse 16-bit channel
-    uint32_t vdim_channel;   // the virtual dimmer that drives this colour channel
-    uint16_t element;        // 0 = not part of an element
+    int32_t mirror_of;     // at a further address the channel repeated; of a virtual dimmer: a colour it dims
+    uint32_t fine_channel; // of a coarse 16-bit channel
+    uint32_t vdim_channel; // the virtual dimmer that drives this colour channel
+    uint16_t element;      // 0 = not part of an element
     uint16_t part_type;
     int16_t saved_word_1;
     uint16_t saved_word_2;

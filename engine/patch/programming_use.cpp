@@ -6,6 +6,7 @@
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/cue_entries.h"
@@ -137,6 +138,7 @@ int patch_remove_from_groups(int index)
         if (!changed)
             continue;
         sync_group_changed(group);
+        grids_note_group(group->id);
         removed = 1;
     }
     return removed;

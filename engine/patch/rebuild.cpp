@@ -2,6 +2,7 @@
 
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/head_sort.h"
@@ -24,8 +25,10 @@ using Links = std::vector<std::pair<uint32_t, uint32_t>>; // a colour channel an
 
 // What the heads of one number have in common.
 struct NumberUse {
-    uint32_t heads;
-    uint32_t fixture; // the last one with more than intensities
+    uint32_t heads; // without virtual dimmers, once those are linked
+    // Those that aren't linked yet: dimmers, and fixtures without an intensity.
+    uint32_t dimmers, dimmer;
+    uint32_t fixtures, fixture;
 };
 
 bool vdim_links_pending; // links were there at the last rebuild
@@ -140,14 +143,7 @@ void build_orders(const Heads &heads, Marks &marks)
     }
 }
 
-// ---- Virtual dimmers: a head of intensities only that shares its number with one fixture ----
-
-void note_fixtures(const Heads &heads, std::vector<NumberUse> &numbers)
-{
-    for (const HeadSortEntry &head : heads)
-        if (!person_is_dimmer(*head_table[head.first].personality))
-            numbers[head.number].fixture = head.first;
-}
+// ---- Virtual dimmers ----
 
 bool colour_is_dimmed(const HeadRecord &record)
 {
@@ -181,19 +177,27 @@ HeadRecord *dimmer_of_element(std::span<HeadRecord> dimmer, int element)
     return found == dimmer.end() ? nullptr : &*found;
 }
 
-void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, Links &links)
+bool wants_dimmer(const PartIntensities &parts, const Personality &personality)
+{
+    return !parts.any_intensity() || ((personality.options & HEAD_OPTIONS_DUP) && parts.dimmable_elements());
+}
+
+void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, NumberUse &use, Links &links)
 {
     const PartIntensities parts(fixture);
-    const bool inner_elements = !fixture.empty() && (fixture[0].personality->options & HEAD_OPTIONS_DUP);
-    if (parts.any_intensity() && !(inner_elements && parts.dimmable_elements()))
+    if (fixture.empty() || !wants_dimmer(parts, *fixture[0].personality))
         return;
 
     const size_t links_before = links.size();
+    for (HeadRecord &record : dimmer)
+        update(record.mirror_of, 0);
     for (HeadRecord &record : fixture) {
         if (chan_is_fine(record.chan_type) || !colour_is_dimmed(record) || !parts.takes_dimmer(record))
             continue;
         if (HeadRecord *driver = dimmer_of_element(dimmer, record.element)) {
             record.vdim_channel = driver->index;
+            if (!driver->mirror_of)
+                driver->mirror_of = int(record.index);
             links.emplace_back(record.index, driver->index);
             if (dimmer.size() > 1)
                 driver->part_type = uint16_t(head_channel_part_type(int(record.index)));
@@ -201,21 +205,88 @@ void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, Li
     }
     if (links.size() == links_before)
         return;
+    --use.heads;
     for (HeadRecord &record : dimmer)
         record.state = (record.state & ~STATE_SHARED_NUMBER) | STATE_VDIM_RECORD;
-    for (HeadRecord &record : fixture)
-        record.state &= ~STATE_SHARED_NUMBER;
 }
 
-Links link_dimmers(const Heads &heads, const std::vector<NumberUse> &numbers)
+bool is_dimmer(const HeadSortEntry &head)
+{
+    return person_is_dimmer(*head_table[head.first].personality);
+}
+
+// The fixture that the dimmer's record names, while both go by the same number.
+std::span<HeadRecord> fixture_of_dimmer(const HeadRecord &dimmer)
+{
+    const HeadRecord *colour =
+        dimmer.chan_type & CHAN_EXTRA_CHAN ? nullptr : head_patched_record(dimmer.mirror_of);
+    if (!colour || colour->head_number != dimmer.head_number || person_is_dimmer(*colour->personality))
+        return {};
+    return head_records(int(colour->index) - colour->head_offset);
+}
+
+void link_by_record(const Heads &heads, std::vector<NumberUse> &numbers, Links &links)
+{
+    for (const HeadSortEntry &head : heads) {
+        if (!is_dimmer(head))
+            continue;
+        const auto dimmer = head_records(int(head.first));
+        const auto named = std::ranges::find_if(dimmer, [](const HeadRecord &r) { return r.mirror_of != 0; });
+        if (named != dimmer.end())
+            link_dimmer(dimmer, fixture_of_dimmer(*named), numbers[head.number], links);
+    }
+}
+
+void note_waiting_dimmer(const HeadRecord &head, NumberUse &use)
+{
+    // Where more than two heads share a number, a dimmer that somebody patched is a lamp like any other.
+    if (!(head.state & STATE_VDIM_RECORD) && (use.heads == 2 || vdim_came_by_itself(head))) {
+        ++use.dimmers;
+        use.dimmer = head.index;
+    }
+}
+
+void note_waiting_fixture(const HeadRecord &head, NumberUse &use)
+{
+    const auto records = head_records(int(head.index));
+    if (std::ranges::any_of(records, colour_is_dimmed) &&
+        std::ranges::none_of(records, [](const HeadRecord &record) { return record.vdim_channel != 0; }) &&
+        wants_dimmer(PartIntensities(head_all_records(int(head.index))), *head.personality)) {
+        ++use.fixtures;
+        use.fixture = head.index;
+    }
+}
+
+// Older shows have nothing but the number. The dimmer serves the only fixture that has it and no intensity.
+void link_by_number(const Heads &heads, std::vector<NumberUse> &numbers, Links &links)
+{
+    for (const HeadSortEntry &head : heads)
+        if (numbers[head.number].heads > 1 && is_dimmer(head))
+            note_waiting_dimmer(head_table[head.first], numbers[head.number]);
+    for (const HeadSortEntry &head : heads)
+        if (numbers[head.number].dimmers == 1 && !is_dimmer(head))
+            note_waiting_fixture(head_table[head.first], numbers[head.number]);
+    for (const HeadSortEntry &head : heads)
+        if (NumberUse &use = numbers[head.number]; use.fixtures == 1 && use.fixture == head.first)
+            link_dimmer(head_records(int(use.dimmer)), head_records(int(use.fixture)), use, links);
+}
+
+// A virtual dimmer is no further head of its fixture's number.
+void unmark_lone_numbers(const Heads &heads, const std::vector<NumberUse> &numbers)
+{
+    for (const HeadSortEntry &head : heads)
+        if (numbers[head.number].heads == 1 && (head_table[head.first].state & STATE_SHARED_NUMBER))
+            for (HeadRecord &record : head_records(int(head.first)))
+                record.state &= ~STATE_SHARED_NUMBER;
+}
+
+Links link_dimmers(const Heads &heads, std::vector<NumberUse> &numbers)
 {
     Links links;
-    for (const HeadSortEntry &head : heads) {
-        const NumberUse &use = numbers[head.number];
-        if (use.heads == 2 && use.fixture && use.fixture != head.first &&
-            person_is_dimmer(*head_table[head.first].personality))
-            link_dimmer(head_records(int(head.first)), head_records(int(use.fixture)), links);
-    }
+    link_by_record(heads, numbers, links);
+    link_by_number(heads, numbers, links);
+    if (!links.empty())
+        unmark_lone_numbers(heads, numbers);
     return links;
 }
 
@@ -256,7 +327,6 @@ void rebuildDmxMap()
 
     std::fill_n(head_number_index, HEAD_NUMBER_SLOTS, 0);
     if (!morph_in_progress) {
-        note_fixtures(work.heads, work.numbers);
         const Links links = link_dimmers(work.heads, work.numbers);
         fill_number_index(work.heads);
         announce_links(std::move(marks.old_links), links);
@@ -265,6 +335,8 @@ void rebuildDmxMap()
     group_update_all_attr_masks();
     head_order_rebuild(1);
     patch_build_head_number_map();
+    if (!morph_in_progress)
+        grids_follow_patch();
     media_mark_heads();
     megapixel_layers_rebuild();
     rdmresp_rebuild_checked();

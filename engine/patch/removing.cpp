@@ -1,14 +1,17 @@
 #include "engine/comms/citp_link.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
+#include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/safe/undo.h"
 
 bool patch_changed;
 bool morph_in_progress;
@@ -47,6 +50,15 @@ void clear_extra_addresses(HeadRecord &head)
     }
 }
 
+// What else names the head by its channels. While it is replaced, its successor takes its place there.
+void leave_patch(std::span<HeadRecord> records)
+{
+    vdims_let_go(records);
+    undo_forget_channels(int(records[0].index), int(records.size()));
+    if (!morph_in_progress)
+        grids_forget_channels(int(records[0].index), int(records.size()));
+}
+
 void release_personality(Personality &personality)
 {
     // At the highest count there may be more heads than it tells: the next recount knows.
@@ -67,7 +79,8 @@ int patch_unpatch_head(int index, int force)
     const auto records = records_to_remove(index);
     const int first = int(records[0].index);
     if (!force && std::any_of(records.begin(), records.end(), [](const HeadRecord &record) {
-            return patch_used_in_programming(int(record.index));
+            return patch_used_in_programming(int(record.index)) ||
+                   (record.vdim_channel && patch_used_in_programming(int(record.vdim_channel)));
         })) {
         cmd_report("Head used in programming", 1);
         return 0;
@@ -81,6 +94,7 @@ int patch_unpatch_head(int index, int force)
     }
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(first);
+    leave_patch(records);
 
     for (HeadRecord &record : records) {
         if (!record.personality)
@@ -110,6 +124,7 @@ int patch_remove_record(int index)
         return 0;
     if (record->state & STATE_SELECTED)
         sel_remove_head(index);
+    undo_forget_channels(index, 1);
     head_list_remove(index);
     head_record_clear(index);
     host_heads_removed(index, 1);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <vector>
 
 #include "engine/patch/heads.h"
@@ -25,6 +26,10 @@ extern bool vdim_links_changed;
 int addVirtualDimmer(int index);
 int patch_add_vdim(int index, int rebuild);
 int patch_remove_vdims(int index);
+void vdims_follow_move(int first, int new_first, int count); // before the records move
+// Before a head goes. The virtual dimmers that it got by itself go too, unless another head takes its place.
+void vdims_let_go(std::span<HeadRecord> head);
+bool vdim_came_by_itself(const HeadRecord &dimmer);
 // Takes the virtual dimmer away that a head got by itself: somebody gives it one of their own.
 void vdim_make_way(int head_number);
 Personality *vdim_personality_name(int elements);

@@ -1,5 +1,7 @@
 #include <cstdio>
 #include <cstring>
+#include <utility>
+#include <vector>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
@@ -57,12 +59,6 @@ bool dimmer_waits(const HeadRecord &fixture)
            person_is_dimmer(*head->personality);
 }
 
-bool came_by_itself(const HeadRecord &dimmer)
-{
-    return (dimmer.chan_type & CHAN_UNPATCHED) &&
-           (!strcmp(dimmer.name, "VDIM") || !strncmp(dimmer.personality->file_stem, "generic_vdim_", 13));
-}
-
 // Places the dimmer in free slots from `from` on. Gives its first channel.
 int place_dimmer(Personality *dimmer, int from, int head_number, const char *name, bool independent)
 {
@@ -93,6 +89,12 @@ bool is_dimmed_colour(const HeadRecord &record, const PartIntensities &parts)
            record.attribute == head_part_main_attribute(&record) && parts.takes_dimmer(record);
 }
 
+void link_colour(HeadRecord &colour, int dimmer)
+{
+    colour.vdim_channel = uint32_t(dimmer);
+    head_table[dimmer].mirror_of = int(colour.index);
+}
+
 // One head whose channels drive the elements in turn.
 int add_element_dimmer(std::span<HeadRecord> head, const PartIntensities &parts, Personality *dimmer,
                        bool independent)
@@ -104,7 +106,7 @@ int add_element_dimmer(std::span<HeadRecord> head, const PartIntensities &parts,
     int next = 0;
     for (HeadRecord &record : head)
         if (next < dimmer->channel_count && is_dimmed_colour(record, parts))
-            record.vdim_channel = uint32_t(start + next++);
+            link_colour(record, start + next++);
     return 1;
 }
 
@@ -123,7 +125,7 @@ int add_plain_dimmers(std::span<HeadRecord> head, const PartIntensities &parts, 
         from = place_dimmer(dimmer, from, int(record.head_number), "VDIM", independent);
         if (!from)
             return 0;
-        record.vdim_channel = uint32_t(from);
+        link_colour(record, from);
         ++added;
         if (only_one)
             break;
@@ -194,6 +196,48 @@ int patch_add_vdim(int index, int rebuild)
     return added;
 }
 
+bool vdim_came_by_itself(const HeadRecord &dimmer)
+{
+    return (dimmer.chan_type & CHAN_UNPATCHED) &&
+           (!strcmp(dimmer.name, "VDIM") || !strncmp(dimmer.personality->file_stem, "generic_vdim_", 13));
+}
+
+void vdims_follow_move(int first, int new_first, int count)
+{
+    const auto distance = uint32_t(new_first - first);
+    for (const HeadRecord &moving : std::span(head_table + first, size_t(count))) {
+        if (HeadRecord *dimmer = head_patched_record(moving.vdim_channel);
+            dimmer && dimmer->mirror_of == int(moving.index)) {
+            dimmer->mirror_of += int(distance);
+            sync_mark_head_changed(int(dimmer->index));
+        }
+        if (!(moving.state & STATE_VDIM_RECORD))
+            continue;
+        for (HeadRecord &colour : head_all_records(moving.mirror_of))
+            if (colour.vdim_channel == moving.index)
+                colour.vdim_channel += distance;
+        vdim_links_changed = true;
+    }
+}
+
+void vdims_let_go(std::span<HeadRecord> head)
+{
+    std::vector<int> own;
+    for (HeadRecord &record : head) {
+        HeadRecord *dimmer = head_patched_record(std::exchange(record.vdim_channel, 0));
+        if (dimmer && !morph_in_progress && vdim_came_by_itself(*dimmer))
+            own.push_back(int(dimmer->index));
+        if (dimmer)
+            dimmer->mirror_of = 0;
+        if (record.state & STATE_VDIM_RECORD)
+            for (HeadRecord &colour : head_all_records(record.mirror_of))
+                if (colour.vdim_channel == record.index)
+                    colour.vdim_channel = 0;
+    }
+    for (int dimmer : own)
+        patch_unpatch_head(dimmer, 1);
+}
+
 int patch_remove_vdims(int index)
 {
     if (!sync_may_edit())
@@ -214,7 +258,9 @@ int patch_remove_vdims(int index)
 void vdim_make_way(int head_number)
 {
     const HeadRecord *fixture = head_of_number(uint32_t(head_number));
-    const HeadRecord *dimmer = fixture ? head_vdim_source(int(fixture->index)).vdim : nullptr;
-    if (dimmer && came_by_itself(*dimmer))
+    // Where others have the number too, the new dimmer is just one of them.
+    const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER);
+    const HeadRecord *dimmer = alone ? head_vdim_source(int(fixture->index)).vdim : nullptr;
+    if (dimmer && vdim_came_by_itself(*dimmer))
         patch_unpatch_head(int(dimmer->index), 0);
 }

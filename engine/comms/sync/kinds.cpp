@@ -97,7 +97,7 @@ int remove_palette(uint32_t id)
     Palette **slot = pal_slot_by_id(int(id));
     free_palette(*slot);
     *slot = nullptr;
-    pal_propagate_change(int(id), 1, 1);
+    pal_propagate_change(int(id), 1, sync_applying);
     return 1;
 }
 

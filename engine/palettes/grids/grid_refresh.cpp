@@ -11,8 +11,6 @@
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/command_line.h"
 
-int grids_changed;
-
 namespace
 {
 
@@ -77,13 +75,6 @@ Binding bind_again(const Grid &grid, GridCell &cell)
     return {anchor, cell.flags & CELL_ELEMENT ? anchor->element : 0};
 }
 
-// After a head moved, its channels are still right; the number is theirs.
-void take_number_of_channels(GridCell &cell)
-{
-    if (const int channel = grid_cell_first_head(&cell))
-        cell.value = head_table[channel].head_number;
-}
-
 void note_matrix_size(Grid &grid, const HeadRecord &record)
 {
     const Personality *personality = record.chan_type & CHAN_MULTI_HEAD
@@ -99,8 +90,6 @@ void note_matrix_size(Grid &grid, const HeadRecord &record)
 void refresh_head_cell(Grid &grid, int index)
 {
     GridCell &cell = grid.cells[index];
-    if (grids_changed)
-        take_number_of_channels(cell);
     const Binding binding = bind_again(grid, cell);
     if (!binding.record) {
         grid_clear_cell(&grid, index);
@@ -272,12 +261,6 @@ int grid_collapse_elements(Grid *grid)
 
 // ---- The whole table ----
 
-void grid_mark_changed()
-{
-    grids_changed = 1;
-    patch_changed = true;
-}
-
 void grid_refresh(Grid *grid)
 {
     if (!grid)
@@ -292,7 +275,6 @@ void grid_update_all()
     for (Grid *grid : grid_table)
         if (grid)
             refresh_cells(*grid);
-    grids_changed = 0;
 }
 
 int grid_notify_group_cells(const Grid *grid)

@@ -86,7 +86,6 @@ struct Grid {
 
 extern Grid *grid_table[GRID_MAX + 1];
 extern QReadWriteLock grid_locks[GRID_MAX + 1]; // taken for writing while a slot's record is swapped
-extern int grids_changed;
 
 // Readers on other threads take the slot's lock for reading.
 
@@ -138,7 +137,12 @@ uint32_t grid_wheel_colour(const uint8_t *levels, int channel);
 
 // ---- After the patch changed ----
 
-void grid_mark_changed();
+// What becomes of heads is noted, and the next rebuild has all cells follow.
+void grids_move_channels(int first, int new_first, int count);
+void grids_forget_channels(int first, int count);
+void grids_note_group(int id); // heads joined or left it
+void grid_mark_changed();      // heads have other numbers
+void grids_follow_patch();
 void grid_refresh(Grid *grid);
 void grid_update_all();
 bool grid_spreads_elements(const Grid *grid); // one cell of a head brings its other elements along

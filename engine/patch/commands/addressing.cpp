@@ -1,6 +1,9 @@
 #include "engine/patch/commands/addressing.h"
 
+#include <QScopedValueRollback>
 #include <cstring>
+#include <iterator>
+#include <map>
 #include <set>
 #include <string>
 #include <strings.h>
@@ -70,31 +73,6 @@ int first_allowed_start(int start, const Personality &type)
     return chan_valid(start) ? start : 0;
 }
 
-void set_extra_address(HeadRecord &head, int slot, int address)
-{
-    if (head.extra_address[slot])
-        patch_extra_unmark(&head, int(head.extra_address[slot]), slot);
-    head.extra_address[slot] = 0;
-    if (address && patch_extra_mark(&head, address, slot))
-        head.extra_address[slot] = uint32_t(address);
-    sync_mark_head_changed(int(head.index));
-    sync_patch_edited();
-}
-
-// Takes the further address that covers a slot from the head that has it.
-void release_extra_slot(int index)
-{
-    const HeadRecord *repeated = head_patched_record(head_table[index].mirror_of);
-    if (!(head_table[index].chan_type & CHAN_EXTRA_CHAN) || !repeated)
-        return;
-    HeadRecord &owner = head_table[repeated->index - repeated->head_offset];
-    for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot) {
-        const int address = int(owner.extra_address[slot]);
-        if (address && index >= address && index < address + patch_extra_size(owner.personality))
-            set_extra_address(owner, slot, 0);
-    }
-}
-
 // 1 when the slots are free, else 0 or the user's answer.
 int clear_for_extra_address(const HeadRecord &head, int address)
 {
@@ -112,8 +90,17 @@ int clear_for_extra_address(const HeadRecord &head, int address)
     if (!patch_move_all_aside(address, last - address + 1, address, last, 0))
         return refuse_address("Destination contains patched channels");
     for (int i = address; i <= last; ++i)
-        release_extra_slot(i);
+        patch_release_extra_slot(i);
     return 1;
+}
+
+// Heads without output, such as virtual dimmers, needn't stand at an address that another one uses.
+void clear_of_unpatched(int address, int count)
+{
+    const int last = std::min(address + count, channel_count) - 1;
+    for (int i = address; i <= last; ++i)
+        if (head_table[i].personality && (head_table[i].chan_type & CHAN_UNPATCHED))
+            patch_move_aside(i, address, last, 0);
 }
 
 // A relative move counts from `origin`, where the head stood before others pushed it aside.
@@ -147,6 +134,27 @@ int move_head_by_cursor(const HeadRecord *head, int origin, int parse, int keep)
     return 1;
 }
 
+// True when some of the heads would stand on one another, because the step is too small.
+bool heads_would_overlap(const std::vector<int> &origins)
+{
+    const QScopedValueRollback cursor(patch_next_address);
+    std::map<int, int> taken; // the end of each head by its start
+    for (int origin : origins) {
+        const Personality *type = head_main_personality(origin);
+        const int start = first_allowed_start(cursor_address(origin), *type);
+        const int size = head_channel_count(origin);
+        const auto next = taken.lower_bound(start);
+        if (start && ((next != taken.end() && next->first < start + size) ||
+                      (next != taken.begin() && std::prev(next)->second > start)))
+            return true;
+        taken[start] = start + size;
+        if (!patch_relative)
+            patch_next_address =
+                start + (patch_offset ? patch_offset : std::max<int>(size, type->patch_footprint));
+    }
+    return false;
+}
+
 } // namespace
 
 int moveHead(HeadRecord *head, int parse, int keep)
@@ -169,11 +177,20 @@ int patch_move_heads(const std::vector<uint32_t> &numbers, int keep)
         origins.push_back(head_start_index(head));
         moving_heads.push_back(head_table[head_main_index(head)].head_number);
     }
+    // A "+" has each head look for room of its own.
+    const bool one_cursor = !line_unpatches() && !line_is("P") && cmd_line[0] != '+';
+    if (one_cursor && !origins.empty()) {
+        if (!line_is("y") && !read_cursor(origins[0], head_main_personality(origins[0])))
+            return 0;
+        if (heads_would_overlap(origins))
+            return refuse_address("The heads need a larger step");
+    }
     const PatchBatch batch;
     int result = 0;
     for (size_t i = 0; i < origins.size() && (!i || result == 1); ++i) {
-        const HeadRecord *head = head_patched_record(head_index_of(moving_heads[i]));
-        result = head ? move_head_by_cursor(head, origins[i], i == 0, keep) : 0;
+        const HeadRecord *head = head_patched_record(head_index_of(moving_heads.front()));
+        result = head ? move_head_by_cursor(head, origins[i], !one_cursor && i == 0, keep) : 0;
+        moving_heads.erase(moving_heads.begin()); // from its new place nobody pushes it without a question
     }
     moving_heads.clear();
     return result;
@@ -202,7 +219,7 @@ int repatch_command()
     cmd_clear_message();
     const int index = head_index_of(number);
     for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot)
-        set_extra_address(head_table[index], slot, 0);
+        patch_set_extra_address(head_table[index], slot, 0);
     const int result = *at == '+' ? patch_multi_address(index, at + 1) : 1;
     patch_refresh_links();
     return result;
@@ -226,7 +243,7 @@ int patch_place_extra_address(HeadRecord *head, int slot, int parse)
             patch_next_address = address + (patch_offset ? patch_offset : 1);
     }
     if (address || line_unpatches())
-        set_extra_address(*head, slot, address);
+        patch_set_extra_address(*head, slot, address);
     return patch_refresh_links();
 }
 
@@ -244,7 +261,8 @@ int patch_multi_address(int index, const char *text)
             continue;
         if (slot == HEAD_EXTRA_ADDRESSES)
             return refuse_address("Max 6 DMX addresses");
-        set_extra_address(*head, slot++, address);
+        clear_of_unpatched(address, patch_extra_size(head->personality));
+        patch_set_extra_address(*head, slot++, address);
     }
     return 1;
 }

@@ -12,7 +12,6 @@
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
-#include "engine/showfile/safe/autosave.h"
 
 namespace
 {
@@ -40,9 +39,8 @@ void number_records(int first, uint32_t number)
 
 void numbers_changed()
 {
+    grid_mark_changed();
     patch_rebuild_soon();
-    grids_changed = 1;
-    show_mark_changed();
     host_refresh_all();
     sync_patch_edited();
 }

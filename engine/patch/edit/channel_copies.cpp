@@ -6,6 +6,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/show_tables.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/cue_entries.h"
@@ -170,6 +171,7 @@ int group_insert_head(int id, int head, uint32_t position)
     group->heads[count] = uint32_t(head);
     std::rotate(group->heads + std::min(position, count), group->heads + count, group->heads + count + 1);
     sync_group_changed(group);
+    grids_note_group(id);
     return 1;
 }
 

@@ -102,17 +102,20 @@ int patch_copy_heads(int source, int destination, int clear)
     destination -= to->head_offset;
     if (source == destination)
         return 1;
+    // By its main part a head is meant as a whole, by any other one that element.
+    const bool whole = head_main_index(source) == source && head_main_index(destination) == destination;
+    const auto records = [whole](int head) { return whole ? head_all_records(head) : head_records(head); };
     const bool same_type = from->personality == to->personality;
     if (!same_type && ((from->personality->options | to->personality->options) & HEAD_OPTIONS_ELEMENTS)) {
         cmd_report("Can't copy between Before, After or Repeat Heads", 1);
         return 0;
     }
-    if (!make_way_for_copy(head_records(destination), clear))
+    if (!make_way_for_copy(records(destination), clear))
         return 0;
 
     const CueEntryBatch batch;
     if (same_type) {
-        copy_channels_in_turn(head_records(source), head_records(destination));
+        copy_channels_in_turn(records(source), records(destination));
     } else {
         patch_copy_head_data(source, destination, 0, 0, 0);
         for (HeadRecord &record : head_records(destination))

@@ -103,8 +103,11 @@ public:
         for (const HeadRecord &record : head_all_records(start))
             head_number_index[record.head_number] = 0;
         for (int i = 0; i < count; ++i) {
-            if (!patch_place_head(run + i * size, type, int(old.head_number) + i))
+            if (!patch_place_head(run + i * size, type, int(old.head_number) + i)) {
+                for (int placed : heads)
+                    patch_unpatch_head(placed, 1);
                 return false;
+            }
             heads.push_back(run + i * size);
             patch_note_new_head(heads.back());
         }
@@ -129,10 +132,9 @@ public:
         if (!patch_unpatch_head(main, 1))
             return 0;
         const int address = heads.size() > 1 ? elements[0] : start;
-        int result = 1;
         for (size_t i = 0; i < heads.size(); ++i)
-            result &= settle(heads[i], address + int(i) * size, no_room);
-        return result;
+            settle(heads[i], address + int(i) * size, no_room);
+        return 1;
     }
 
     const int start, main;
@@ -152,13 +154,11 @@ private:
         patch_auto_palettes(head);
     }
 
-    int settle(int head, int address, const char *no_room) const
+    void settle(int head, int address, const char *no_room) const
     {
         const bool had_output = !(old.chan_type & CHAN_UNPATCHED);
-        int result = 1;
-        if (had_output && slots_open(address, size, head)) {
-            result = patch_move_head(head, address, MOVE_ASK) == 1;
-            head = result ? address : head;
+        if (had_output && slots_open(address, size, head) && patch_move_head(head, address, MOVE_ASK) == 1) {
+            head = address;
         } else {
             if (had_output) {
                 cmd_report(no_room, 1);
@@ -168,7 +168,6 @@ private:
         }
         if (selected)
             sel_add_head(head);
-        return result;
     }
 
     Personality *const type;

@@ -9,7 +9,6 @@
 #include "engine/comms/citp_link.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
@@ -19,7 +18,6 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/safe/autosave.h"
 
 std::vector<uint32_t> moving_heads;
 
@@ -66,18 +64,12 @@ bool is_inside(int index, int first, int count)
 }
 
 // What the next rebuild would find, for the edits that come before it.
-void follow_in_maps(int source, int destination, int count)
+void follow_in_map(int source, int destination)
 {
     const HeadRecord &head = head_table[destination];
     uint32_t &indexed = head_number_index[std::min<uint32_t>(head.head_number, HEAD_NUMBER_MAX)];
     if (int(indexed) == source)
         indexed = head.index;
-    if (head.state & STATE_VDIM_RECORD) {
-        for (HeadRecord &colour : head_records(int(indexed)))
-            if (is_inside(int(colour.vdim_channel), source, count))
-                colour.vdim_channel += uint32_t(destination - source);
-        vdim_links_changed = true;
-    }
 }
 
 // Moves one plain part. Channels go in the order in which none lands on one that is still to go.
@@ -135,9 +127,7 @@ int move_part(int source, int destination)
                                 [](uint32_t address) { return address != 0; });
     }
 
-    follow_in_maps(source, destination, count);
-    highlight_follow_move(source, destination, count);
-    items_set_head_index(uint32_t(source), uint32_t(destination));
+    follow_in_map(source, destination);
     host_heads_moved(source, destination);
     host_heads_removed(source, count);
     host_heads_changed(destination, count);
@@ -151,8 +141,6 @@ int move_part(int source, int destination)
     }
     if (selected)
         sel_add_head(destination);
-    grids_changed = 1;
-    show_mark_changed();
     sync_patch_edited();
     return 1;
 }
@@ -177,16 +165,23 @@ int ask_to_clear(const HeadRecord &record, int mode)
 // Asks about every head in the way before the first one is touched. 1 when the slots are free now.
 int clear_destination(int start, int destination, int count, int mode)
 {
-    const auto in_the_way = [=](int i) { return !is_inside(i, start, count) && head_table[i].personality; };
+    // A slot may be a further address of a head that stands elsewhere.
+    const auto holder_of = [](int i) {
+        return head_table[i].personality ? &head_table[i] : patch_extra_owner(i);
+    };
     int asked = 0;
     for (int i = destination; i < destination + count; ++i) {
-        if (!in_the_way(i) ||
-            (head_start_index(i) == asked && !(head_table[i].chan_type & CHAN_USER_BLOCKED)))
+        const HeadRecord *holder = holder_of(i);
+        if (!holder || is_inside(int(holder->index), start, count))
             continue;
-        asked = head_start_index(i);
-        if (const int answer = ask_to_clear(head_table[i], mode); answer != 1)
+        const int head = head_start_index(int(holder->index));
+        if (std::exchange(asked, head) == head && !(holder->chan_type & CHAN_USER_BLOCKED))
+            continue;
+        if (const int answer = ask_to_clear(*holder, mode); answer != 1)
             return answer;
     }
+    for (int i = destination; i < destination + count; ++i)
+        patch_release_extra_slot(i);
     if (patch_move_all_aside(destination, count, destination, destination + count - 1, start))
         return 1;
     cmd_report("Destination contains patched channels", 1);

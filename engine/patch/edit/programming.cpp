@@ -4,14 +4,20 @@
 #include <span>
 
 #include "engine/comms/sync.h"
+#include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/patch/edit/cue_entries.h"
+#include "engine/patch/edit/highlight.h"
 #include "engine/patch/heads.h"
+#include "engine/patch/items/items.h"
+#include "engine/patch/special_heads.h"
 #include "engine/programmer/command_line.h"
+#include "engine/showfile/safe/undo.h"
 
 namespace
 {
@@ -110,25 +116,47 @@ void check_cue_order(const Scene &cue)
             host_error_message("Cue Q%i invalid order chan %i", cue.id, int(cue.channels[i].channel));
 }
 
-// The two ways to go through the show differ in how they treat the sorted lists.
-template <typename MovePalette, typename MoveCue>
-void move_everywhere(int first, int new_first, int count, MovePalette move_palette, MoveCue move_cue)
+bool move_in_fx(int first, int new_first, int count, const Scene &scene)
 {
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            if (palette)
-                move_palette(palette);
-    for (Scene *cue : cue_table) {
-        if (!cue)
-            continue;
-        move_cue(cue);
-        for (WaveInst *instance = cue->fx; instance; instance = instance->next)
-            if (fx_inst_move_channels(first, new_first, count, instance))
-                cue_announce(cue);
+    bool changed = false;
+    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
+        changed |= fx_inst_move_channels(first, new_first, count, instance) != 0;
+    return changed;
+}
+
+// An FX that holds its contents itself.
+void move_in_stored_fx(int first, int new_first, int count, FxRecord &fx)
+{
+    bool changed = shift_each(std::span(fx.heads, fx.head_count), &FxHead::channel, first, new_first, count);
+    if (fx.scene) {
+        changed |= cue_shift_channels(first, new_first, count, fx.scene) != 0;
+        changed |= move_in_fx(first, new_first, count, *fx.scene);
     }
+    if (changed)
+        sync_mark(SYNC_KIND_FX, fx.id);
+}
+
+// All that names channels by their index, but for the entries of cues, which the two callers treat in their
+// own ways. Whoever keeps channels in a new place adds it here.
+void move_everywhere(int first, int new_first, int count)
+{
+    for (Scene *cue : cue_table)
+        if (cue && move_in_fx(first, new_first, count, *cue))
+            cue_announce(cue);
+    for (FxRecord *fx : fx_table)
+        if (fx)
+            move_in_stored_fx(first, new_first, count, *fx);
     for (CueStack *stack : stack_table)
         if (stack)
             stack_move_overrides(first, new_first, count, stack);
+    for (Group *group : group_table)
+        if (group)
+            group_move_heads(first, new_first, count, group);
+    grids_move_channels(first, new_first, count);
+    items_set_head_index(uint32_t(first), uint32_t(new_first));
+    vdims_follow_move(first, new_first, count);
+    highlight_follow_move(first, new_first, count);
+    undo_follow_move(first, new_first, count);
 }
 
 } // namespace
@@ -196,12 +224,10 @@ void channels_move_range(int first, int new_first, int count)
     if (first == new_first)
         return;
     cue_entries_move(first, new_first, count);
-    move_everywhere(
-        first, new_first, count,
-        [=](Palette *palette) { palette_shift_channels(first, new_first, count, palette); }, [](Scene *) {});
-    for (Group *group : group_table)
-        if (group)
-            group_move_heads(first, new_first, count, group);
+    for (auto &table : palette_tables)
+        for (Palette *palette : table)
+            palette_shift_channels(first, new_first, count, palette);
+    move_everywhere(first, new_first, count);
 }
 
 int channel_shift_index(int index, int from, int to)
@@ -247,11 +273,13 @@ void groups_renumber_channel(int old_channel, int new_channel)
 void channel_renumber_everywhere_impl(int old_channel, int new_channel)
 {
     cue_entries_apply();
-    move_everywhere(
-        old_channel, new_channel, 1,
-        [=](Palette *palette) { palette_renumber_entry(old_channel, new_channel, palette); },
-        [=](Scene *cue) { cue_renumber_entry(old_channel, new_channel, cue); });
-    groups_renumber_channel(old_channel, new_channel);
+    for (auto &table : palette_tables)
+        for (Palette *palette : table)
+            palette_renumber_entry(old_channel, new_channel, palette);
+    for (Scene *cue : cue_table)
+        if (cue)
+            cue_renumber_entry(old_channel, new_channel, cue);
+    move_everywhere(old_channel, new_channel, 1);
 }
 
 void channel_renumber_everywhere(int old_channel, int new_channel)

@@ -180,6 +180,14 @@ void make_demo_playback()
     store_slow_demo_step("Locate");
 }
 
+int lamps_of_type(const Personality *type)
+{
+    int lamps = 0;
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        lamps += record->personality == type && !record->head_offset && !(record->state & STATE_VDIM_RECORD);
+    return lamps;
+}
+
 template <typename Load> void store_over_type_groups(int slot, const char *name, int locate, Load load)
 {
     prog_clear();
@@ -188,7 +196,7 @@ template <typename Load> void store_over_type_groups(int slot, const char *name,
             sel_clear_all();
             sel_select_group(group);
             prog_locate(locate);
-            load(int(type->use_count));
+            load(lamps_of_type(type));
         }
     }
     store_named_item(TEST_PAGE, slot, name);

@@ -26,8 +26,10 @@ int undo_push_programmer_if_changed();
 
 int undo_restore_last_selection(); // 0 = there is none
 
-void undo_reset();                       // forgets all snapshots
-void undo_forget_wave(const Wave *wave); // before it is freed
+void undo_reset();                                          // forgets all snapshots
+void undo_forget_wave(const Wave *wave);                    // before it is freed
+void undo_follow_move(int first, int new_first, int count); // of channels
+void undo_forget_channels(int first, int count);            // their heads go
 
 // ---- The journal. The senders of engine/comms/sync.h write it. ----
 

@@ -51,13 +51,13 @@ TEST(RebuildDmxMap, SharedNumberMakesADimmerDriveTheColours)
     EXPECT_EQ(head_number_order_map[5], 10u);
     EXPECT_EQ(head_vdim_channel(11), 1);
 
-    // A third head under the number: nobody knows which one the dimmer belongs to.
+    // A third head under the number leaves the dimmer with its fixture.
     ASSERT_TRUE(patch_place_head(20, led, 5));
     rebuildDmxMap();
-    EXPECT_THAT(links(10, 3), ElementsAre(0, 0, 0));
-    for (int head : {1, 10, 20})
-        EXPECT_EQ(head_table[head].state & (STATE_SHARED_NUMBER | STATE_VDIM_RECORD), STATE_SHARED_NUMBER)
-            << head;
+    EXPECT_THAT(links(10, 3), ElementsAre(1, 1, 1));
+    EXPECT_THAT(links(20, 3), ElementsAre(0, 0, 0));
+    for (int head : {10, 20})
+        EXPECT_TRUE(head_table[head].state & STATE_SHARED_NUMBER) << head;
 
     ASSERT_TRUE(patch_unpatch_head(20, 0));
     patch_rebuild_if_changed();

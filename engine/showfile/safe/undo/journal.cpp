@@ -3,6 +3,7 @@
 #include <QFile>
 #include <algorithm>
 #include <ctime>
+#include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -41,7 +42,8 @@ constexpr const char *BASE_COPY_NAME = "undoshow.shw";
 
 bool journal_wanted;
 bool journal_damaged;
-bool step_is_open; // records have followed the last 'v'
+bool step_is_open;                 // records have followed the last 'v'
+std::optional<int> journal_format; // ShowFormat of its last records, as their 'V' record tells
 // A file that is cut between two records reads well, and undo would delete the objects that it lacks.
 off_t journal_length;
 off_t base_copy_length;
@@ -103,6 +105,7 @@ void cut_undone_steps()
     if (!undo_journal_is_whole() || undo_journal_index.end() - step < 2)
         return;
     journal_length = step[1].offset;
+    journal_format.reset();
     const bool cut = !ftruncate(fileno(undo_journal), journal_length);
     fclose(undo_journal);
     undo_journal = cut ? fopen(undo_file_path(JOURNAL_NAME), "a+e") : nullptr;
@@ -139,6 +142,7 @@ bool open_empty_journal()
     if (!undo_journal)
         return false;
     journal_damaged = false;
+    journal_format.reset();
     journal_length = 0;
     undo_max_step = undo_step_counter;
     undo_write_step_record(undo_journal, undo_step_flags, undo_step_kind, undo_step_number, last_action_text,
@@ -190,6 +194,10 @@ int undo_journal_prepare()
         close_own_step();
     undo_journal_is_whole();
     fseek(undo_journal, 0, SEEK_END);
+    if (journal_format != option_show_format) {
+        journal_format = option_show_format;
+        show_write_version(undo_journal);
+    }
     step_is_open = true;
     return was_undone;
 }

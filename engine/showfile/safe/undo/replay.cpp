@@ -1,6 +1,8 @@
 #include "engine/showfile/safe/undo/replay.h"
 
 #include <QScopedValueRollback>
+#include <iterator>
+#include <map>
 #include <set>
 
 #include "engine/comms/messages.h"
@@ -11,11 +13,13 @@
 #include "engine/cues/stacks.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/patch/links.h"
 #include "engine/programmer/macros.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/journal.h"
 
 namespace
 {
@@ -58,10 +62,33 @@ void remove_group_grid(uint32_t group)
         tell_followers(*undo_object_of({'R', USER_GRIDS + group, 0}));
 }
 
+// The user may have chosen another format meanwhile.
+class RecordFormats
+{
+public:
+    explicit RecordFormats(const UndoIndex &file)
+    {
+        for (const UndoIndexEntry &entry : file)
+            if (entry.letter() == 'V')
+                changes[entry.offset] = int(entry.id >> 16);
+    }
+
+    int at(uint32_t offset) const
+    {
+        const auto next = changes.upper_bound(offset);
+        return next == changes.begin() ? option_show_format : std::prev(next)->second;
+    }
+
+private:
+    std::map<uint32_t, int> changes; // by where they begin
+};
+
 class Replay
 {
 public:
-    Replay(const UndoPositionTables &positions, FILE *base_copy) : positions(positions), base_copy(base_copy)
+    Replay(const UndoPositionTables &positions, FILE *base_copy)
+        : positions(positions), base_copy(base_copy), base_formats(undo_base_index),
+          journal_formats(undo_journal_index)
     {
     }
 
@@ -88,8 +115,10 @@ private:
 
     char begin_record(uint32_t position) const
     {
-        rf_set_version(rf_format_version, option_show_format);
-        return record_file_read_at(file_of(position), position & ~UNDO_IN_JOURNAL);
+        const uint32_t offset = position & ~UNDO_IN_JOURNAL;
+        const RecordFormats &formats = position & UNDO_IN_JOURNAL ? journal_formats : base_formats;
+        rf_set_version(rf_format_version, formats.at(offset));
+        return record_file_read_at(file_of(position), offset);
     }
 
     void undo_apply_journal_record(uint32_t id, uint32_t position) const
@@ -123,6 +152,7 @@ private:
 
     const UndoPositionTables &positions;
     FILE *base_copy;
+    const RecordFormats base_formats, journal_formats;
 };
 
 } // namespace
@@ -151,5 +181,6 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
 
     sync_reconfigure_pending = true;
     sync_settle();
+    patch_refresh_links(); // a head may have come back to where another one is repeated
     show_mark_changed();
 }

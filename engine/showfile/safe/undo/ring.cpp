@@ -73,8 +73,6 @@ int undoProgrammer(int redo, int slot)
     light_selection_keys();
     prog_changed();
     host_info_message(redo ? "Redone Prog" : "Undone Prog");
-    if (redo && undo_ring_write == undo_ring_oldest)
-        undo_push_programmer();
     head_order_update();
     host_refresh_all();
     return 1;
@@ -104,6 +102,20 @@ void undo_forget_wave(const Wave *wave)
             --snapshot->scene.fx_count;
         }
     }
+}
+
+void undo_follow_move(int first, int new_first, int count)
+{
+    for (UndoRecord *snapshot : undo_ring)
+        if (snapshot)
+            undo_move_channels(*snapshot, first, new_first, count);
+}
+
+void undo_forget_channels(int first, int count)
+{
+    for (UndoRecord *snapshot : undo_ring)
+        if (snapshot)
+            undo_drop_channels(*snapshot, first, count);
 }
 
 void undo_ring_clear()

@@ -8,6 +8,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
+#include "engine/patch/edit/programming.h"
 #include "engine/programmer/programmer.h"
 #include "engine/showfile/safe/undo_record.h"
 
@@ -38,6 +39,22 @@ UndoEntry *capture_chain(UndoRecord &snapshot, const HeadRecord *first, HeadReco
     return chain;
 }
 
+// Each once, though it may be in both chains.
+std::vector<UndoEntry *> entries_of(const UndoRecord &snapshot, int first, int count)
+{
+    std::vector<UndoEntry *> entries;
+    const auto collect = [&](UndoEntry *chain, EntryLink next) {
+        for (UndoEntry *entry = chain; entry; entry = entry->*next)
+            if (entry->index - uint32_t(first) < uint32_t(count))
+                entries.push_back(entry);
+    };
+    collect(snapshot.first_prog, &UndoEntry::next_prog);
+    collect(snapshot.first_selected, &UndoEntry::next_selected);
+    std::ranges::sort(entries);
+    entries.erase(std::unique(entries.begin(), entries.end()), entries.end());
+    return entries;
+}
+
 void copy_scene(Scene &from, Scene &to)
 {
     std::ranges::copy(from.time_words, to.time_words);
@@ -47,6 +64,11 @@ void copy_scene(Scene &from, Scene &to)
     gcue_copy_list(&from, &to); // all of them, whatever is recorded
 }
 
+// What else a state tells belongs to the patch, which has gone on.
+constexpr uint32_t STATE_OF_PROGRAMMER = STATE_IN_PROGRAMMER | STATE_TIMED | STATE_SUBSELECT_OUT |
+                                         STATE_OWN_TIMES | STATE_PROG_WORK | STATE_FADE_CURVE_MASK |
+                                         STATE_COPIED;
+
 // Gives the channels that are still patched. Selecting them and giving them their FX comes later.
 std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
 {
@@ -55,7 +77,7 @@ std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
         HeadRecord *record = head_patched_record(entry->index);
         if (!record)
             continue;
-        record->state = entry->state & ~(STATE_SELECTED | STATE_PROG_FX);
+        record->state = (record->state & ~STATE_OF_PROGRAMMER) | (entry->state & STATE_OF_PROGRAMMER);
         record->sync_flags = entry->sync_flags;
         records.push_back(record);
     }
@@ -65,12 +87,14 @@ std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
 void restore_values(const UndoRecord &snapshot, const std::vector<HeadRecord *> &records)
 {
     HeadRecord **link = &prog_channels;
-    for (HeadRecord *record : records) {
-        const UndoEntry &entry = snapshot.entries[record->index];
-        record->prog_level = uint8_t(entry.level);
-        record->prog_palette = entry.palette;
-        record->prog_fade_time = entry.fade_time;
-        record->prog_delay_time = entry.delay_time;
+    for (const UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog) {
+        HeadRecord *record = head_patched_record(entry->index);
+        if (!record)
+            continue;
+        record->prog_level = uint8_t(entry->level);
+        record->prog_palette = entry->palette;
+        record->prog_fade_time = entry->fade_time;
+        record->prog_delay_time = entry->delay_time;
         *link = record;
         link = &record->next_prog;
     }
@@ -116,6 +140,22 @@ void announce_heads(const std::vector<HeadRecord *> &records)
 }
 
 } // namespace
+
+void undo_move_channels(UndoRecord &snapshot, int first, int new_first, int count)
+{
+    for (UndoEntry *entry : entries_of(snapshot, first, count))
+        entry->index += uint32_t(new_first - first);
+    for (WaveInst *instance = snapshot.scene.fx; instance; instance = instance->next)
+        fx_inst_move_channels(first, new_first, count, instance);
+}
+
+void undo_drop_channels(UndoRecord &snapshot, int first, int count)
+{
+    for (UndoEntry *entry : entries_of(snapshot, first, count))
+        entry->index = 0;
+    for (int channel = first; channel < first + count; ++channel)
+        fxi_remove_channel(&snapshot.scene, channel);
+}
 
 void undo_capture(UndoRecord &snapshot)
 {

@@ -96,10 +96,8 @@ TEST_F(Grids, CellsFollowTheirHeads)
     patch_unpatch_head(7, 1);
     head_set_number(1, 77, 1);
     rebuildDmxMap();
-    grid_update_all();
     EXPECT_EQ(text_of(grid), "77 2 .");
     EXPECT_EQ(grid->cells[1].red, 202u);
-    EXPECT_FALSE(grids_changed);
 }
 
 TEST_F(Grids, ElementsSpreadAroundTheirAnchor)

@@ -142,7 +142,8 @@ TEST_F(GridRecord, DamagedRecordsLeaveGridsThatCanBeUsed)
     const std::string record = written(show_write_grids);
     for (const std::string &damaged : damaged_records(record)) {
         read(damaged);
-        grids_changed = 1;
         grid_update_all();
+        grid_mark_changed();
+        grids_follow_patch();
     }
 }

@@ -32,45 +32,13 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/messages.h"
 #include "tests/support/sample_show.h"
+#include "tests/support/saved_objects.h"
 
 namespace
 {
 
 const char *const JOURNAL = "backuparchive/undo.sbk";
 const char *const BASE_COPY = "backuparchive/undoshow.shw";
-
-// The records of all objects. Their order doesn't count: what comes back goes to the end of its list.
-QByteArrayList saved_objects()
-{
-    char *text = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&text, &size);
-    for (SaveStage stage : {SAVE_SETTINGS, SAVE_PATCH, SAVE_PALETTES, SAVE_GROUPS, SAVE_CUES, SAVE_STACKS})
-        show_write_stage(file, stage, "");
-    fclose(file);
-    QByteArrayList records;
-    for (const QByteArray &record : QByteArray(text, int(size)).replace(";\n", "\f").split('\f'))
-        if (const QByteArray plain = record.trimmed(); !plain.isEmpty() && !strchr("\\TY", plain[0]))
-            records += plain;
-    free(text);
-    std::sort(records.begin(), records.end());
-    return records;
-}
-
-testing::AssertionResult show_is(const QByteArrayList &expected)
-{
-    const QByteArrayList present = saved_objects();
-    if (present == expected)
-        return testing::AssertionSuccess();
-    const auto first_only_in = [](const QByteArrayList &a, const QByteArrayList &b) {
-        QByteArrayList only;
-        std::set_difference(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(only));
-        return only.value(0).left(700).toStdString();
-    };
-    return testing::AssertionFailure() << "has:\n"
-                                       << first_only_in(present, expected) << "\nlacks:\n"
-                                       << first_only_in(expected, present);
-}
 
 class RandomEdits
 {
