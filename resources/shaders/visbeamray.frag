@@ -22,6 +22,7 @@ uniform sampler3D noiseTex;
 
 #ifdef HAS_SHADOWS
 uniform sampler2DShadow shadowTex;
+uniform vec4 shadowTile = vec4(0.0, 0.0, 1.0, 1.0); // where in it this beam's map is: corner and size
 #else
 @staticObjectData@
 #endif
@@ -142,6 +143,12 @@ void main()
     vec4 projectedCamera = textureProjMatrix * vec4(cameraPos.xyz, 1.0);
     vec4 projectedRay = textureProjMatrix * vec4(ray.worldDirection, 0.0);
 
+#ifdef HAS_SHADOWS
+    vec2 halfTexel = 0.5 / vec2(textureSize(shadowTex, 0));
+    vec2 firstTexel = shadowTile.xy + halfTexel;
+    vec2 lastTexel = shadowTile.xy + shadowTile.zw - halfTexel;
+#endif
+
     vec4 sum = vec4(0.0);
     float stepStart = part.x;
     for (int i = 1; i <= steps; i++) {
@@ -159,7 +166,8 @@ void main()
         vec4 projected = projectedCamera + t * projectedRay;
         vec3 place = projected.xyz / projected.w;
 #ifdef HAS_SHADOWS
-        float lit = textureLod(shadowTex, place, 0.0);
+        vec2 inMap = clamp(shadowTile.xy + place.xy * shadowTile.zw, firstTexel, lastTexel);
+        float lit = textureLod(shadowTex, vec3(inMap, place.z), 0.0);
         if (lit <= 0.001)
             continue;
         weight *= lit;

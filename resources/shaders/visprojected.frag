@@ -20,6 +20,10 @@ uniform sampler2D objColourTex;
 uniform sampler2D normalTex;
 #ifdef HAS_SHADOWS
 uniform sampler2DShadow shadowTex;
+uniform vec4 shadowTile = vec4(0.0, 0.0, 1.0, 1.0); // where in it this beam's map is: corner and size
+#ifdef SMOOTH_SHADOWS
+uniform int shadowReach = 2; // texels to each side that soften a shadow
+#endif
 #endif
 
 layout(location = 0) out vec4 light;
@@ -54,25 +58,26 @@ vec2 depthSlope(vec3 place, float w, vec3 normal)
 }
 
 // A texel of the map holds the depth at its middle, where a slanting surface may be nearer to the lamp than here.
-float litAtTexel(vec3 place, vec2 slope, vec2 offset)
+float litAtTexel(vec3 place, vec2 slope, vec2 texel)
 {
-    vec2 size = vec2(textureSize(shadowTex, 0));
-    vec2 texel = (floor(place.xy * size) + 0.5 + offset) / size;
     float nearer = min(0.0, dot(slope, texel - place.xy)) - SHADOW_MARGIN * (1.0 - place.z);
-    return textureLod(shadowTex, vec3(texel, place.z + nearer), 0.0);
+    return textureLod(shadowTex, vec3(shadowTile.xy + texel * shadowTile.zw, place.z + nearer), 0.0);
 }
 
 float litAt(vec3 place, vec2 slope)
 {
+    vec2 size = round(vec2(textureSize(shadowTex, 0)) * shadowTile.zw);
+    vec2 middle = floor(place.xy * size) + 0.5;
 #ifdef SMOOTH_SHADOWS
     float lit = 0.0;
-    for (int y = -2; y <= 2; y++) {
-        for (int x = -2; x <= 2; x++)
-            lit += litAtTexel(place, slope, vec2(x, y));
+    for (int y = -shadowReach; y <= shadowReach; y++) {
+        for (int x = -shadowReach; x <= shadowReach; x++)
+            lit += litAtTexel(place, slope, clamp(middle + vec2(x, y), vec2(0.5), size - 0.5) / size);
     }
-    return lit / 25.0;
+    float side = float(2 * shadowReach + 1);
+    return lit / (side * side);
 #else
-    return litAtTexel(place, slope, vec2(0.0));
+    return litAtTexel(place, slope, clamp(middle, vec2(0.5), size - 0.5) / size);
 #endif
 }
 #endif

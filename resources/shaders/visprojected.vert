@@ -10,5 +10,5 @@ in vec3 positions;
 void main()
 {
     vec4 corner = invBeamMat * vec4(positions, 1.0);
-    gl_Position = beamVpMatrix * vec4(corner.xyz / corner.w, 1.0);
+    gl_Position = vpMatrix * vec4(corner.xyz / corner.w, 1.0);
 }

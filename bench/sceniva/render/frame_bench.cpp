@@ -1,6 +1,6 @@
 // Whole frames, through OpenGL. They need a display:
 //
-//   tools/stage build/release/bin/bench_sceniva --benchmark_filter='demo_|draw_calls'
+//   tools/stage build/release/bin/bench_sceniva --benchmark_filter='demo_|moving_heads|draw_calls'
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -10,6 +10,7 @@
 #include "bench/sceniva/rig.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/fixture/moving_head_render_object.h"
 #include "tests/support/sceniva/offscreen_view.h"
 #include "tests/support/sceniva/gl_calls.h"
 #include "tests/support/cue_levels.h"
@@ -48,6 +49,14 @@ struct Stage {
         draw();
     }
     void draw() { view.drawAgain(view.renderer); }
+
+    void turnHeads(float degrees)
+    {
+        const QMutexLocker lock(&room->mutex);
+        for (const auto &[id, item] : room->items)
+            if (auto *head = dynamic_cast<MovingHeadRenderObject *>(item.get()))
+                head->pan.moveTo(head->pan.current + degrees, true);
+    }
 };
 
 bool can_draw(benchmark::State &state)
@@ -119,6 +128,18 @@ static void demo_frame(benchmark::State &state, const char *look, Vis::RenderOpt
     state.counters["set-ups"] = calls.setUps;
 }
 
+static void moving_heads(benchmark::State &state, const char *look)
+{
+    const auto stage = demo_stage(state, look);
+    if (!stage)
+        return;
+    stage->show({});
+    for (auto _ : state) {
+        stage->turnHeads(1);
+        stage->draw();
+    }
+}
+
 // Milliseconds of each pass. Waiting for each to end costs a little, so their sum is more than a frame.
 static void demo_passes(benchmark::State &state, const char *look)
 {
@@ -151,6 +172,8 @@ BENCHMARK_CAPTURE(demo_frame, two_colours, "Two colours", {}, false)->Apply(ten_
 BENCHMARK_CAPTURE(demo_frame, two_colours_no_shadows, "Two colours", Vis::NoShadows, false)
     ->Apply(ten_frames);
 BENCHMARK_CAPTURE(demo_frame, two_colours_lines, "Two colours", {}, true)->Apply(ten_frames);
+BENCHMARK_CAPTURE(demo_frame, finale, "Finale", {}, false)->Apply(ten_frames);
+BENCHMARK_CAPTURE(moving_heads, two_colours, "Two colours")->Apply(ten_frames);
 BENCHMARK_CAPTURE(demo_passes, crossing, "Crossing")->Apply(ten_frames);
 BENCHMARK_CAPTURE(demo_passes, two_colours, "Two colours")->Apply(ten_frames);
 

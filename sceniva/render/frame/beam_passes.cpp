@@ -1,5 +1,8 @@
 // Beams in the haze, and the light that they throw on surfaces. Both add up in their targets; what is in
 // front of a beam is found in the surface positions.
+//
+// To change the target costs more than to draw a beam, so beams are drawn in runs: first the shadow maps of
+// many, then the light of some on surfaces, then the haze of the same ones.
 #include "sceniva/render/frame/room_renderer.h"
 
 #include "sceniva/render/cross_section.h"
@@ -8,6 +11,7 @@
 #include "sceniva/render/gl_turn.h"
 
 #include <QOpenGLFunctions_3_3_Core>
+#include <algorithm>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -16,6 +20,8 @@ namespace Vis
 
 namespace
 {
+
+constexpr size_t LONGEST_RUN = 16; // after which others get their turn
 
 void setViewport(Gl *gl, QSize size)
 {
@@ -34,43 +40,19 @@ void RoomRenderer::drawBeams(const Frame &frame)
     bindFramebuffer(frame, framebuffers[FBO_BEAM]);
     const float nothing[4] = {};
     gl->glClearBufferfv(GL_COLOR, 0, nothing);
-
-    const CrossSectionSetup setup{
-        shared,
-        shared.textures(),
-        framebuffers[FBO_CROSS_SECTION],
-        {shared.texture(FRAME_CROSS_SECTION_A), shared.texture(FRAME_CROSS_SECTION_B)},
-        shared.buffer(BUFFER_BEAM),
-        beamBlocks->recordStride,
-        shared.buffer(BUFFER_CROSS_SECTION),
-        crossSections->recordStride,
-        meshStore.disc,
-        meshStore.quad};
     gl->glDisable(GL_DEPTH_TEST);
-    const bool shadows = !(renderData.renderOptions & NoShadows);
-    if (shadows) {
+
+    paintedBeam = nullptr;
+    std::vector<LitBeam> lit = litBeams();
+    if (renderData.renderOptions & NoShadows) {
+        drawRuns(frame, lit);
+    } else {
         shadowCasters.collect(*objectBlocks, meshStore, renderData.renderOptions & FixturesCastShadows);
-    }
-    // Fixtures of one kind mostly show the same, and come one after the other.
-    const BeamRecord *painted = nullptr;
-    uint32_t crossSection = 0;
-    for (const auto &[item, records] : beams) {
-        for (const BeamRecord &beam : records) {
-            if (shared.isStopped()) {
-                return;
-            }
-            if (!beam.visible || !(beam.drawBeam || lightsSurfaces(beam))) {
-                continue;
-            }
-            if (!painted || !sameCrossSection(*painted, beam, *beamBlocks, *crossSections)) {
-                crossSection = renderCrossSection(gl, setup, beam);
-                painted = &beam;
-            }
-            if (shadows) {
-                drawBeamWithShadows(frame, beam, crossSection);
-            } else {
-                drawBeam(frame, beam, crossSection);
-            }
+        for (std::span<LitBeam> rest = lit; !rest.empty() && !shared.isStopped();) {
+            const size_t round = drawShadowMaps(frame, rest);
+            bindTextureUnit(gl, 1, GL_TEXTURE_2D, shared.texture(FRAME_SHADOW_MAP));
+            drawRuns(frame, rest.first(round));
+            rest = rest.subspan(round);
         }
     }
     setViewport(gl, renderData.viewSize);
@@ -84,93 +66,197 @@ bool RoomRenderer::lightsSurfaces(const BeamRecord &beam) const
     return beam.drawProjection && (beam.drawBeam || !(renderData.renderOptions & HideProjIfNoBeam));
 }
 
-void RoomRenderer::drawBeam(const Frame &frame, const BeamRecord &beam, uint32_t crossSection)
+std::vector<RoomRenderer::LitBeam> RoomRenderer::litBeams() const
 {
-    Gl *gl = frame.gl;
-    bindTextureUnit(gl, 0, GL_TEXTURE_2D, crossSection);
-    bindBeam(frame, beam);
-    if (beam.drawBeam) {
-        setViewport(gl, frame.shared.beamTextureSize());
-        frame.shared.useProgram(gl, PROGRAM_BEAM);
-        bindFramebuffer(frame, framebuffers[FBO_BEAM]);
-        gl->glBlendFunc(GL_ONE, GL_ONE);
-        drawBeamMesh(frame);
+    std::vector<LitBeam> lit;
+    for (const auto &[item, records] : beams) {
+        for (const BeamRecord &beam : records) {
+            if (beam.visible && (beam.drawBeam || lightsSurfaces(beam))) {
+                lit.push_back({&beam, {}});
+            }
+        }
     }
-    if (lightsSurfaces(beam)) {
-        setViewport(gl, renderData.viewSize);
-        frame.shared.useProgram(gl, PROGRAM_PROJECTION);
-        bindFramebuffer(frame, framebuffers[FBO_PROJECTION]);
-        gl->glBlendFunc(GL_SRC_ALPHA, GL_ONE);
-        drawBeamMesh(frame);
-    }
+    return lit;
 }
 
-void RoomRenderer::drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, uint32_t crossSection)
+// ---- Shadows ---------------------------------------------------------------------------------------------
+
+// For as many beams as there is room for.
+size_t RoomRenderer::drawShadowMaps(const Frame &frame, std::span<LitBeam> lit)
 {
     Gl *gl = frame.gl;
-    drawShadowMap(frame, beam);
-    bindTextureUnit(gl, 0, GL_TEXTURE_2D, crossSection);
-    bindTextureUnit(gl, 1, GL_TEXTURE_2D, frame.shared.texture(FRAME_SHADOW_MAP));
-    bindBeam(frame, beam);
-    gl->glBlendFunc(GL_ONE, GL_ONE);
-    if (lightsSurfaces(beam)) {
-        setViewport(gl, renderData.viewSize);
-        frame.shared.useProgram(gl, renderData.renderOptions & NoSmoothShadows
-                                        ? PROGRAM_PROJECTION_SHADOWS
-                                        : PROGRAM_PROJECTION_SMOOTH_SHADOWS);
-        bindFramebuffer(frame, framebuffers[FBO_PROJECTION]);
-        drawBeamMesh(frame);
+    ShadowTiles &tiles = frame.shared.shadowTiles;
+    tiles.beginRound();
+    gl->glEnable(GL_SCISSOR_TEST);
+    gl->glEnable(GL_DEPTH_TEST);
+    gl->glDepthMask(GL_TRUE);
+    gl->glCullFace(GL_FRONT);
+    bindFramebuffer(frame, framebuffers[FBO_SHADOW]);
+    frame.shared.useProgram(gl, PROGRAM_SHADOW_MAP);
+    size_t done = 0, drawn = 0;
+    for (; done < lit.size() && !frame.shared.isStopped(); done++) {
+        const BeamRecord &beam = *lit[done].beam;
+        const std::vector<uint32_t> &seen = shadowCasters.seenBy(beam.lightVpMatrix);
+        const ShadowTiles::Tile *tile = tiles.take(shadowContent(beam, seen));
+        if (!tile) {
+            break;
+        }
+        lit[done].shadowTile = tiles.placeOf(*tile);
+        if (!tile->isDrawn) {
+            drawShadowMap(frame, beam, seen, *tile);
+            if (++drawn % LONGEST_RUN == 0) {
+                letOthersDraw(frame);
+            }
+        }
     }
-    if (beam.drawBeam) {
-        setViewport(gl, frame.shared.beamTextureSize());
-        frame.shared.useProgram(gl, PROGRAM_BEAM_SHADOWS);
-        bindFramebuffer(frame, framebuffers[FBO_BEAM]);
-        drawBeamMesh(frame);
+    gl->glDepthMask(GL_FALSE);
+    gl->glDisable(GL_DEPTH_TEST);
+    gl->glDisable(GL_SCISSOR_TEST);
+    return done;
+}
+
+size_t RoomRenderer::shadowContent(const BeamRecord &beam, const std::vector<uint32_t> &seen) const
+{
+    ContentHash content;
+    content.add(roomVersion, renderData.renderOptions); // both can change the meshes
+    content.addBytes(beam.lightVpMatrix.constData(), 16 * sizeof(float));
+    for (const uint32_t index : seen) {
+        const auto &block = objectBlocks->block<ObjectBlock>(index);
+        content.add(block.modelMatrix, block.triangles.offset, block.triangles.count);
     }
+    return content.sum;
 }
 
 // What the lamp sees. Front faces are culled: it holds the far sides of things, which then need no margin to
 // keep their lit sides free of shadow.
-void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam)
+void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam,
+                                 const std::vector<uint32_t> &seen, const ShadowTiles::Tile &tile) const
 {
     Gl *gl = frame.gl;
     const float farthest = 1;
-    gl->glEnable(GL_DEPTH_TEST);
-    gl->glDepthMask(GL_TRUE);
-    bindFramebuffer(frame, framebuffers[FBO_SHADOW]);
+    const int side = frame.shared.shadowTiles.side();
+    gl->glViewport(tile.x, tile.y, side, side);
+    gl->glScissor(tile.x, tile.y, side, side);
     gl->glClearBufferfv(GL_DEPTH, 0, &farthest);
-    frame.shared.useProgram(gl, PROGRAM_SHADOW_MAP);
-    setViewport(gl, frame.shared.shadowMapSize());
     gl->glUniformMatrix4fv(frame.shared.uniform(UNIFORM_SHADOW_MAP_VP), 1, GL_FALSE,
                            beam.lightVpMatrix.constData());
-    for (const uint32_t block : shadowCasters.seenBy(beam.lightVpMatrix)) {
+    for (const uint32_t block : seen) {
         bindObject(frame, block);
         drawBlockRange(frame, objectBlocks->block<ObjectBlock>(block).triangles, GL_TRIANGLES);
     }
-    gl->glDepthMask(GL_FALSE);
+}
+
+// ---- Light -----------------------------------------------------------------------------------------------
+
+// Fixtures of one kind mostly show the same, and come one after the other: they share the cross-section.
+void RoomRenderer::drawRuns(const Frame &frame, std::span<const LitBeam> lit)
+{
+    const size_t longest = splitDrawsA ? 1 : LONGEST_RUN;
+    while (!lit.empty() && !frame.shared.isStopped()) {
+        const BeamRecord &first = *lit.front().beam;
+        const auto end =
+            std::find_if(lit.begin(), lit.begin() + std::min(lit.size(), longest), [&](auto &next) {
+                return !sameCrossSection(first, *next.beam, *beamBlocks, *crossSections);
+            });
+        const auto run = lit.first(std::max<size_t>(size_t(end - lit.begin()), 1));
+        paintCrossSection(frame, first);
+        drawLightOnSurfaces(frame, run);
+        drawHaze(frame, run);
+        letOthersDraw(frame);
+        lit = lit.subspan(run.size());
+    }
+}
+
+void RoomRenderer::paintCrossSection(const Frame &frame, const BeamRecord &beam)
+{
+    SharedRenderDataGL3 &shared = frame.shared;
+    if (!paintedBeam || !sameCrossSection(*paintedBeam, beam, *beamBlocks, *crossSections)) {
+        const CrossSectionSetup setup{
+            shared,
+            shared.textures(),
+            framebuffers[FBO_CROSS_SECTION],
+            {shared.texture(FRAME_CROSS_SECTION_A), shared.texture(FRAME_CROSS_SECTION_B)},
+            shared.buffer(BUFFER_BEAM),
+            beamBlocks->recordStride,
+            shared.buffer(BUFFER_CROSS_SECTION),
+            crossSections->recordStride,
+            meshStore.disc,
+            meshStore.quad};
+        crossSection = renderCrossSection(frame.gl, setup, beam);
+        paintedBeam = &beam;
+    }
+    bindTextureUnit(frame.gl, 0, GL_TEXTURE_2D, crossSection);
+}
+
+// The far side of a beam's mesh is filled, since the camera may be inside. What lies behind that isn't lit,
+// and the depth test spares it.
+void RoomRenderer::drawLightOnSurfaces(const Frame &frame, std::span<const LitBeam> run)
+{
+    Gl *gl = frame.gl;
+    const RenderOptions options = renderData.renderOptions;
+    const bool hard = options & NoSmoothShadows;
+    setViewport(gl, renderData.viewSize);
+    frame.shared.useProgram(gl, options & NoShadows ? PROGRAM_PROJECTION
+                                : hard              ? PROGRAM_PROJECTION_SHADOWS
+                                                    : PROGRAM_PROJECTION_SMOOTH_SHADOWS);
+    if (!(options & (NoShadows | NoSmoothShadows))) {
+        gl->glUniform1i(frame.shared.uniform(UNIFORM_SMOOTH_SHADOW_REACH), frame.shared.shadowReach());
+    }
+    bindFramebuffer(frame, framebuffers[FBO_ROOM]);
+    gl->glBlendFunc(GL_ONE, GL_ONE);
+    gl->glEnable(GL_DEPTH_TEST);
+    gl->glEnable(GL_DEPTH_CLAMP); // the mesh may reach out of what the camera sees
+    gl->glDepthFunc(GL_GEQUAL);
+    for (const LitBeam &lit : run) {
+        if (lightsSurfaces(*lit.beam) && !frame.shared.isStopped()) {
+            drawBeamMesh(frame, lit, hard ? UNIFORM_PROJECTION_SHADOW_TILE : UNIFORM_SMOOTH_SHADOW_TILE);
+        }
+    }
+    gl->glDepthFunc(GL_LEQUAL);
+    gl->glDisable(GL_DEPTH_CLAMP);
     gl->glDisable(GL_DEPTH_TEST);
 }
 
-// Only its far side is filled: the camera may be inside. The window is painted by the same GPU, behind all
-// that waits there: when the processor stands in for one, little may wait.
-void RoomRenderer::drawBeamMesh(const Frame &frame) const
+void RoomRenderer::drawHaze(const Frame &frame, std::span<const LitBeam> run)
 {
+    Gl *gl = frame.gl;
+    setViewport(gl, frame.shared.beamTextureSize());
+    frame.shared.useProgram(gl, renderData.renderOptions & NoShadows ? PROGRAM_BEAM : PROGRAM_BEAM_SHADOWS);
+    bindFramebuffer(frame, framebuffers[FBO_BEAM]);
+    gl->glBlendFunc(GL_ONE, GL_ONE);
+    for (const LitBeam &lit : run) {
+        if (lit.beam->drawBeam && !frame.shared.isStopped()) {
+            drawBeamMesh(frame, lit, UNIFORM_BEAM_SHADOW_TILE);
+        }
+    }
+}
+
+void RoomRenderer::drawBeamMesh(const Frame &frame, const LitBeam &lit, UniformSlot shadowTile) const
+{
+    bindBeam(frame, *lit.beam);
+    if (!(renderData.renderOptions & NoShadows)) {
+        const QVector4D &tile = lit.shadowTile;
+        frame.gl->glUniform4f(frame.shared.uniform(shadowTile), tile.x(), tile.y(), tile.z(), tile.w());
+    }
     if (!splitDrawsA) {
         drawMesh(frame, meshStore.nonagonPrismInward, GL_TRIANGLES);
-        if (frame.shared.drawsOnProcessor) {
-            frame.gl->glFinish();
-            GlTurn::letOthersIn();
-        }
         return;
     }
     for (const MeshRange &quarter : meshStore.nonagonPrismInwardQuarters) {
         drawMesh(frame, quarter, GL_TRIANGLES);
-        if (frame.shared.drawsOnProcessor) {
-            frame.gl->glFinish();
-            GlTurn::letOthersIn();
-        } else {
-            frame.gl->glFlush();
-        }
+        letOthersDraw(frame);
+    }
+}
+
+// The window is painted by the same GPU, behind all that waits there: when the processor stands in for one,
+// little may wait.
+void RoomRenderer::letOthersDraw(const Frame &frame) const
+{
+    if (frame.shared.drawsOnProcessor) {
+        frame.gl->glFinish();
+        GlTurn::letOthersIn();
+    } else if (splitDrawsA) {
+        frame.gl->glFlush();
     }
 }
 

@@ -49,7 +49,8 @@ void RoomRenderer::applyViewSize(const Frame &frame)
         waitForView(frame); // it may be painting what is replaced here
         resizeTargets(frame, size);
     }
-    frame.shared.resize(frame.gl, size, renderData.renderOptions & HighQualityBeams);
+    frame.shared.resize(frame.gl, size, renderData.renderOptions & HighQualityBeams,
+                        renderData.renderOptions & NoSmoothShadows);
     frame.gl->glViewport(0, 0, size.width(), size.height());
 }
 

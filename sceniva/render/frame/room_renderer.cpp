@@ -75,7 +75,6 @@ void RoomRenderer::attachTargets(const Frame &frame)
     attach(frame, FBO_OBJECT, {selectTexture, colours, texture(FRAME_NORMALS), texture(FRAME_POSITIONS)},
            depth);
     attach(frame, FBO_ROOM, {texture(FRAME_SCENE)}, depth);
-    attach(frame, FBO_PROJECTION, {texture(FRAME_SCENE)}, 0);
     attach(frame, FBO_LENS, {texture(FRAME_LENSES), selectTexture, colours}, depth);
     attach(frame, FBO_SELECT, {selectTexture}, depth);
     attach(frame, FBO_SMOOTH, {texture(FRAME_SMOOTHED)}, 0);

@@ -19,7 +19,9 @@
 #include "sceniva/render/beam_record.h"
 #include "sceniva/render/frame/render_data.h"
 #include "sceniva/render/frame/shadow_casters.h"
+#include "sceniva/render/frame/shadow_tiles.h"
 #include "sceniva/render/mesh/mesh_store.h"
+#include "sceniva/render/shaders/shader_programs.h"
 #include "sceniva/render/uniform_blocks.h"
 #include "sceniva/scene/objects/tracker_zone.h"
 
@@ -30,6 +32,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 class MediaServerPreviews;
@@ -46,15 +49,14 @@ enum Framebuffer {
     FBO_DEPTH = 2,
     FBO_OBJECT = 3,
     FBO_ROOM = 4,
-    FBO_PROJECTION = 5,
-    FBO_LENS = 6,
-    FBO_SELECT = 7,
-    FBO_SMOOTH = 8,
-    FBO_SHADOW = 9,
-    FBO_OUTPUT = 10,
-    FBO_WIRE = 11,
-    FBO_CROSS_SECTION = 12,
-    FBO_COUNT = 13,
+    FBO_LENS = 5,
+    FBO_SELECT = 6,
+    FBO_SMOOTH = 7,
+    FBO_SHADOW = 8,
+    FBO_OUTPUT = 9,
+    FBO_WIRE = 10,
+    FBO_CROSS_SECTION = 11,
+    FBO_COUNT = 12,
 };
 
 // A cross that marks a tracked position.
@@ -135,6 +137,11 @@ private:
         SharedRenderDataGL3 &shared;
     };
 
+    struct LitBeam {
+        const BeamRecord *beam;
+        QVector4D shadowTile; // ShadowTiles::placeOf
+    };
+
     // Set-up
     void attachTargets(const Frame &frame);
     void attach(const Frame &frame, Framebuffer which, const std::vector<uint32_t> &colours, uint32_t depth);
@@ -172,11 +179,18 @@ private:
     void drawLenses(const Frame &frame);
     void drawOverlayLines(const Frame &frame);
     void drawBeams(const Frame &frame);
-    void drawBeam(const Frame &frame, const BeamRecord &beam, uint32_t crossSection);
-    void drawBeamWithShadows(const Frame &frame, const BeamRecord &beam, uint32_t crossSection);
-    void drawShadowMap(const Frame &frame, const BeamRecord &beam);
-    void drawBeamMesh(const Frame &frame) const;
     bool lightsSurfaces(const BeamRecord &beam) const;
+    std::vector<LitBeam> litBeams() const;
+    size_t drawShadowMaps(const Frame &frame, std::span<LitBeam> lit); // gives the number of beams
+    size_t shadowContent(const BeamRecord &beam, const std::vector<uint32_t> &seen) const;
+    void drawShadowMap(const Frame &frame, const BeamRecord &beam, const std::vector<uint32_t> &seen,
+                       const ShadowTiles::Tile &tile) const;
+    void drawRuns(const Frame &frame, std::span<const LitBeam> lit);
+    void paintCrossSection(const Frame &frame, const BeamRecord &beam);
+    void drawLightOnSurfaces(const Frame &frame, std::span<const LitBeam> run);
+    void drawHaze(const Frame &frame, std::span<const LitBeam> run);
+    void drawBeamMesh(const Frame &frame, const LitBeam &lit, UniformSlot shadowTile) const;
+    void letOthersDraw(const Frame &frame) const;
 
     // Composition
     bool composeOutput(const Frame &frame, uint32_t alternativeTarget);
@@ -204,6 +218,8 @@ private:
     FixtureMeshCache fixtureMeshes;
     BodyMeshCache bodyMeshes;
     ShadowCasters shadowCasters;
+    const BeamRecord *paintedBeam = nullptr; // in this frame, as the cross-section
+    uint32_t crossSection = 0;
 };
 
 } // namespace Vis

@@ -18,6 +18,7 @@ namespace
 
 constexpr TextureFormat BYTES{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
 constexpr TextureFormat DEPTHS{GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
+constexpr TextureFormat COARSE_DEPTHS{GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
 constexpr TextureFormat LIGHT{GL_RGBA16F, GL_RGBA, GL_FLOAT};
 
 QSize scaled(QSize size, double factor)
@@ -50,7 +51,7 @@ void SharedRenderDataGL3::initialise(Gl *gl, uint32_t textureFormat)
     fullBlur.create(gl);
     reducedBlur.create(gl);
     createTextures(gl);
-    resize(gl, {8, 8}, highQuality);
+    resize(gl, {8, 8}, highQuality, hardShadows);
     lensArray.create(gl, textureFormat);
     loadBeamTextureLayers(gl, lensArray);
     createNoiseTexture(gl);
@@ -103,17 +104,19 @@ void SharedRenderDataGL3::createNoiseTexture(Gl *gl)
     gl->glActiveTexture(GL_TEXTURE0);
 }
 
-void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
+void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, bool hardOnes)
 {
-    if (newSize == size && highQualityBeams == highQuality) {
+    if (newSize == size && highQualityBeams == highQuality && hardOnes == hardShadows) {
         return;
     }
     size = newSize;
     highQuality = highQualityBeams;
+    hardShadows = hardOnes;
     fullBlur.resize(gl, size);
     reducedBlur.resize(gl, scaled(size, 1 / 2.2));
-    const int side = int(std::max(size.width(), size.height()) * 0.5);
-    shadowSize = {side, side};
+    const int longer = std::max(size.width(), size.height());
+    const bool coarse = coarseShadows();
+    shadowTiles.resize(longer / (coarse ? 4 : 2), coarse ? 2 : 4);
 
     // Positions need whole floats: half ones step by 16 mm at 20 m.
     const struct {
@@ -128,7 +131,7 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
         {FRAME_POSITIONS, {GL_RGBA32F, GL_RGBA, GL_FLOAT}, size},
         {FRAME_NORMALS, {GL_RG16F, GL_RG, GL_FLOAT}, size},
         {FRAME_SELECT_GLOW, BYTES, reducedBlur.size},
-        {FRAME_SHADOW_MAP, DEPTHS, shadowSize},
+        {FRAME_SHADOW_MAP, coarse ? COARSE_DEPTHS : DEPTHS, shadowTiles.textureSize()},
         {FRAME_SMOOTHED, BYTES, size},
     };
     for (const auto &target : targets) {
@@ -137,11 +140,22 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams)
     resizeBeamTexture(gl);
 }
 
+// Without a GPU the haze takes most of a frame's time. There it is drawn coarsely, unless the user wants it
+// otherwise.
+float SharedRenderDataGL3::beamScale() const
+{
+    constexpr auto SETTING = Vis::ConfigFloat::BeamTextureSizeScale;
+    constexpr float COARSE = 0.5f;
+    const float scale = Vis::RenderConfig::currentValue(SETTING);
+    if (highQuality) {
+        return 1;
+    }
+    return drawsOnProcessor && scale == Vis::configRow(SETTING).defaultValue ? COARSE : scale;
+}
+
 void SharedRenderDataGL3::resizeBeamTexture(Gl *gl)
 {
-    const float scale =
-        highQuality ? 1 : Vis::RenderConfig::currentValue(Vis::ConfigFloat::BeamTextureSizeScale);
-    beamSize = scaled(size, double(scale)).expandedTo({1, 1});
+    beamSize = scaled(size, double(beamScale())).expandedTo({1, 1});
     allocateTexture2D(gl, frameTextures[FRAME_BEAMS], LIGHT, beamSize);
 }
 
@@ -234,5 +248,5 @@ void SharedRenderDataGL3::destroy(Gl *gl)
         bytes.clear();
     }
     gl->glFinish();
-    size = shadowSize = beamSize = {0, 0};
+    size = beamSize = {0, 0};
 }

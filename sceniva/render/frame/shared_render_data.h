@@ -5,6 +5,7 @@
 #pragma once
 
 #include "sceniva/render/frame/blur_data.h"
+#include "sceniva/render/frame/shadow_tiles.h"
 #include "sceniva/render/shaders/shader_programs.h"
 #include "sceniva/render/textures/texture_array.h"
 
@@ -31,7 +32,7 @@ enum FrameTexture {
     FRAME_POSITIONS = 6, // of surfaces in the room, and z of their normals
     FRAME_NORMALS = 7,   // x and y, seen from the camera
     FRAME_SELECT_GLOW = 8,
-    FRAME_SHADOW_MAP = 9,
+    FRAME_SHADOW_MAP = 9, // those of many beams
     FRAME_SMOOTHED = 10,
     FRAME_CROSS_SECTION_A = 11, // of a beam
     FRAME_CROSS_SECTION_B = 12,
@@ -52,6 +53,7 @@ class SharedRenderDataGL3 : public ShaderPrograms
 public:
     bool drawsOnProcessor = false;              // there is no GPU
     const std::atomic<bool> *stopped = nullptr; // the worker's
+    ShadowTiles shadowTiles;                    // of FRAME_SHADOW_MAP
 
     // Both stay the caller's. They are only kept here: they may still be under construction.
     SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures);
@@ -63,7 +65,7 @@ public:
     bool isStopped() const { return stopped && *stopped; }
 
     // Do nothing when nothing changed.
-    void resize(QOpenGLFunctions_3_3_Core *gl, QSize newSize, bool highQualityBeams);
+    void resize(QOpenGLFunctions_3_3_Core *gl, QSize newSize, bool highQualityBeams, bool hardShadows);
     void resizeBeamTexture(QOpenGLFunctions_3_3_Core *gl); // follows the render configuration
 
     // Give the texture with the result. `quad` is drawn over the whole target; its vertex array has to be
@@ -93,12 +95,14 @@ public:
     uint32_t lensTextures() const { return lensArray.texture(); }
     QSize frameSize() const { return size; }
     QSize reducedSize() const { return reducedBlur.size; }
-    QSize shadowMapSize() const { return shadowSize; }
+    int shadowReach() const { return coarseShadows() ? 1 : 2; } // of soft ones, in texels to each side
     QSize beamTextureSize() const { return beamSize; }
 
 private:
     static constexpr size_t COUNTED_FRAMES = 100;
 
+    bool coarseShadows() const { return drawsOnProcessor && !highQuality && !hardShadows; }
+    float beamScale() const;
     void createTextures(QOpenGLFunctions_3_3_Core *gl);
     void createNoiseTexture(QOpenGLFunctions_3_3_Core *gl);
     void upload(QOpenGLFunctions_3_3_Core *gl, FrameBuffer which, std::span<const uint8_t> bytes);
@@ -121,7 +125,7 @@ private:
     BlurData reducedBlur, fullBlur;
     bool highQuality = false;
     QElapsedTimer animationTimer;
-    QSize shadowSize{0, 0};
+    bool hardShadows = false;
     QSize beamSize{4, 4};
 };
 

@@ -67,7 +67,12 @@ enum UniformSlot {
     UNIFORM_PRISM_MVP = 18,
     UNIFORM_TRACKER_ZONE_INNER = 19,
     UNIFORM_TRACKER_ZONE_OUTER = 20,
-    UNIFORM_SLOT_COUNT = 21,
+    // The part of the shadow texture with the map of the beam: its corner and its size, 0 to 1.
+    UNIFORM_BEAM_SHADOW_TILE = 21,
+    UNIFORM_PROJECTION_SHADOW_TILE = 22,
+    UNIFORM_SMOOTH_SHADOW_TILE = 23,
+    UNIFORM_SMOOTH_SHADOW_REACH = 24, // int: texels to each side
+    UNIFORM_SLOT_COUNT = 25,
 };
 
 enum ShadowVariant {

@@ -168,25 +168,29 @@ inline constexpr BlockBinding BLOCK_BINDINGS[] = {
 
 // In the order of UniformSlot.
 inline constexpr UniformPlace UNIFORM_SLOTS[UNIFORM_SLOT_COUNT] = {
-    {PROGRAM_LINE, "initXY"},               // 0
-    {PROGRAM_LINE, "offset"},               // 1
-    {PROGRAM_LINE, "mvpMatrix"},            // 2
-    {PROGRAM_OBJECT_SHADING, "intensity"},  // 3
-    {PROGRAM_TEXTURED_LINES, "mvpMatrix"},  // 4
-    {PROGRAM_SHADOW_MAP, "vpMatrix"},       // 5
-    {PROGRAM_LENS, "colour"},               // 6
-    {PROGRAM_LENS, "goboTex"},              // 7
-    {PROGRAM_LENS, "mvpMatrix"},            // 8
-    {PROGRAM_LENS, "selectId"},             // 9
-    {PROGRAM_LENS_SELECT, "mvpMatrix"},     // 10
-    {PROGRAM_LENS_SELECT, "selectId"},      // 11
-    {PROGRAM_LENS_WIRE, "mvpMatrix"},       // 12
-    {PROGRAM_LENS_WIRE, "selectId"},        // 13
-    {PROGRAM_WIRE_LINE, "initXY"},          // 14
-    {PROGRAM_WIRE_LINE, "offset"},          // 15
-    {PROGRAM_WIRE_LINE, "mvpMatrix"},       // 16
-    {PROGRAM_PRISM, "fraction"},            // 17
-    {PROGRAM_PRISM, "mvpMatrix"},           // 18
-    {PROGRAM_TRACKER_ZONE, "mvpMatrixIn"},  // 19
-    {PROGRAM_TRACKER_ZONE, "mvpMatrixOut"}, // 20
+    {PROGRAM_LINE, "initXY"},                           // 0
+    {PROGRAM_LINE, "offset"},                           // 1
+    {PROGRAM_LINE, "mvpMatrix"},                        // 2
+    {PROGRAM_OBJECT_SHADING, "intensity"},              // 3
+    {PROGRAM_TEXTURED_LINES, "mvpMatrix"},              // 4
+    {PROGRAM_SHADOW_MAP, "vpMatrix"},                   // 5
+    {PROGRAM_LENS, "colour"},                           // 6
+    {PROGRAM_LENS, "goboTex"},                          // 7
+    {PROGRAM_LENS, "mvpMatrix"},                        // 8
+    {PROGRAM_LENS, "selectId"},                         // 9
+    {PROGRAM_LENS_SELECT, "mvpMatrix"},                 // 10
+    {PROGRAM_LENS_SELECT, "selectId"},                  // 11
+    {PROGRAM_LENS_WIRE, "mvpMatrix"},                   // 12
+    {PROGRAM_LENS_WIRE, "selectId"},                    // 13
+    {PROGRAM_WIRE_LINE, "initXY"},                      // 14
+    {PROGRAM_WIRE_LINE, "offset"},                      // 15
+    {PROGRAM_WIRE_LINE, "mvpMatrix"},                   // 16
+    {PROGRAM_PRISM, "fraction"},                        // 17
+    {PROGRAM_PRISM, "mvpMatrix"},                       // 18
+    {PROGRAM_TRACKER_ZONE, "mvpMatrixIn"},              // 19
+    {PROGRAM_TRACKER_ZONE, "mvpMatrixOut"},             // 20
+    {PROGRAM_BEAM_SHADOWS, "shadowTile"},               // 21
+    {PROGRAM_PROJECTION_SHADOWS, "shadowTile"},         // 22
+    {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "shadowTile"},  // 23
+    {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "shadowReach"}, // 24
 };

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "sceniva/render/frame/gl_textures.h"
+#include "sceniva/render/render_config.h"
 #include "tests/support/sceniva/hand_room.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
@@ -104,6 +106,25 @@ TEST(RoomFrame, LineViewsShowTheFocusLineThroughObjects)
     EXPECT_GT(yellow, 3);
 }
 
+TEST(RoomFrame, ManyBeamsTakeTurnsWithOneShadowMap)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.renderer.renderData.renderOptions = Vis::HideAllBeams; // the haze would drift
+    room.renderer.renderData.roomBrightness = 0;
+    room.addBox({1, 0.1f, 1}, {0, 2.5f, 2});
+    for (const float x : {-2.0f, 0.0f, 2.0f})
+        room.addHead({x, 5.8f, 2}, {x / 2, 0, 2});
+    const QImage together = room.draw();
+    EXPECT_GT(brightness(together, room.pixelOf({-1, 0, 2})), 20);
+
+    ShadowTiles &tiles = room.shared.shadowTiles;
+    tiles.resize(tiles.side(), 4, 1);
+    allocateTexture2D(gl, room.shared.texture(FRAME_SHADOW_MAP),
+                      {GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT}, tiles.textureSize());
+    EXPECT_EQ(room.draw(), together);
+}
+
 TEST(RoomFrame, SelectIdsNameTheItemUnderAPixel)
 {
     GlContext gl;
@@ -155,11 +176,28 @@ TEST(SharedRenderData, SizesFollowTheView)
 {
     GlContext gl;
     HandRoom room(gl);
-    room.shared.resize(gl, {1000, 700}, false);
+    room.shared.resize(gl, {1000, 700}, false, false);
     EXPECT_EQ(room.shared.reducedSize(), QSize(455, 318));
-    EXPECT_EQ(room.shared.shadowMapSize(), QSize(500, 500));
-    EXPECT_EQ(room.shared.beamTextureSize(), QSize(750, 525));
-    room.shared.resize(gl, {1000, 700}, true);
-    EXPECT_EQ(room.shared.beamTextureSize(), QSize(1000, 700));
+    const struct {
+        bool onProcessor, highQuality, hardShadows;
+        int shadowSide, shadowReach;
+        QSize beams;
+    } sizes[] = {{false, false, false, 500, 2, {750, 525}},
+                 {false, true, false, 500, 2, {1000, 700}},
+                 {true, false, false, 250, 1, {500, 350}},
+                 {true, false, true, 500, 2, {500, 350}},
+                 {true, true, false, 500, 2, {1000, 700}}};
+    for (const auto &[onProcessor, highQuality, hardShadows, side, reach, beams] : sizes) {
+        room.shared.drawsOnProcessor = onProcessor;
+        room.shared.resize(gl, {8, 8}, false, false);
+        room.shared.resize(gl, {1000, 700}, highQuality, hardShadows);
+        EXPECT_EQ(room.shared.shadowTiles.side(), side);
+        EXPECT_EQ(room.shared.shadowReach(), reach);
+        EXPECT_EQ(room.shared.beamTextureSize(), beams);
+    }
+    Vis::RenderConfig config;
+    config.setFloatValue(Vis::ConfigFloat::BeamTextureSizeScale, 0.6f);
+    room.shared.resize(gl, {1000, 700}, false, false);
+    EXPECT_EQ(room.shared.beamTextureSize(), QSize(600, 420)) << "as the user wants it";
     EXPECT_EQ(gl.messages.join('\n'), "");
 }

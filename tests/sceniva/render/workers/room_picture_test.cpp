@@ -184,6 +184,26 @@ TEST_F(RoomPicture, ARigOfTwiceTheSizeTakesTwiceTheDraws)
     EXPECT_LE(draws[1], 2 * draws[0]);
 }
 
+TEST_F(RoomPicture, AShadowMapIsDrawnAgainWhenItsLightOrWhatStandsInItMoves)
+{
+    RenderObject &near = addBox({0.5f, 0.5f, 0.5f}, {0, 1, 0}), &far = addBox({1, 1, 1}, {4, 0, 0});
+    FixtureRenderObject &spot = addSpot({0, 4, 0});
+    draw();
+    const auto mapDraws = [this] {
+        const GlCalls calls(view.functions());
+        view.drawAgain(view.renderer);
+        return calls.draws.count(view.worker.programs().program(PROGRAM_SHADOW_MAP));
+    };
+    EXPECT_EQ(mapDraws(), 0u);
+    dim(spot, 0.5f);
+    far.setPosition({4, 1, 0});
+    EXPECT_EQ(mapDraws(), 0u);
+    near.setPosition({0.1f, 1, 0});
+    EXPECT_EQ(mapDraws(), 1u);
+    spot.setRotation({0, 0, 10});
+    EXPECT_EQ(mapDraws(), 1u);
+}
+
 TEST_F(RoomPicture, AFrameBreaksOffWhenItsViewCloses)
 {
     for (const float x : {-2.0f, 0.0f, 2.0f}) {
@@ -193,10 +213,11 @@ TEST_F(RoomPicture, AFrameBreaksOffWhenItsViewCloses)
     GlCalls calls(view.functions());
     const auto program = [this](ShaderProgram index) { return view.worker.programs().program(index); };
     calls.passEnded = [&](GLuint ended) {
-        view.worker.stopped = view.worker.stopped || ended == program(PROGRAM_SHADOW_MAP);
+        view.worker.stopped = view.worker.stopped || ended == program(PROGRAM_GOBO);
     };
     view.drawAgain(view.renderer);
-    EXPECT_EQ(calls.draws[program(PROGRAM_BEAM_SHADOWS)], 1);
+    EXPECT_EQ(calls.draws[program(PROGRAM_GOBO)], 1);
+    EXPECT_EQ(calls.draws[program(PROGRAM_BEAM_SHADOWS)], 0);
     EXPECT_EQ(calls.draws[program(PROGRAM_BEAM_MERGE)], 0);
 }
 

@@ -377,7 +377,9 @@ private:
             programs.useProgram(gl, !options.shadows        ? PROGRAM_PROJECTION
                                     : options.smoothShadows ? PROGRAM_PROJECTION_SMOOTH_SHADOWS
                                                             : PROGRAM_PROJECTION_SHADOWS);
+            gl->glEnable(GL_DEPTH_CLAMP);
             drawMesh(stage.meshes.nonagonPrismInward);
+            gl->glDisable(GL_DEPTH_CLAMP);
         }
         if (options.haze) {
             gl->glBindFramebuffer(GL_FRAMEBUFFER, lightFbo);
