@@ -2,8 +2,25 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/personality/personality.h"
+
+#include <cstdio>
+#include <cstring>
 
 constexpr char extension[] = ".hed";
+
+QByteArray stem_for_field(const QByteArray &stem)
+{
+    if (stem.size() < PERSON_TEXT_SIZE)
+        return stem;
+    const QByteArray whole = stem.toLower();
+    char number[8];
+    snprintf(number, sizeof number, "#%04x", qChecksum(whole.constData(), uint(whole.size())));
+    int end = PERSON_TEXT_SIZE - 1 - int(strlen(number));
+    while (end > 0 && (stem[end] & 0xC0) == 0x80) // inside a character
+        --end;
+    return stem.left(end).append(number);
+}
 
 FixtureStem::FixtureStem(const QByteArray &file) : stem(file)
 {

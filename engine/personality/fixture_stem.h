@@ -4,6 +4,10 @@
 
 #include <QByteArray>
 
+// As the fields of a fixture type hold a stem. A long one is cut, and gets a number that tells it from others
+// with the same beginning: those are often the modes of one model.
+QByteArray stem_for_field(const QByteArray &stem);
+
 class FixtureStem
 {
 public:

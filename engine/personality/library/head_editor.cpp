@@ -39,8 +39,7 @@ Personality *head_editor_load(const char *path)
 static Personality *save_new(Personality *personality, const char *name)
 {
     personality->options &= ~(HEAD_OPTIONS_ORIG | HEAD_OPTIONS_LIB);
-    qstr_to_cbuf(QString::fromUtf8(name), personality->file_stem, sizeof personality->file_stem);
-    pers_split_file_name(personality, personality->file_stem);
+    pers_split_file_name(personality, name);
     head_editor_flags = HEAD_EDITOR_OPEN | HEAD_EDITOR_UNSAVED;
     if (pers_save_file(head_editor_path, personality)) {
         headidx_refresh_file(head_editor_path);

@@ -44,7 +44,7 @@ static Personality *find_stem(const char *stem)
 
 Personality *pers_find_by_stem(const char *name)
 {
-    return name && name[0] ? find_stem(FixtureStem(name).text()) : nullptr;
+    return name && name[0] ? find_stem(stem_for_field(FixtureStem(name).text())) : nullptr;
 }
 
 // ---- Leaving ---------------------------------------------------------------------------------------------
@@ -230,9 +230,10 @@ static Personality *replace_holder(const char *file_stem, uint16_t id, int chann
     return personality;
 }
 
-int pers_add(const char *file_stem, uint16_t *id, int channel_count, bool check_id, Personality **result,
+int pers_add(const char *whole_stem, uint16_t *id, int channel_count, bool check_id, Personality **result,
              bool keep_id)
 {
+    const QByteArray file_stem = stem_for_field(whole_stem);
     *result = nullptr;
     if ((check_id || keep_id) && (*id == 0 || *id > PERSON_MAX_ID)) {
         host_error_message("Personality ID OOR");

@@ -272,10 +272,10 @@ static void read_header(PersonReader &reader, PersonHeader &header, const char *
     if (reader.since(FV_KESTO_PER_NAME)) {
         const FixtureStem named(header.manufacturer, header.short_name, header.mode);
         if (!named.is(header.file_stem))
-            qstr_to_cbuf(QString::fromUtf8(named.text()), header.file_stem, sizeof header.file_stem);
+            strcpy(header.file_stem, stem_for_field(named.text()));
     }
     if (stem)
-        qstr_to_cbuf(QString::fromUtf8(stem), header.file_stem, sizeof header.file_stem);
+        strcpy(header.file_stem, stem_for_field(stem));
 }
 
 // One maker's fixtures are filed under two newer names.

@@ -69,6 +69,24 @@ TEST_F(PersonalityFiles, AFixtureIsTheSameTypeInAShowAndInItsFile)
     }
 }
 
+TEST_F(PersonalityFiles, ModesWithLongNamesAreTypesOfTheirOwn)
+{
+    QByteArray shows[2];
+    Personality *types[2];
+    for (const int more : {0, 1}) {
+        const QByteArray mode = "Extended 16 bit mode, größer " + QByteArray::number(more);
+        Personality *person = make_person("Manufacturer GmbH", "Moving Head 12", mode, {0, 4, 5});
+        person->id = uint16_t(7 + more);
+        shows[more] = record_text(person);
+        types[more] = pers_load_file(save(person));
+        ASSERT_TRUE(types[more]);
+        EXPECT_EQ(mode, types[more]->mode);
+        EXPECT_EQ(pers_find_by_stem(pers_hed_file_name(person)), types[more]);
+    }
+    for (const int more : {0, 1})
+        EXPECT_EQ(read_record(shows[more], rf_format_version), types[more]);
+}
+
 // The fixtures that a new data directory starts with.
 TEST_F(PersonalityFiles, DeliveredFixturesAreWrittenAsTheyWereRead)
 {
