@@ -37,22 +37,36 @@ void send_device_settings(const TolvNetDevice *device, uint32_t destination)
     tnet_send(settings, sizeof settings, OPCODE_SET_DEVICE_INFO, device->id, destination);
 }
 
+void send_config(const TolvNetDevice *device)
+{
+    const uint32_t destination = tnet_has_node_block(device) || tnet_duplicate_id(device) ? device->ip : 0;
+    if (device->ip) // else a device with this id would take the address 0.0.0.0
+        send_device_settings(device, destination);
+    for (int k = 0; k < device->port_count; ++k) {
+        const NetPort &port = device->ports[k];
+        if (!tnet_port_is_set_up(port))
+            continue;
+        send_port_record(device, port, destination);
+        host_log_debug("TX %s port %i: Type %i Uni %i Status %i", device->name, k + 1, port.protocol,
+                       port.universe, port.direction);
+    }
+}
+
 } // namespace
 
 int tnet_send_device_config(TolvNetDevice *device)
 {
     if (tnet_device_is_store_or_node(device))
         tnet_echo_awaited = !(device->mode_word & TM_NO_ECHO_CHECK);
-    const uint32_t destination = tnet_has_node_block(device) || tnet_duplicate_id(device) ? device->ip : 0;
     tnet_restart_ages();
-    send_device_settings(device, destination);
-    for (int k = 0; k < device->port_count; ++k) {
-        const NetPort &port = device->ports[k];
-        send_port_record(device, port, destination);
-        host_log_debug("TX %s port %i: Type %i Uni %i Status %i", device->name, k + 1, port.protocol,
-                       port.universe, port.direction);
-    }
+    send_config(device);
     return 1;
+}
+
+void tnet_repeat_config(const TolvNetDevice *device)
+{
+    if (may_configure(device))
+        send_config(device);
 }
 
 int tnet_send_port_config(TolvNetDevice *device, int k)
@@ -107,7 +121,8 @@ int tnet_apply_edit(TolvNetDevice *device)
     *device = tnet_edit_copy;
     device->ports = before.ports;
     device->port_count = before.port_count;
-    std::copy_n(edited_ports, std::min(before.port_count, tnet_edit_copy.port_count), device->ports);
+    if (device->ports)
+        std::copy_n(edited_ports, tnet_edit_copy.port_count, device->ports);
 
     tnet_resend_config(device);
     if (tnet_device_is_store_or_node(device))

@@ -88,15 +88,9 @@ TolvNetDevice *tnet_take_free_record()
 
 bool tnet_make_ports(TolvNetDevice *device)
 {
-    const int had = device->ports ? device->port_count : 0;
-    const int count = tnet_port_count(device->product);
-    if (count > had) {
-        NetPort *ports = alloc_net_ports(uint32_t(count));
-        if (ports)
-            std::copy_n(device->ports, had, ports);
-        free_net_ports(device->ports);
-        device->ports = ports;
-    }
+    const int had = device->port_count, count = tnet_port_count(device->product);
+    if (count && !device->ports)
+        device->ports = alloc_net_ports(TNET_MOST_PORTS);
     device->port_count = uint16_t(device->ports ? count : 0);
     if (device->port_count > had)
         tnet_port_defaults(device);
@@ -180,6 +174,11 @@ NetPort *tnet_port_at(int device, int port)
 bool tnet_port_is_output(const NetPort &port)
 {
     return port.direction == NET_PORT_OUTPUT || port.direction == NET_PORT_OUTPUT_3;
+}
+
+bool tnet_port_is_set_up(const NetPort &port)
+{
+    return port.direction || port.protocol;
 }
 
 int tnet_port_universe(const NetPort *port)

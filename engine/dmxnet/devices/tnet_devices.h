@@ -32,7 +32,7 @@ enum TolvNetModeWord : uint32_t {
 struct TolvNetDevice {
     uint16_t id; // also the last octet of its multicast group
     uint16_t port_count;
-    NetPort *ports; // see alloc_net_ports
+    NetPort *ports; // null or TNET_MOST_PORTS, since a boot loader reports none for a while
     uint32_t flags; // TolvNetDeviceFlag
     uint16_t port_mode;
     uint16_t status_word;
@@ -72,7 +72,7 @@ void tnet_port_defaults(TolvNetDevice *device); // the class of each port, by th
 // ---- Changes of the table ----
 
 TolvNetDevice *tnet_take_free_record();      // cleared; null when the table is full
-bool tnet_make_ports(TolvNetDevice *device); // as many as its product has; those that it had are kept
+bool tnet_make_ports(TolvNetDevice *device); // as many as its product has; what they were set to is kept
 void tnet_age_devices();
 void tnet_restart_ages(); // no device ages out while it is being set up
 void tnet_sort_devices();
@@ -86,6 +86,7 @@ int tnet_snapshot_count(const TolvNetDevice *device);
 
 NetPort *tnet_port_at(int device, int port);
 bool tnet_port_is_output(const NetPort &port);
+bool tnet_port_is_set_up(const NetPort &port);       // at the console, or as its device reported
 int tnet_port_universe(const NetPort *port);         // of the console, from 0, or TNET_NO_UNIVERSE
 int tnet_port_console_universe(const NetPort *port); // the same; the port may be null
 

@@ -46,6 +46,13 @@ struct Differences {
     bool echo = false;         // from what was just sent
 };
 
+// A record that was made for this id, and whose device isn't there.
+bool awaits_device(const TolvNetDevice &device, int id)
+{
+    constexpr uint32_t flags = TD_USED | TD_TOLVNET_MODE | TD_DEVICE_OWNED | TD_ONLINE;
+    return device.id == id && (device.flags & flags) == (TD_USED | TD_TOLVNET_MODE);
+}
+
 TolvNetDevice *record_for(const uint8_t *info)
 {
     const bool other_mode = info[INFO_OTHER_MODE];
@@ -54,8 +61,7 @@ TolvNetDevice *record_for(const uint8_t *info)
             !(device.flags & TD_PENDING && other_mode))
             return &device;
     for (TolvNetDevice &device : tnet_device_table)
-        if (!other_mode && device.id == info[INFO_ID] &&
-            (device.flags & (TD_USED | TD_TOLVNET_MODE | TD_DEVICE_OWNED)) == (TD_USED | TD_TOLVNET_MODE))
+        if (!other_mode && awaits_device(device, info[INFO_ID]))
             return &device;
 
     tnet_echo_awaited = false;
@@ -105,7 +111,8 @@ void take_settings(TolvNetDevice &device, const uint8_t *info, Differences &diff
     const uint32_t mode_word = get_le32(info + INFO_MODE_WORD);
     char name[TNET_NAME_FIELD];
     tnet_read_text(name, sizeof name, info + INFO_NAME);
-    if (device.flags & TD_PENDING) {
+    // Only this product is told its address again. One that was set up before it came has none to be told.
+    if (device.flags & TD_PENDING && device.product == TNET_NODE_4_1 && device.ip) {
         differences.from_pending = ip != device.ip || mask != device.mask ||
                                    (mode_word ^ device.mode_word) & (TM_CONSOLE_BITS | TM_STATE) ||
                                    strncmp(name, device.name, sizeof name - 1);
@@ -157,11 +164,11 @@ void take_ports(TolvNetDevice &device, const TolvNetFrame &frame, Differences &d
         NetPort reported = tnet_read_port(frame.payload + INFO_PORTS + k * TNET_PORT_RECORD_SIZE);
         port.live1 = reported.live1;
         port.live2 = reported.live2;
-        if (device.flags & TD_PENDING) {
+        if (device.flags & TD_PENDING && tnet_port_is_set_up(port)) {
             differences.from_pending |= !is_as_pending(port, reported, k == 0);
             if (port.direction == NET_PORT_INPUT)
                 port.param_d = reported.param_d;
-        } else if (tnet_echo_awaited) {
+        } else if (tnet_echo_awaited && !(device.flags & TD_PENDING)) {
             differences.echo |= !is_echo(port, reported);
         } else {
             reported.port_class = port.port_class;
@@ -230,7 +237,7 @@ void mark_heard(TolvNetDevice &device)
 void answer_differences(TolvNetDevice &device, const Differences &differences)
 {
     if (device.product == TNET_NODE_4_1 && differences.from_pending)
-        tnet_resend_config(&device);
+        tnet_repeat_config(&device);
     if (differences.echo && echo_retries < ECHO_RETRIES) {
         ++echo_retries;
         tnet_restart_ages();

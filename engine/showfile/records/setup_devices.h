@@ -71,7 +71,7 @@ inline void read_device(ChosenReader &fields, TolvNetDevice &device)
         return;
     }
     device.port_count = std::min<uint16_t>(device.port_count, TNET_MOST_PORTS);
-    device.ports = alloc_net_ports(device.port_count);
+    device.ports = alloc_net_ports(TNET_MOST_PORTS);
     if (device.ports)
         std::copy_n(ports, device.port_count, device.ports);
     else

@@ -14,6 +14,7 @@ using Bytes = std::vector<uint8_t>;
 uint32_t number(const Bytes &bytes, size_t at, int size);
 void setNumber(Bytes &bytes, size_t at, int size, uint32_t value);
 
+// It does what it is told, on its own address, to everybody and to the group of its id.
 class SimulatedNode
 {
 public:
@@ -23,8 +24,9 @@ public:
     void pump(); // answers what has come
     void report();
     void send(int opcode, const Bytes &payload);
-    void moveTo(uint32_t newIp);
+    void moveTo(uint32_t newIp); // with the address 0 nobody hears it any more
     void setPort(int port, int direction, int protocol, int universe);
+    bool inBootLoader() const { return product != ownProduct; }
 
     uint32_t ip = 0;
     int id;
@@ -44,12 +46,17 @@ public:
     std::map<int, Bytes> last;
 
 private:
+    void join(int newId);
+    void read(int socket);
     void answer(int opcode, const Bytes &payload);
+    void answerSnapshots(int opcode, const Bytes &payload);
+    void answerFirmware(int opcode, const Bytes &payload);
 
     const TwoHosts &hosts;
     const int ownProduct;
-    const uint8_t serial;
-    int listener, sender = -1;
-    uint32_t counter = 0;
+    const Bytes mac;
+    const int everybody;         // the group that all devices hear
+    int ownGroup = -1, own = -1; // the sockets of its id and of its address
+    uint32_t mask, modeWord = 0, counter = 0;
     Bytes session = Bytes(16);
 };

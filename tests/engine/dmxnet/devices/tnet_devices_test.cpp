@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/dmxnet/universes.h"
 #include "tests/engine/dmxnet/devices/node_test.h"
@@ -15,8 +17,11 @@ TEST_F(NodeTest, ANodeIsDetectedFollowedToItsNewAddressAndAgesOut)
     EXPECT_EQ(device->ports[2].universe, 41);
     EXPECT_EQ(device->ports[2].port_class, 11u);
     EXPECT_TRUE(tnet_node_present());
-    run(node, 5);
-    EXPECT_STREQ(device->snapshot_names[9], "xxxxxxxxxxxxxxx");
+    Bytes names = {0, 0, 10, 0, 200, 0, 1}; // from the tenth on, and a count that lies
+    names.resize(6 + 2 * 17, 'x');
+    node.send(0x050C, names);
+    EXPECT_TRUE(runUntil(
+        node, [&] { return device->snapshot_names[9] == std::string(15, 'x'); }, 50));
 
     tnet_begin_edit(device);
     tnet_edit_copy.ip = address("10.77.0.4");
@@ -56,15 +61,58 @@ TEST_F(NodeTest, ASetUpArrivesAlthoughItsFramesAreLostTwice)
 TEST_F(NodeTest, ADeviceSetUpBeforeItCameGetsItsSettingsAndRoomForItsPorts)
 {
     ASSERT_TRUE(tnet_add_device(5, TNET_ARTNET_OUT, 0x419B));
-    tnet_device_table[0].ip = address("10.77.0.2");
     SimulatedNode node(hosts, "10.77.0.2", 5, 0x334A, 5);
     ASSERT_TRUE(runUntil(node, [&] { return number(node.ports[1], 20, 2) == 11; }));
     EXPECT_EQ(tnet_device_table[0].port_count, 5);
     EXPECT_EQ(tnet_device_table[0].ports[4].port_class, 2u);
     EXPECT_TRUE(tnet_node_acknowledged());
+    run(node, 300);
+    EXPECT_EQ(tnet_device_table[0].ip, address("10.77.0.2"));
+    EXPECT_EQ(node.ip, address("10.77.0.2"));
+    EXPECT_EQ(node.name, "Stage left");
+    EXPECT_EQ(node.heard[0x0302], 1); // once it has them it is left alone
     node.silent = true;
     run(node, 500);
     EXPECT_EQ(tnet_device_table[0].flags, TD_USED | TD_TOLVNET_MODE | TD_PENDING);
+}
+
+TEST_F(NodeTest, ADeviceSetUpBeforeItCameIsEditedAfterItsBootLoaderHasReported)
+{
+    ASSERT_TRUE(tnet_add_device(5, TNET_ARTNET_OUT, 0x5103));
+    SimulatedNode node(hosts, "10.77.0.2", 5, 0x5103, 4);
+    TolvNetDevice *device = found(node);
+    node.product = 0x5100;
+    node.report();
+    ASSERT_TRUE(runUntil(node, [&] { return device->product == 0x5100; }));
+    node.product = 0x5103;
+    node.report();
+    ASSERT_TRUE(runUntil(node, [&] { return device->port_count == 4; }));
+    tnet_begin_edit(device);
+    strcpy(tnet_edit_copy.name, "Balcony");
+    ASSERT_TRUE(tnet_apply_edit(device));
+    ASSERT_TRUE(runUntil(
+        node, [&] { return node.name == "Balcony"; }, 50));
+    run(node, 5);
+    for (uint32_t k = 0; k < 4; ++k) {
+        EXPECT_EQ(node.ports[k][1], NET_PORT_OUTPUT);
+        EXPECT_EQ(number(node.ports[k], 20, 2), 20 + k);
+    }
+}
+
+TEST_F(NodeTest, NodesWithOneIdKeepTheirAddresses)
+{
+    SimulatedNode first(hosts, "10.77.0.2", 5, 0x334A, 5), second(hosts, "10.77.0.3", 5, 0x334A, 5);
+    found(first);
+    found(second);
+    ASSERT_TRUE(tnet_configure_ports(found(first), 1, TNET_ARTNET_OUT, 0));
+    ASSERT_TRUE(tnet_add_device(5, TNET_ARTNET_OUT, 0x334A)); // which is there already
+    for (int i = 0; i < 300; ++i) {
+        run(first, 1);
+        second.pump();
+    }
+    EXPECT_EQ(first.ip, address("10.77.0.2"));
+    EXPECT_EQ(second.ip, address("10.77.0.3"));
+    EXPECT_EQ(tnet_online_count(), 2);
 }
 
 TEST_F(NodeTest, PortModesDealOutUniverses)
