@@ -54,21 +54,21 @@ bool MediaDecoder::audioCodecSupported(AVCodecID codec, bool anyAllowed)
 
 // ---- Opening and closing ---------------------------------------------------------------------------------
 
-MediaMode MediaDecoder::prepare(const QString &nextPath)
+MediaMode MediaDecoder::prepare(const QString &nextPath, uint firstFrame)
 {
     auto next_file = std::make_unique<MediaFile>(MediaFile::PICTURES_AND_SOUND, layer.id);
     if (next_file->open(nextPath)) // open() will tell why
         return MediaMode::NONE;
     const MediaMode mode = next_file->info.mode();
-    FramePtr picture;
-    if (next_file->videoStream && next_file->info.frameCount == 1) { // a large photo takes longest to decode
-        std::vector<FramePtr> sound;
-        PictureReader(*next_file).read(picture, sound);
+    std::unique_ptr<PictureReader> next_reader;
+    if (next_file->videoStream) {
+        next_reader = std::make_unique<PictureReader>(*next_file);
+        next_reader->prepare(std::min(firstFrame, next_file->info.frameCount - 1));
     }
     const std::lock_guard lock(mutex);
-    prepared = std::move(next_file);
+    preparedReader = std::move(next_reader); // first: the one before reads the file before
+    preparedFile = std::move(next_file);
     preparedPath = nextPath;
-    preparedStill.reset(picture.release(), AvFree());
     return mode;
 }
 
@@ -83,11 +83,11 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const MediaFile::Wish wish = quiet       ? MediaFile::ANALYSIS
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
-    std::unique_ptr<MediaFile> next_file = std::exchange(prepared, nullptr);
-    still = std::exchange(preparedStill, nullptr);
+    std::unique_ptr<MediaFile> next_file = std::exchange(preparedFile, nullptr);
+    reader = std::exchange(preparedReader, nullptr);
     AvError failure;
     if (!next_file || preparedPath != path || wish != MediaFile::PICTURES_AND_SOUND) {
-        still.reset();
+        reader.reset();
         next_file = std::make_unique<MediaFile>(wish, layer.id);
         failure = next_file->open(path);
     }
@@ -101,7 +101,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
         return fail(failure);
 
     file = std::move(next_file);
-    if (file->videoStream)
+    if (file->videoStream && !reader)
         reader = std::make_unique<PictureReader>(*file);
     claimedFrames = found.frameCount;
     fresh = true;

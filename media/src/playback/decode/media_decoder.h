@@ -30,8 +30,9 @@ public:
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
     bool reopen(); // the file that was opened last
-    // Opens a file beside the one that plays, so that open() has it at once. It takes a while.
-    MediaMode prepare(const QString &nextPath);
+    // Opens a file beside the one that plays, and decodes the picture that will be asked for first, so that
+    // open() has both at once. It takes a while.
+    MediaMode prepare(const QString &nextPath, uint firstFrame);
     void close();
 
     // The next getFrame gives the picture with the request's number.
@@ -79,10 +80,10 @@ private:
     std::atomic<int> waiting = 0;     // requests that were sent and not yet looked at
     std::recursive_timed_mutex mutex; // guards what follows
     std::unique_ptr<MediaFile> file;
-    std::unique_ptr<MediaFile> prepared;
-    QString preparedPath;
-    std::shared_ptr<AVFrame> preparedStill;
     std::unique_ptr<PictureReader> reader;
+    std::unique_ptr<MediaFile> preparedFile;
+    std::unique_ptr<PictureReader> preparedReader;
+    QString preparedPath;
     std::shared_ptr<AVFrame> still; // the only picture of the file
     QString path;
     bool quiet = false;

@@ -3,6 +3,7 @@
 #include "engine/foundation/host/logger.h"
 
 #include <algorithm>
+#include <utility>
 
 // Reading on to a picture this near takes no longer than a jump to the whole one before it.
 static constexpr int NEAR_BY = 16;
@@ -45,8 +46,19 @@ int64_t PictureReader::numberAt(int64_t time) const
 
 // ---- Seeking ---------------------------------------------------------------------------------------------
 
+void PictureReader::prepare(int64_t number)
+{
+    FramePtr picture;
+    if (!seek(number) && !read(picture, preparedSound))
+        prepared = std::move(picture);
+}
+
 AvError PictureReader::seek(int64_t number)
 {
+    if (prepared && number == shown)
+        return {};
+    prepared.reset();
+    preparedSound.clear();
     if (fresh && number > 0) { // the first picture's time tells that of all others
         FramePtr first;
         std::vector<FramePtr> sound;
@@ -165,6 +177,11 @@ static void drop_sound_before(std::vector<FramePtr> &sound, const AVFrame &pictu
 AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
 {
     fresh = false;
+    if (prepared) {
+        picture = std::move(prepared);
+        sound = std::exchange(preparedSound, {});
+        return {};
+    }
     if (recalled) {
         picture = std::move(recalled);
         shown = wanted;

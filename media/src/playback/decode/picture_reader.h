@@ -15,6 +15,8 @@ public:
 
     // The next read gives this picture, or the last one where the file ends before it.
     AvError seek(int64_t number);
+    // Decodes the picture that will be sought first. When it is another one in the end, nothing is lost.
+    void prepare(int64_t number);
     // Also hands over the sound that belongs beside the picture.
     AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
 
@@ -52,6 +54,8 @@ private:
     bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
     std::deque<PacketPtr> ahead;        // of pictures, met on the way to the sound of the last one
     int64_t soundEnd = AV_NOPTS_VALUE;  // of what was read
+    FramePtr prepared;
+    std::vector<FramePtr> preparedSound;
     FramePtr recalled;
     std::deque<FramePtr>
         passed; // the pictures up to `lastPassed` that were decoded on the way to the last one

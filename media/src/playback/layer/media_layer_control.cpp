@@ -4,6 +4,7 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
+#include "media/src/playback/layer/play_cursor.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -82,10 +83,12 @@ void MediaLayer::play(const MediaRequest &request)
 void MediaLayer::prepareBeside()
 {
     opening = Opening::BESIDE;
-    preparing = std::async(std::launch::async, [this, path = pending.path] {
-        const bool is_silent = decoder.prepare(path) == MediaMode::VIDEO;
-        QMetaObject::invokeMethod(this, [this, is_silent] {
-            if (opening == Opening::BESIDE && !playRefused())
+    const PlayCursor cursor(UINT32_MAX, pending.mode, uint(pending.start), uint(pending.end), pending.speed);
+    preparing = std::async(std::launch::async, [this, path = pending.path, first = cursor.current] {
+        const bool is_silent = decoder.prepare(path, first) == MediaMode::VIDEO;
+        QMetaObject::invokeMethod(this, [this, path, is_silent] {
+            // Another one may be opening by now, after a change of mode.
+            if (opening == Opening::BESIDE && path == pending.path && !playRefused())
                 openInPlace(is_silent && holdsPicture());
         });
     });

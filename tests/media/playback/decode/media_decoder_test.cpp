@@ -105,6 +105,43 @@ INSTANTIATE_TEST_SUITE_P(
         return QString(kind.param.file).replace('.', '_').toStdString();
     });
 
+// Whether the picture that was decoded beside the last clip is the one that is asked for, or not.
+TEST(MediaDecoder, GoesOnFromWhatWasPreparedBesideAnotherClip)
+{
+    const ClipFolder folder;
+    const QString film = folder.makeWithSound("film.mov", "-c:v libx264 -g 30 -bf 3 -c:a pcm_s16le", 50);
+    const QString photo = folder.make("photo.jpg", "-vf trim=start_frame=5 -frames:v 1 -q:v 2");
+    struct {
+        QString path;
+        uint prepared;
+        std::vector<int> asked, shown;
+    } const cases[] = {{film, 40, {40, 41, 42}, {40, 41, 42}},
+                       {film, 40, {0, 1, 40}, {0, 1, 40}},
+                       {film, 10, {11, 10, 9}, {11, 10, 9}},
+                       {film, UINT32_MAX, {49, 48}, {49, 48}},
+                       {photo, 7, {0, 0}, {5, 5}}};
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(film));
+    for (const auto &test : cases) {
+        EXPECT_EQ(pictures.get(20), 20);
+        EXPECT_NE(decoder.prepare(test.path, test.prepared), MediaMode::NONE);
+        EXPECT_EQ(pictures.get(21), 21) << "the clip before plays on";
+        ASSERT_TRUE(decoder.open(test.path));
+        pictures.sound.clear();
+        std::vector<int> shown;
+        for (const int number : test.asked)
+            shown.push_back(pictures.get(number));
+        EXPECT_EQ(shown, test.shown);
+        if (test.path == film) {
+            ASSERT_FALSE(pictures.sound.empty());
+            EXPECT_EQ(pictures.sound[0].kind, FrameKind::AUDIO);
+            EXPECT_NEAR(pictures.sound[0].start, test.asked[0] * 40'000, 50'000);
+        }
+        ASSERT_TRUE(decoder.open(film));
+    }
+}
+
 // They share a decoder, which must forget the film before.
 TEST(MediaDecoder, PlaysOneConvertedFilmAfterAnother)
 {
