@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/dmxnet/devices/tnet.h"
+#include "engine/dmxnet/devices/tnet_firmware.h"
 #include "engine/dmxnet/devices/tnet_internal.h"
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/foundation/host/host.h"
@@ -17,7 +18,7 @@ NetPort edited_ports[TNET_MOST_PORTS];
 
 bool may_configure(const TolvNetDevice *device)
 {
-    return device->flags & TD_TOLVNET_MODE && tnet_firmware_idle();
+    return device->flags & TD_TOLVNET_MODE && !tnet_firmware_busy();
 }
 
 void send_port_record(const TolvNetDevice *device, const NetPort &port, uint32_t destination)

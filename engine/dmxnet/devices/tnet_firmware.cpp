@@ -6,6 +6,7 @@
 #include <chrono>
 #include <cstring>
 #include <thread>
+#include <vector>
 
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet.h"
@@ -30,7 +31,6 @@ enum UpgradeState {
     UPGRADE_VERIFY = 17,
     UPGRADE_VERIFY_SENT = 20,
     UPGRADE_VERIFY_ANSWERED = 21,
-    UPGRADE_RESTARTED = 30,
 };
 
 enum UpgradeCommand : uint32_t {
@@ -41,9 +41,10 @@ enum UpgradeCommand : uint32_t {
 };
 
 constexpr int CHUNK_SIZE = 512;
-constexpr int FLASH_PAGE_SIZE = 4096, FIRST_FLASH_PAGE = 66, FLASH_PAGES = 58;
+constexpr int FLASH_PAGE_SIZE = 4096, FIRST_FLASH_PAGE = 66, FLASH_PAGES = TNET_FLASH_SIZE / FLASH_PAGE_SIZE;
 constexpr uint32_t FLASH_ADDRESS = 0x1D000000;
 constexpr double WAKE_TICKS = 166.6665, REPLY_TICKS = 66.6666;
+constexpr double RETURN_TICKS = 2000; // a minute to start its new firmware
 constexpr int UPGRADE_RETRIES = 3;
 constexpr int FIRST_DELAY_MS = 10, DELAY_STEP_MS = 5, LONGEST_DELAY_MS = 40;
 // A device's firmware state from its restart until it reports.
@@ -62,6 +63,16 @@ struct {
     uint32_t check_result;
 } upgrade;
 
+// Upgraded devices that have to report their new firmware. The next upgrade needn't wait for them.
+struct RestartedDevice {
+    std::array<uint8_t, 6> mac;
+    uint16_t product;
+    uint32_t expected_state;
+    uint64_t restart_tick;
+};
+std::vector<RestartedDevice> restarted;
+
+// The handler may change the table and, once this upgrade isn't busy any more, start the next.
 void tell_progress(float progress, const char *text)
 {
     tnet_report_progress(upgrade.mac, progress, text, true);
@@ -117,10 +128,10 @@ void query_device()
 {
     net_set_status("Querying device status. Waiting for reply");
     host_log_debug("Querying device status");
-    tell_progress(0, "Querying device status");
     upgrade.state = UPGRADE_QUERY_SENT;
     send_command(OPCODE_PREPARE_FIRMWARE, COMMAND_QUERY);
     upgrade.wake_tick = double(engine_tick) + WAKE_TICKS;
+    tell_progress(0, "Querying device status");
 }
 
 void query_unanswered()
@@ -180,6 +191,8 @@ void program_device()
         program_page();
     else if (traits & TP_CHUNKED)
         program_chunk();
+    else
+        fail_upgrade("Device doesn't have firmware upgrade support", TNET_OTHER_PRODUCT);
 }
 
 void ask_for_check()
@@ -187,8 +200,8 @@ void ask_for_check()
     send_command(OPCODE_PREPARE_FIRMWARE, COMMAND_QUERY);
     upgrade.state = UPGRADE_VERIFY_SENT;
     host_log_debug("Sending device query");
-    tell_progress(0.97f, "Verifying device");
     upgrade.reply_deadline = double(engine_tick) + REPLY_TICKS;
+    tell_progress(0.97f, "Verifying device");
 }
 
 void start_again_slower()
@@ -205,39 +218,62 @@ void start_again_slower()
 
 void restart_device()
 {
-    upgrade.state = UPGRADE_RESTARTED;
-    if (upgrade.product == TNET_NODE_8) {
-        net_set_status("Programming device. Please wait.");
-        host_log_debug("Programming device");
-        send_command(OPCODE_DEVICE_RESTART, COMMAND_PROGRAM);
-    } else {
-        net_set_status("Restarting device. Please wait.");
-        host_log_debug("Restarting device");
-        tell_progress(1, "Restarting device");
-        send_command(OPCODE_DEVICE_RESTART, COMMAND_RUN_FIRMWARE);
-    }
+    const bool programs_itself = upgrade.product == TNET_NODE_8;
+    const char *text = programs_itself ? "Programming device" : "Restarting device";
+    net_set_status("%s. Please wait.", text);
+    host_log_debug("%s", text);
+    send_command(OPCODE_DEVICE_RESTART, programs_itself ? COMMAND_PROGRAM : COMMAND_RUN_FIRMWARE);
+    restarted.push_back({{}, upgrade.product, tnet_firmware_header().state, engine_tick});
+    std::ranges::copy(upgrade.mac, restarted.back().mac.begin());
     for (TolvNetDevice &device : tnet_device_table)
         if (!memcmp(device.mac, upgrade.mac, sizeof upgrade.mac))
             device.firmware_state = NOT_REPORTED;
+    upgrade.state = UPGRADE_IDLE;
+    if (!programs_itself)
+        tell_progress(1, text);
 }
 
-void end_upgrade(const char *text)
+enum class Restart { AWAITED, GOOD, WITHOUT_SUPPORT, BAD };
+
+Restart judge_restart(const RestartedDevice &restart)
 {
+    const auto waited = double(engine_tick - restart.restart_tick);
+    for (TolvNetDevice &device : tnet_device_table) {
+        if (!(device.flags & TD_USED) || memcmp(device.mac, restart.mac.data(), restart.mac.size()))
+            continue;
+        if (device.firmware_state == restart.expected_state || restart.product == TNET_NODE_8)
+            return Restart::GOOD;
+        if (waited < WAKE_TICKS) // it may have sent this before it went down
+            device.firmware_state = NOT_REPORTED;
+        if (device.firmware_state != NOT_REPORTED)
+            return device.firmware_state ? Restart::BAD : Restart::WITHOUT_SUPPORT;
+    }
+    return waited > RETURN_TICKS ? Restart::BAD : Restart::AWAITED;
+}
+
+void end_restart(const RestartedDevice &restart, Restart result)
+{
+    const char *text = result == Restart::GOOD              ? "Device restarted successfully"
+                       : result == Restart::WITHOUT_SUPPORT ? "Device doesn't have firmware upgrade support"
+                                                            : "Device didn't load new firmware.";
     net_set_status("%s", text);
     host_log_debug("%s", text);
-    upgrade.state = UPGRADE_IDLE;
+    if (result == Restart::GOOD)
+        tnet_report_progress(restart.mac.data(), TNET_DONE, "", true);
+    else
+        tnet_report_failure(restart.mac.data(), TNET_NO_REPLY);
 }
 
-void judge_restart(const TolvNetDevice &device)
+// One with each step, since its handler may restart others.
+void check_restarted_devices()
 {
-    if (device.firmware_state == tnet_firmware_header().state || upgrade.product == TNET_NODE_8) {
-        end_upgrade("Device restarted successfully");
-        tell_progress(TNET_DONE, "");
-    } else if (device.firmware_state == 0) {
-        end_upgrade("Device doesn't have firmware upgrade support");
-    } else if (device.firmware_state != NOT_REPORTED) {
-        host_log_debug("Device didn't load new firmware");
-        fail_upgrade("Device didn't load new firmware.", TNET_NO_REPLY);
+    for (size_t i = 0; i < restarted.size(); ++i) {
+        const RestartedDevice restart = restarted[i];
+        const Restart result = judge_restart(restart);
+        if (result == Restart::AWAITED)
+            continue;
+        restarted.erase(restarted.begin() + long(i));
+        return end_restart(restart, result);
     }
 }
 
@@ -262,12 +298,6 @@ void advance_upgrade()
     case UPGRADE_VERIFY_ANSWERED:
         upgrade.reply_deadline = 0;
         return upgrade.check_result ? start_again_slower() : restart_device();
-    case UPGRADE_RESTARTED:
-        for (const TolvNetDevice &device : tnet_device_table)
-            if (upgrade.state && device.flags & TD_USED &&
-                !memcmp(device.mac, upgrade.mac, sizeof upgrade.mac))
-                judge_restart(device);
-        return;
     default: // waiting for an answer
         return;
     }
@@ -293,14 +323,20 @@ bool begin_upgrade(const TolvNetDevice &device)
         upgrade.state = UPGRADE_BOOT;
     }
     const TolvNetFirmwareHeader &header = tnet_firmware_header();
-    if (tnet_firmware_image().empty() || header.product != upgrade.product)
+    if (tnet_firmware_image().empty() || header.product != upgrade.product) {
         fail_upgrade("The loaded firmware is for a different product", TNET_OTHER_PRODUCT);
-    else if (uint8_t(device.ip) != uint8_t(option_ip))
+        return false;
+    }
+    if (uint8_t(device.ip) != uint8_t(option_ip)) {
         fail_upgrade("Unable to upgrade. Device on different IP address range.", TNET_OTHER_RANGE);
-    else
-        host_log_debug("Updating firmware on %08X from %04X to %04X", device.ip, device.status_word,
-                       header.version);
-    return upgrade.state != UPGRADE_IDLE;
+        return false;
+    }
+    std::erase_if(restarted, [&device](const RestartedDevice &other) {
+        return std::ranges::equal(other.mac, device.mac);
+    });
+    host_log_debug("Updating firmware on %08X from %04X to %04X", device.ip, device.status_word,
+                   header.version);
+    return true;
 }
 
 } // namespace
@@ -309,23 +345,20 @@ int tnet_firmware_step(const TolvNetDevice *device)
 {
     if (device && (tnet_firmware_busy() || !begin_upgrade(*device)))
         return 0;
-    if (upgrade.state == UPGRADE_IDLE) {
+    if (upgrade.state == UPGRADE_IDLE && restarted.empty()) {
         tnet_firmware_wipe();
         return 0;
     }
+    if (!device)
+        check_restarted_devices();
     advance_upgrade();
     check_reply_deadline();
     return 1;
 }
 
-bool tnet_firmware_idle()
-{
-    return upgrade.state == UPGRADE_IDLE;
-}
-
 bool tnet_firmware_busy()
 {
-    return upgrade.state != UPGRADE_IDLE && upgrade.state != UPGRADE_RESTARTED;
+    return upgrade.state != UPGRADE_IDLE;
 }
 
 bool tnet_firmware_needs_silence()

@@ -1,6 +1,7 @@
 #pragma once
-// Upgrading the firmware of a TolvNet device, one at a time. Load the image and start the upgrade within one
-// tick: an idle poll wipes the image.
+// Upgrading the firmware of TolvNet devices, one at a time. The next can start as soon as the one before
+// restarts; whether that one came back is reported on its own. Load the image and start the upgrade within
+// one tick: an idle poll wipes the image.
 
 #include <cstdint>
 #include <span>
@@ -22,6 +23,6 @@ const TolvNetFirmwareHeader &tnet_firmware_header(); // zero without an image
 std::span<const uint8_t> tnet_firmware_image();
 void tnet_firmware_wipe();
 
-// With a device it starts to upgrade that one; with null it goes on. 1 while it is busy.
+// With a device it starts to upgrade that one; with null it goes on. 1 while there is something to wait for.
 int tnet_firmware_step(const TolvNetDevice *device);
-bool tnet_firmware_busy();
+bool tnet_firmware_busy(); // no longer once the device restarts

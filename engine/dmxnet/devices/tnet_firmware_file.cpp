@@ -6,6 +6,7 @@
 
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet_firmware.h"
+#include "engine/dmxnet/devices/tnet_internal.h"
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/dmxnet/devices/tnet_progress.h"
 #include "engine/dmxnet/devices/tnet_wire.h"
@@ -17,7 +18,6 @@ namespace
 {
 
 constexpr int FILE_HEADER_SIZE = 16;
-constexpr int64_t PAGED_IMAGE_SIZE = 0x40001;
 constexpr int64_t LARGEST_IMAGE = 64 << 20;
 constexpr uint8_t ERASED_FLASH = 0xFF;
 
@@ -49,9 +49,9 @@ bool read_image(FILE *file, int64_t file_size, int product)
     const bool any_size = tnet_product(product).traits & TP_CHUNKED || tnet_is_store_or_node(product, true);
     const int64_t length = file_size - loaded_header.data_offset;
     if (loaded_header.data_offset < FILE_HEADER_SIZE || length <= 0 ||
-        length < loaded_header.scrambled_length || length > (any_size ? LARGEST_IMAGE : PAGED_IMAGE_SIZE))
+        length < loaded_header.scrambled_length || length > (any_size ? LARGEST_IMAGE : TNET_FLASH_SIZE))
         return false;
-    loaded_image.assign(size_t(any_size ? length : PAGED_IMAGE_SIZE), ERASED_FLASH);
+    loaded_image.assign(size_t(any_size ? length : TNET_FLASH_SIZE), ERASED_FLASH);
     return !fseek(file, loaded_header.data_offset, SEEK_SET) &&
            host_fread(loaded_image.data(), size_t(length), 1, file, "Load firmware 2") == 1 &&
            descramble_image();
@@ -91,7 +91,7 @@ int tnet_firmware_load(const char *path, int product)
     const bool whole = read_image(file, QFileInfo(path).size(), product);
     fclose(file);
     if (!whole) {
-        host_log_debug("Firmware file %s is damaged", path);
+        host_log_debug("Firmware file %s is damaged, or too large for its product", path);
         tnet_firmware_wipe();
         return 0;
     }

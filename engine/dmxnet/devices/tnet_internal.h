@@ -26,6 +26,6 @@ void tnet_check_snapshot_timeouts();
 // Lists of snapshot names and user configs: the first entry's number, from 1, the count, then the entries.
 enum TolvNetListField { LIST_FIRST = 2, LIST_COUNT = 4, LIST_ENTRIES = 6 };
 
-bool tnet_firmware_idle(); // not even waiting for a restarted device
+constexpr int TNET_FLASH_SIZE = 58 * 4096; // of the paged products; what is beyond can't be sent
 // An upgrade runs, of a product that can't take a detection frame meanwhile.
 bool tnet_firmware_needs_silence();

@@ -132,9 +132,10 @@ void send_pair(TolvNetDevice &device)
     const double percent =
         (sending.port - 1) * 10.0 / std::max<int>(device.port_count, 1) + (sending.number - 1) * 10;
     net_set_status("Sending scene %d, port %d (%3.0f%%)", sending.number, sending.port, percent);
+    tnet_send_to(&device, OPCODE_LOAD_SNAPSHOT, record, sizeof record);
+    // Last, since its handler may change the table.
     tnet_report_progress(device.mac, float(percent / 100), QString("Sending scene %1").arg(sending.number),
                          false);
-    tnet_send_to(&device, OPCODE_LOAD_SNAPSHOT, record, sizeof record);
 }
 
 void send_pair_again()

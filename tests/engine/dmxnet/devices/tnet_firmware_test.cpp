@@ -68,6 +68,63 @@ TEST_F(FirmwareTest, ArrivesToTheByteAlthoughPacketsAreLost)
     EXPECT_TRUE(failures.empty());
 }
 
+// Both orders of the table; the second node's image is loaded while the first restarts.
+TEST_F(FirmwareTest, TheNextNodeIsUpgradedFromTheReportOfTheOneBefore)
+{
+    for (const auto &[firstId, secondId] : {std::pair(1, 2), std::pair(4, 3)}) {
+        SimulatedNode first(hosts, "10.77.0.2", firstId, 0x5103, 4);
+        SimulatedNode second(hosts, "10.77.0.3", secondId, 0x5101, 5);
+        first.flashedFirmware = second.flashedFirmware = STATE;
+        found(first);
+        found(second);
+        std::vector<int> done;
+        tnet_set_progress_handler([&](const uint8_t *mac, float progress, const QString &, bool) {
+            if (progress != TNET_DONE)
+                return;
+            done.push_back(mac[5]);
+            if (done.size() == 1) {
+                EXPECT_TRUE(load(fileFor(0x5100)));
+                EXPECT_TRUE(tnet_firmware_step(tnet_device_at_address(second.ip)));
+            }
+        });
+        ASSERT_TRUE(load(fileFor(0x5100)));
+        ASSERT_TRUE(tnet_firmware_step(tnet_device_at_address(first.ip)));
+        ASSERT_TRUE(runUntil(first, [&] { return second.pump(), !tnet_firmware_busy(); }));
+        first.firmware = 0x0100; // a last report from its boot loader
+        first.report();
+        Bytes other = fileFor(0x5000);
+        setNumber(other, 4, 4, 0x12340203);
+        EXPECT_TRUE(load(other));
+        run(first, 20);
+        first.firmware = STATE;
+        EXPECT_TRUE(runUntil(first, [&] { return second.pump(), done.size() == 2; }));
+        EXPECT_EQ(done, (std::vector<int>{2, 3}));
+        EXPECT_EQ(flashed(second), image);
+        EXPECT_FALSE(second.inBootLoader());
+        run(first, 400); // both age out
+        first.silent = second.silent = true;
+        run(first, 500);
+    }
+    EXPECT_TRUE(failures.empty());
+}
+
+TEST_F(FirmwareTest, ANodeThatNeverReturnsIsReportedAndKeepsNobodyWaiting)
+{
+    SimulatedNode node(hosts, "10.77.0.2", 1, 0x5103, 4), other(hosts, "10.77.0.3", 2, 0x5103, 4);
+    found(other);
+    found(node);
+    ASSERT_TRUE(load(fileFor(0x5100)));
+    ASSERT_TRUE(tnet_firmware_step(tnet_device_at_address(node.ip)));
+    ASSERT_TRUE(runUntil(node, [&] { return other.pump(), !tnet_firmware_busy(); }));
+    node.silent = true;
+    ASSERT_TRUE(
+        tnet_configure_ports(tnet_device_at_address(other.ip), TNET_START_ABSOLUTE | 70, TNET_ARTNET_OUT, 0));
+    EXPECT_TRUE(runUntil(
+        other, [&] { return number(other.ports[1], 20, 2) == 71; }, 100));
+    EXPECT_TRUE(runUntil(other, [&] { return !failures.empty(); }));
+    EXPECT_EQ(failures, std::vector<int>{TNET_NO_REPLY});
+}
+
 TEST_F(FirmwareTest, APagedProductGetsItsFlashPages)
 {
     SimulatedNode node(hosts, "10.77.0.2", 1, 0x342A, 4);
@@ -112,6 +169,9 @@ TEST_F(FirmwareTest, CutOrForeignFilesAreRefusedBeforeAnythingIsSent)
         EXPECT_FALSE(load(file));
         EXPECT_FALSE(tnet_firmware_step(device));
     }
+    Bytes large = fileFor(0x342A);
+    large.resize(32 + 58 * 4096 + 1);
+    EXPECT_FALSE(load(large, "firmware_342A_00CB", 0x342A));
     EXPECT_TRUE(load(fileFor(0x5000)));
     EXPECT_FALSE(tnet_firmware_step(device));
     EXPECT_TRUE(load(good));
