@@ -45,10 +45,13 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
 {
     const MediaRequest request{path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
     announced = false;
-    if (isOpening()) {
+    const bool goes_dark = path.isEmpty(); // which is seen at once
+    if (isOpening() && !(goes_dark && opening == Opening::BESIDE)) {
         logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
                   qPrintable(pending.path));
         refused = request;
+        if (goes_dark)
+            releasePicture();
         return;
     }
     play(request);
@@ -84,7 +87,11 @@ void MediaLayer::prepareBeside()
 {
     opening = Opening::BESIDE;
     const PlayCursor cursor(UINT32_MAX, pending.mode, uint(pending.start), uint(pending.end), pending.speed);
-    preparing = std::async(std::launch::async, [this, path = pending.path, first = cursor.current] {
+    // One that isn't wanted any more may still be busy with a slow disk: this thread doesn't wait for it.
+    preparing = std::async(std::launch::async, [this, path = pending.path, first = cursor.current,
+                                                before = std::move(preparing)] {
+        if (before.valid())
+            before.wait();
         const bool is_silent = decoder.prepare(path, first) == MediaMode::VIDEO;
         QMetaObject::invokeMethod(this, [this, path, is_silent] {
             // Another one may be opening by now, after a change of mode.
@@ -330,7 +337,8 @@ void MediaLayer::sendSpeed(float newSpeed)
         return;
     if (playback)
         playback->setSpeed(newSpeed);
-    emit audioStream->speedChanged(newSpeed);
+    if (!soundStays)
+        emit audioStream->speedChanged(newSpeed);
     if (audioPlayback)
         audioPlayback->setSpeed(newSpeed);
 }

@@ -209,6 +209,28 @@ TEST_F(MediaLayerTest, AClipPlaysOnWhileTheNextOneOpens)
     EXPECT_EQ(gains, (std::vector<float>{0.3F, 7}));
 }
 
+// Also when a cue that follows would bring the old picture back to light.
+TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
+{
+    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
+    const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
+    bool closing = false;
+    QObject::connect(&layer, &MediaLayer::closeStream, [&closing] { closing = true; });
+    for (const bool is_closing : {false, true}) {
+        choose(clip, PlayMode::LOOP);
+        EXPECT_EQ(play(2), (Numbers{0, 1}));
+        closing = false;
+        layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
+        ASSERT_TRUE(waitFor([&] { return closing == is_closing; }));
+        layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+        EXPECT_EQ(draw(), -1);
+        layer.setMedia(next, 50, -1, PlayMode::LOOP, false, 1);
+        EXPECT_EQ(draw(), -1);
+        ASSERT_TRUE(waitFor([this] { return !layer.isOpening() && status.start == 50; }));
+        EXPECT_EQ(play(2), (Numbers{50, 51}));
+    }
+}
+
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
 {
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::ONCE_BLACK, 0, 2);
