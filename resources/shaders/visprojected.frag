@@ -2,6 +2,7 @@
 // The light that a beam throws on the surface at this pixel.
 @SHADOWDEF@
 @SMOOTHSHADOWDEF@
+@COARSESHADOWDEF@
 
 const float BRIGHTNESS = @PROJECTION_BRIGHTNESS@;
 const float DIRECTION_CONSTANT = @PROJECTION_DIRECTION_CONSTANT@;
@@ -9,6 +10,11 @@ const float DIRECTION_FACTOR = @PROJECTION_DIRECTION_FACTOR@;
 const float MAX_DISTANCE = @BEAM_MAX_DISTANCE@;
 const float SHADOW_MARGIN = @PROJECTION_SHADOW_BIAS_FACTOR@; // of the distance from the lamp
 const float WIDEST_PIXEL = 0.02; // of the gobo
+#ifdef COARSE_SHADOWS
+const int REACH = 1; // texels to each side that soften a shadow
+#else
+const int REACH = 2;
+#endif
 
 @beamData@
 
@@ -21,9 +27,6 @@ uniform sampler2D normalTex;
 #ifdef HAS_SHADOWS
 uniform sampler2DShadow shadowTex;
 uniform vec4 shadowTile = vec4(0.0, 0.0, 1.0, 1.0); // where in it this beam's map is: corner and size
-#ifdef SMOOTH_SHADOWS
-uniform int shadowReach = 2; // texels to each side that soften a shadow
-#endif
 #endif
 
 layout(location = 0) out vec4 light;
@@ -70,11 +73,11 @@ float litAt(vec3 place, vec2 slope)
     vec2 middle = floor(place.xy * size) + 0.5;
 #ifdef SMOOTH_SHADOWS
     float lit = 0.0;
-    for (int y = -shadowReach; y <= shadowReach; y++) {
-        for (int x = -shadowReach; x <= shadowReach; x++)
+    for (int y = -REACH; y <= REACH; y++) {
+        for (int x = -REACH; x <= REACH; x++)
             lit += litAtTexel(place, slope, clamp(middle + vec2(x, y), vec2(0.5), size - 0.5) / size);
     }
-    float side = float(2 * shadowReach + 1);
+    float side = float(2 * REACH + 1);
     return lit / (side * side);
 #else
     return litAtTexel(place, slope, clamp(middle, vec2(0.5), size - 0.5) / size);

@@ -12,6 +12,7 @@
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <algorithm>
+#include <utility>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -22,6 +23,19 @@ namespace
 {
 
 constexpr size_t LONGEST_RUN = 16; // after which others get their turn
+
+// And its uniform for the beam's part of the shadow texture.
+std::pair<ShaderProgram, UniformSlot> surfaceProgram(RenderOptions options, bool coarseShadows)
+{
+    if (options & NoShadows) {
+        return {PROGRAM_PROJECTION, UNIFORM_SLOT_COUNT};
+    }
+    if (options & NoSmoothShadows) {
+        return {PROGRAM_PROJECTION_SHADOWS, UNIFORM_PROJECTION_SHADOW_TILE};
+    }
+    return coarseShadows ? std::pair(PROGRAM_PROJECTION_COARSE_SHADOWS, UNIFORM_COARSE_SHADOW_TILE)
+                         : std::pair(PROGRAM_PROJECTION_SMOOTH_SHADOWS, UNIFORM_SMOOTH_SHADOW_TILE);
+}
 
 void setViewport(Gl *gl, QSize size)
 {
@@ -193,15 +207,9 @@ void RoomRenderer::paintCrossSection(const Frame &frame, const BeamRecord &beam)
 void RoomRenderer::drawLightOnSurfaces(const Frame &frame, std::span<const LitBeam> run)
 {
     Gl *gl = frame.gl;
-    const RenderOptions options = renderData.renderOptions;
-    const bool hard = options & NoSmoothShadows;
+    const auto [program, shadowTile] = surfaceProgram(renderData.renderOptions, frame.shared.coarseShadows());
     setViewport(gl, renderData.viewSize);
-    frame.shared.useProgram(gl, options & NoShadows ? PROGRAM_PROJECTION
-                                : hard              ? PROGRAM_PROJECTION_SHADOWS
-                                                    : PROGRAM_PROJECTION_SMOOTH_SHADOWS);
-    if (!(options & (NoShadows | NoSmoothShadows))) {
-        gl->glUniform1i(frame.shared.uniform(UNIFORM_SMOOTH_SHADOW_REACH), frame.shared.shadowReach());
-    }
+    frame.shared.useProgram(gl, program);
     bindFramebuffer(frame, framebuffers[FBO_ROOM]);
     gl->glBlendFunc(GL_ONE, GL_ONE);
     gl->glEnable(GL_DEPTH_TEST);
@@ -209,7 +217,7 @@ void RoomRenderer::drawLightOnSurfaces(const Frame &frame, std::span<const LitBe
     gl->glDepthFunc(GL_GEQUAL);
     for (const LitBeam &lit : run) {
         if (lightsSurfaces(*lit.beam) && !frame.shared.isStopped()) {
-            drawBeamMesh(frame, lit, hard ? UNIFORM_PROJECTION_SHADOW_TILE : UNIFORM_SMOOTH_SHADOW_TILE);
+            drawBeamMesh(frame, lit, shadowTile);
         }
     }
     gl->glDepthFunc(GL_LEQUAL);

@@ -95,13 +95,12 @@ public:
     uint32_t lensTextures() const { return lensArray.texture(); }
     QSize frameSize() const { return size; }
     QSize reducedSize() const { return reducedBlur.size; }
-    int shadowReach() const { return coarseShadows() ? 1 : 2; } // of soft ones, in texels to each side
+    bool coarseShadows() const { return drawsOnProcessor && !highQuality && !hardShadows; }
     QSize beamTextureSize() const { return beamSize; }
 
 private:
     static constexpr size_t COUNTED_FRAMES = 100;
 
-    bool coarseShadows() const { return drawsOnProcessor && !highQuality && !hardShadows; }
     float beamScale() const;
     void createTextures(QOpenGLFunctions_3_3_Core *gl);
     void createNoiseTexture(QOpenGLFunctions_3_3_Core *gl);

@@ -16,6 +16,7 @@ TextReplacements shaderReplacements(int variant)
     TextReplacements replacements{
         {"@SHADOWDEF@", variant >= HARD_SHADOWS ? "#define HAS_SHADOWS" : ""},
         {"@SMOOTHSHADOWDEF@", variant >= SMOOTH_SHADOWS ? "#define SMOOTH_SHADOWS" : ""},
+        {"@COARSESHADOWDEF@", variant >= COARSE_SHADOWS ? "#define COARSE_SHADOWS" : ""},
     };
     for (int c = 0; c < int(Vis::ConfigFloat::Count); c++) {
         const auto setting = Vis::ConfigFloat(c);

@@ -42,7 +42,8 @@ enum ShaderProgram {
     PROGRAM_PRISM = 27,
     PROGRAM_GOBO = 28,
     PROGRAM_TRACKER_ZONE = 29,
-    PROGRAM_COUNT = 30,
+    PROGRAM_PROJECTION_COARSE_SHADOWS = 30, // smooth ones of a small map
+    PROGRAM_COUNT = 31,
 };
 
 enum UniformSlot {
@@ -71,7 +72,7 @@ enum UniformSlot {
     UNIFORM_BEAM_SHADOW_TILE = 21,
     UNIFORM_PROJECTION_SHADOW_TILE = 22,
     UNIFORM_SMOOTH_SHADOW_TILE = 23,
-    UNIFORM_SMOOTH_SHADOW_REACH = 24, // int: texels to each side
+    UNIFORM_COARSE_SHADOW_TILE = 24,
     UNIFORM_SLOT_COUNT = 25,
 };
 
@@ -79,13 +80,14 @@ enum ShadowVariant {
     NO_SHADOWS = 0,
     HARD_SHADOWS = 1,
     SMOOTH_SHADOWS = 2,
+    COARSE_SHADOWS = 3,
 };
 
 class ShaderPrograms
 {
 public:
     static constexpr int VERTEX_SHADERS = 14;
-    static constexpr int FRAGMENT_SHADERS = 29;
+    static constexpr int FRAGMENT_SHADERS = 30;
     static constexpr int NO_FRAGMENT_SHADER = FRAGMENT_SHADERS;
 
     ShaderPrograms();

@@ -77,6 +77,7 @@ inline constexpr FragmentSource FRAGMENT_SOURCES[ShaderPrograms::FRAGMENT_SHADER
     {":/shaders/beam_transforms/prism.frag"},        // 26
     {":/shaders/beam_transforms/goboiris.frag"},     // 27
     {":/shaders/trackerzonewire.frag"},              // 28
+    {":/shaders/visprojected.frag", COARSE_SHADOWS}, // 29
 };
 
 // In the order of ShaderProgram.
@@ -111,6 +112,7 @@ inline constexpr ProgramParts PROGRAM_PARTS[PROGRAM_COUNT] = {
     {12, 26},                                // 27 prism
     {11, 27},                                // 28 gobo
     {13, 28},                                // 29 tracker zone
+    {9, 29},                                 // 30 projection with coarse shadows
 };
 
 // Samplers that are not named here read unit 0.
@@ -136,6 +138,11 @@ inline constexpr SamplerUnit SAMPLER_UNITS[] = {
     {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "coordinateTex", 2},
     {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "objColourTex", 3},
     {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "normalTex", 6},
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "goboTex", 0},
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "shadowTex", 1},
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "coordinateTex", 2},
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "objColourTex", 3},
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "normalTex", 6},
     {PROGRAM_BEAM_MERGE, "beamTex", 0},
     {PROGRAM_BLUR, "tex", 0},
     {PROGRAM_SELECT_GLOW, "tex", 0},
@@ -168,29 +175,29 @@ inline constexpr BlockBinding BLOCK_BINDINGS[] = {
 
 // In the order of UniformSlot.
 inline constexpr UniformPlace UNIFORM_SLOTS[UNIFORM_SLOT_COUNT] = {
-    {PROGRAM_LINE, "initXY"},                           // 0
-    {PROGRAM_LINE, "offset"},                           // 1
-    {PROGRAM_LINE, "mvpMatrix"},                        // 2
-    {PROGRAM_OBJECT_SHADING, "intensity"},              // 3
-    {PROGRAM_TEXTURED_LINES, "mvpMatrix"},              // 4
-    {PROGRAM_SHADOW_MAP, "vpMatrix"},                   // 5
-    {PROGRAM_LENS, "colour"},                           // 6
-    {PROGRAM_LENS, "goboTex"},                          // 7
-    {PROGRAM_LENS, "mvpMatrix"},                        // 8
-    {PROGRAM_LENS, "selectId"},                         // 9
-    {PROGRAM_LENS_SELECT, "mvpMatrix"},                 // 10
-    {PROGRAM_LENS_SELECT, "selectId"},                  // 11
-    {PROGRAM_LENS_WIRE, "mvpMatrix"},                   // 12
-    {PROGRAM_LENS_WIRE, "selectId"},                    // 13
-    {PROGRAM_WIRE_LINE, "initXY"},                      // 14
-    {PROGRAM_WIRE_LINE, "offset"},                      // 15
-    {PROGRAM_WIRE_LINE, "mvpMatrix"},                   // 16
-    {PROGRAM_PRISM, "fraction"},                        // 17
-    {PROGRAM_PRISM, "mvpMatrix"},                       // 18
-    {PROGRAM_TRACKER_ZONE, "mvpMatrixIn"},              // 19
-    {PROGRAM_TRACKER_ZONE, "mvpMatrixOut"},             // 20
-    {PROGRAM_BEAM_SHADOWS, "shadowTile"},               // 21
-    {PROGRAM_PROJECTION_SHADOWS, "shadowTile"},         // 22
-    {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "shadowTile"},  // 23
-    {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "shadowReach"}, // 24
+    {PROGRAM_LINE, "initXY"},                          // 0
+    {PROGRAM_LINE, "offset"},                          // 1
+    {PROGRAM_LINE, "mvpMatrix"},                       // 2
+    {PROGRAM_OBJECT_SHADING, "intensity"},             // 3
+    {PROGRAM_TEXTURED_LINES, "mvpMatrix"},             // 4
+    {PROGRAM_SHADOW_MAP, "vpMatrix"},                  // 5
+    {PROGRAM_LENS, "colour"},                          // 6
+    {PROGRAM_LENS, "goboTex"},                         // 7
+    {PROGRAM_LENS, "mvpMatrix"},                       // 8
+    {PROGRAM_LENS, "selectId"},                        // 9
+    {PROGRAM_LENS_SELECT, "mvpMatrix"},                // 10
+    {PROGRAM_LENS_SELECT, "selectId"},                 // 11
+    {PROGRAM_LENS_WIRE, "mvpMatrix"},                  // 12
+    {PROGRAM_LENS_WIRE, "selectId"},                   // 13
+    {PROGRAM_WIRE_LINE, "initXY"},                     // 14
+    {PROGRAM_WIRE_LINE, "offset"},                     // 15
+    {PROGRAM_WIRE_LINE, "mvpMatrix"},                  // 16
+    {PROGRAM_PRISM, "fraction"},                       // 17
+    {PROGRAM_PRISM, "mvpMatrix"},                      // 18
+    {PROGRAM_TRACKER_ZONE, "mvpMatrixIn"},             // 19
+    {PROGRAM_TRACKER_ZONE, "mvpMatrixOut"},            // 20
+    {PROGRAM_BEAM_SHADOWS, "shadowTile"},              // 21
+    {PROGRAM_PROJECTION_SHADOWS, "shadowTile"},        // 22
+    {PROGRAM_PROJECTION_SMOOTH_SHADOWS, "shadowTile"}, // 23
+    {PROGRAM_PROJECTION_COARSE_SHADOWS, "shadowTile"}, // 24
 };

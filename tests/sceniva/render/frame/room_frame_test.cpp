@@ -180,19 +180,20 @@ TEST(SharedRenderData, SizesFollowTheView)
     EXPECT_EQ(room.shared.reducedSize(), QSize(455, 318));
     const struct {
         bool onProcessor, highQuality, hardShadows;
-        int shadowSide, shadowReach;
+        int shadowSide;
+        bool coarse;
         QSize beams;
-    } sizes[] = {{false, false, false, 500, 2, {750, 525}},
-                 {false, true, false, 500, 2, {1000, 700}},
-                 {true, false, false, 250, 1, {500, 350}},
-                 {true, false, true, 500, 2, {500, 350}},
-                 {true, true, false, 500, 2, {1000, 700}}};
-    for (const auto &[onProcessor, highQuality, hardShadows, side, reach, beams] : sizes) {
+    } sizes[] = {{false, false, false, 500, false, {750, 525}},
+                 {false, true, false, 500, false, {1000, 700}},
+                 {true, false, false, 250, true, {500, 350}},
+                 {true, false, true, 500, false, {500, 350}},
+                 {true, true, false, 500, false, {1000, 700}}};
+    for (const auto &[onProcessor, highQuality, hardShadows, side, coarse, beams] : sizes) {
         room.shared.drawsOnProcessor = onProcessor;
         room.shared.resize(gl, {8, 8}, false, false);
         room.shared.resize(gl, {1000, 700}, highQuality, hardShadows);
         EXPECT_EQ(room.shared.shadowTiles.side(), side);
-        EXPECT_EQ(room.shared.shadowReach(), reach);
+        EXPECT_EQ(room.shared.coarseShadows(), coarse);
         EXPECT_EQ(room.shared.beamTextureSize(), beams);
     }
     Vis::RenderConfig config;

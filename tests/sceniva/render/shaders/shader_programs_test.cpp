@@ -89,7 +89,7 @@ TEST(ShaderPrograms, TextsTakeTheSettings)
         }
         return QStringLiteral("missing");
     };
-    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 2 + 15 + 5);
+    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 3 + 15 + 5);
     EXPECT_EQ(value("@SHADOWDEF@"), "");
     EXPECT_EQ(value("@SHADOWDEF@", HARD_SHADOWS), "#define HAS_SHADOWS");
     EXPECT_EQ(value("@SMOOTHSHADOWDEF@", HARD_SHADOWS), "");
