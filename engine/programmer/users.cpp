@@ -97,6 +97,13 @@ int user_may_edit_group(int group)
                                  [](uint32_t head) { return !head || user_current_may_control(int(head)); });
 }
 
+void user_group_gone(int group)
+{
+    for (User &user : user_table)
+        if (user.group && user.group == group)
+            user.group = USER_GROUP_GONE;
+}
+
 void user_mark_allowed_channels()
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched) {

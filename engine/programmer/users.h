@@ -15,8 +15,10 @@ enum UserFlag : uint32_t {
     USER_HAS_PASSWORD = 0x4000,
 };
 
+constexpr uint16_t USER_GROUP_GONE = 0xFFFF; // no group ever has this number
+
 struct User {
-    uint16_t group; // the group whose heads the user may control, 0 = all
+    uint16_t group; // the group whose heads the user may control, 0 = all, USER_GROUP_GONE = none
     uint32_t flags;
     uint32_t colour;
     uint32_t value;
@@ -46,6 +48,7 @@ void user_settings_free(int user);
 void user_settings_set(int user, const char *text, int length);
 int user_current_may_control(int channel);
 int user_may_edit_group(int group);
+void user_group_gone(int group); // the next group with this number isn't theirs
 void user_mark_allowed_channels();
 int user_select(int user);
 void user_select_default();

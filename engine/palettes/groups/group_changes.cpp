@@ -14,6 +14,7 @@
 #include "engine/palettes/groups/derived_heads.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/groups/group_records.h"
+#include "engine/programmer/users.h"
 
 namespace
 {
@@ -165,6 +166,7 @@ void group_changed(int id)
 static void drop_group(int id)
 {
     free_group(std::exchange(group_table[id], nullptr));
+    user_group_gone(id);
     vis_group_removed(id);
     if (first_selected_group == id)
         group_clear_selection();

@@ -148,6 +148,12 @@ TEST_F(GroupCommands, LeaveARestrictedUserHisHeads)
     record_group(1, dimmers);
     user_select(1);
     EXPECT_FALSE(user_current_may_control(dimmers[5]));
+
+    user_select(0);
+    ASSERT_TRUE(group_delete(7));
+    record_group(7, dimmers);
+    user_select(1);
+    EXPECT_FALSE(user_current_may_control(dimmers[0])) << "another group took the number of his";
 }
 
 TEST_F(GroupCommands, AreUndoneOneByOne)
