@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/palettes/generated_palettes.h"
+#include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/edit/ranges.h"
@@ -17,12 +18,33 @@ struct ChannelSetting {
     int value;
 };
 
+bool holds_for_type(const Palette &palette, const ChannelSetting &setting)
+{
+    const HeadRecord &channel = head_table[setting.channel];
+    return std::ranges::any_of(pal_entries(&palette), [&](const ChannelEntry &entry) {
+        const HeadRecord *other = head_patched_record(entry.channel);
+        return other && other->personality == channel.personality &&
+               other->head_offset == channel.head_offset && entry.value == uint8_t(setting.value);
+    });
+}
+
+// What has no name is known by what it does with a fixture type.
+Palette **find_nameless(int type, std::span<const ChannelSetting> settings)
+{
+    for (Palette *&palette : palette_tables[pal_type_row(type)])
+        if (palette && !palette->name[0] && std::ranges::all_of(settings, [&](const ChannelSetting &setting) {
+                return !head_patched_record(setting.channel) || holds_for_type(*palette, setting);
+            }))
+            return &palette;
+    return nullptr;
+}
+
 // Puts values into the palette of a name, which is made when it is missing. Gives their number.
 int put_into_named(int type, const char *name, uint32_t match_icon, uint32_t icon,
                    std::span<const ChannelSetting> settings)
 {
     auto id = uint16_t(type);
-    Palette **slot = pal_find_by_name(name, match_icon, type);
+    Palette **slot = *name ? pal_find_by_name(name, match_icon, type) : find_nameless(type, settings);
     if (!slot && !(slot = pal_free_slot(&id)))
         return 0;
     int made = 0;
@@ -31,7 +53,9 @@ int put_into_named(int type, const char *name, uint32_t match_icon, uint32_t ico
             !(*slot ? pal_set_entry(channel, value, 0, slot, 1)
                     : pal_create_single(channel, value, name, id, slot, icon)))
             continue;
-        (*slot)->icon = icon;
+        pal_cues_follow_entry(**slot, channel);
+        if (icon)
+            (*slot)->icon = icon;
         bit_set(uint16_t(head_table[channel].attribute), (*slot)->attributes);
         ++made;
     }

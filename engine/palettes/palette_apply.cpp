@@ -10,7 +10,7 @@
 #include "engine/palettes/groups/fan_places.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
+#include "engine/palettes/palette_expansion.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/cue_times.h"
@@ -293,15 +293,14 @@ void apply_to_heads(const Application &application, const CueTimes &times)
 
 AttribMask attributes_for_group(const Application &application, const Group *group)
 {
+    const PaletteLookups lookups;
     AttribMask attributes = {};
-    for (const HeadRecord *channel : group_channels(group))
-        if (!bit_test(uint16_t(channel->attribute), attributes) && sel_takes_part(channel) &&
-            application.value_for(*channel))
-            bit_set(uint16_t(channel->attribute), attributes);
-    for (uint16_t attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
-        if (bit_test(attribute, application.attributes) &&
-            pal_has_generic_value(application.palette, attribute))
+    for (const HeadRecord *channel : group_channels(group)) {
+        const auto attribute = uint16_t(channel->attribute);
+        if (!bit_test(attribute, attributes) && bit_test(attribute, application.attributes) &&
+            sel_takes_part(channel) && pal_serves(application.palette, *channel))
             bit_set(attribute, attributes);
+    }
     return attributes;
 }
 

@@ -138,6 +138,27 @@ void update_cues(const PaletteChange &change)
         }
 }
 
+} // namespace
+
+void pal_cues_follow_entry(const Palette &palette, int channel)
+{
+    const ChannelEntry *entry = pal_own_entry(&palette, uint32_t(channel));
+    for (Scene *cue : cue_table) {
+        if (!cue || !entry)
+            continue;
+        const std::span held(cue->channels, cue->channel_count);
+        const auto own = std::ranges::lower_bound(held, entry->channel, {}, &ChannelEntry::channel);
+        if (own == held.end() || own->channel != entry->channel || own->palette != palette.id ||
+            own->value == entry->value)
+            continue;
+        own->value = entry->value;
+        cue_announce(cue);
+    }
+}
+
+namespace
+{
+
 // A palette that lost the channel no longer lends it a value.
 bool update_referrer(Palette &palette, const PaletteChange &change)
 {

@@ -6,6 +6,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programming.h"
+#include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
@@ -14,22 +15,23 @@
 namespace
 {
 
-const ChannelEntry *entry_for_cue(const Palette &palette, const HeadRecord &channel)
+bool is_wanted(const HeadRecord &channel)
 {
-    if (record_filter.active && !bit_test(uint16_t(channel.attribute), record_filter.mask))
-        return nullptr;
-    return sel_takes_part(&channel) ? pal_serving_entry(&palette, int(channel.index)) : nullptr;
+    return (!record_filter.active || bit_test(uint16_t(channel.attribute), record_filter.mask)) &&
+           sel_takes_part(&channel);
 }
 
 Scene *cue_of_selected_groups(const Palette &palette, int cue_id)
 {
     Scene *cue = alloc_scene(cue_id, 0, 0);
+    const PaletteLookups lookups;
     for (int group = 1; cue && group <= GROUP_MAX; ++group) {
         if (!group_is_selected(group))
             continue;
         AttribMask attributes = {};
         for (const HeadRecord *channel : group_channels(group_table[group]))
-            if (entry_for_cue(palette, *channel))
+            if (!bit_test(uint16_t(channel->attribute), attributes) && is_wanted(*channel) &&
+                pal_serves(&palette, *channel))
                 bit_set(uint16_t(channel->attribute), attributes);
         for (uint16_t attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
             if (bit_test(attribute, attributes))
@@ -42,8 +44,9 @@ Scene *cue_of_selected_heads(const Palette &palette, int cue_id)
 {
     std::vector<ChannelEntry> entries;
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (const ChannelEntry *entry =
-                record->state & STATE_SELECTED ? entry_for_cue(palette, *record) : nullptr)
+        if (const ChannelEntry *entry = (record->state & STATE_SELECTED) && is_wanted(*record)
+                                            ? pal_serving_entry(&palette, int(record->index))
+                                            : nullptr)
             entries.push_back({record->index, entry->value, 0, palette.id});
     Scene *cue = alloc_scene(cue_id, uint32_t(entries.size()), 0);
     if (cue)

@@ -12,6 +12,8 @@ int pal_remove_attrs(int id, const AttribMask &attributes); // deletes a palette
 int pal_clear_refs(int id);                                 // its entries no longer follow other palettes
 void pal_clear_refs_all_of_type(int type);
 int pal_unsoft(int id);
+// A channel came back into the palette: cues that still refer to it for the channel take its value.
+void pal_cues_follow_entry(const Palette &palette, int channel);
 
 int pal_replace_content(Palette **slot, const Palette *source); // its name and icon stay
 int pal_fill_from_like(int id); // from a palette with the same name or icon, or with a part of its name

@@ -52,6 +52,25 @@ private:
     std::vector<const ChannelEntry *> entries = std::vector<const ChannelEntry *>(places + 1);
 };
 
+// A head that takes over a value takes over its link only where the linked palette gives it the same. Else it
+// would jump to another value with the next change there. A link of half a colour mix is none.
+void keep_true_links(std::vector<ChannelEntry> &copies)
+{
+    const auto is_true = [](const ChannelEntry &copy) {
+        const ChannelEntry *linked =
+            copy.palette ? pal_own_entry(pal_by_id(copy.palette), copy.channel) : nullptr;
+        return !copy.palette || (linked && linked->value == copy.value);
+    };
+    const auto head_of = [](const ChannelEntry &copy) { return head_table[copy.channel].head_start; };
+    for (auto first = copies.begin(); first != copies.end();) {
+        const auto end = std::find_if(
+            first, copies.end(), [&](const ChannelEntry &copy) { return head_of(copy) != head_of(*first); });
+        if (!std::all_of(first, end, is_true))
+            std::for_each(first, end, [](ChannelEntry &copy) { copy.palette = 0; });
+        first = end;
+    }
+}
+
 // The other elements of a head follow its first one when a value is looked up.
 template <typename Wanted>
 int copy_within_types(Palette **slot, const SameTypeTable &table, const AttribMask &attributes, Wanted wanted)
@@ -63,17 +82,28 @@ int copy_within_types(Palette **slot, const SameTypeTable &table, const AttribMa
         if (const ChannelEntry *source = table.entry_for(*channel); source && wanted(*channel))
             copies.push_back({channel->index, source->value, 0, source->palette});
     }
+    keep_true_links(copies);
     return pal_merge_entries(slot, copies);
 }
 
-// A wheel in front of a colour mix would filter the colour a second time.
-bool is_wheel_beside_mix(const HeadRecord &channel)
+} // namespace
+
+int pal_colour_element(const HeadRecord &channel)
 {
-    return (channel.attribute == ATTRIB_COL1 || channel.attribute == ATTRIB_COL2) &&
-           head_attribute_channel(int(channel.head_start), ATTRIB_CYAN);
+    const ControllersEntry &controllers = head_controllers_for(channel.personality);
+    for (int element = 0; element < int(controllers.colourControllers.size()); ++element)
+        if (const auto &driven = controllers_element_entry(controllers, element);
+            std::ranges::find(driven, channel.head_offset) != driven.end())
+            return element;
+    return -1;
 }
 
-} // namespace
+bool pal_wheel_stays(const HeadRecord &channel, bool has_colour)
+{
+    return (channel.attribute == ATTRIB_COL1 || channel.attribute == ATTRIB_COL2) &&
+           (head_attribute_channel(int(channel.head_start), ATTRIB_CYAN) ||
+            (has_colour && pal_colour_element(channel) >= 0));
+}
 
 int pal_expands_to_other_heads(int id)
 {
@@ -118,17 +148,17 @@ int pal_expand_by_extra(Palette **slot)
 {
     if (!slot || !*slot || !(*slot)->extra || (((*slot)->flags & PALETTE_XY) && !pal_expand_by_colour(slot)))
         return 0;
+    const bool has_colour = (*slot)->flags & PALETTE_XY;
     std::vector<ChannelEntry> added;
     for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
         if (channel->element < 2 && pal_has_generic_value(*slot, channel->attribute) &&
-            !is_wheel_beside_mix(*channel) && !pal_ordered_entry(*slot, channel->index))
+            !pal_wheel_stays(*channel, has_colour) && !pal_ordered_entry(*slot, channel->index))
             added.push_back({channel->index, level_byte(*channel, pal_generic_level(*slot, *channel)), 0, 0});
     return pal_merge_entries(slot, added);
 }
 
 int pal_expand_by_colour(Palette **slot)
 {
-    constexpr float brightest_mix = 0.5f;
     if (!slot || !*slot)
         return 0;
     const Palette *palette = *slot;
@@ -150,7 +180,7 @@ int pal_expand_by_colour(Palette **slot)
                 return pal_ordered_entry(palette, head->index + offset);
             }))
             controllers_element_write_colour(controllers, element, colour, add, int(head->index), cache,
-                                             brightest_mix);
+                                             PALETTE_BRIGHTEST_MIX);
     }
     return pal_merge_entries(slot, added);
 }

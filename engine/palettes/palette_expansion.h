@@ -1,6 +1,7 @@
 #pragma once
 // A palette is recorded on a few heads and has to serve the whole rig.
 
+#include "engine/colour/colour.h"
 #include "engine/palettes/palettes.h"
 
 // ---- Values that belong to no head: one for each attribute, and a colour as CIE x and y ----
@@ -10,8 +11,18 @@ void pal_build_extra_all();
 int pal_derive_xy(Palette *palette);  // needs the head controllers
 int pal_drop_extra(Palette *palette); // 1 when it had such values
 void pal_drop_extra_all();
+XyYColour pal_colour(const Palette *palette); // given, or that of its heads. x and y are 0 without one
 // Those of some attributes, after their entries changed.
 void pal_forget_generic_values(Palette *palette, const AttribMask &attributes);
+
+// ---- What heads get that aren't in the palette. Entries for them and single look-ups agree. ----
+
+constexpr float PALETTE_BRIGHTEST_MIX = 0.5f;
+// Whether it has a value for the channel: of its own, of the same type, as a colour or by attribute.
+bool pal_serves(const Palette *palette, const HeadRecord &channel);
+int pal_colour_element(const HeadRecord &channel); // whose colour the channel makes, -1 = none
+// The place of a colour on one wheel says nothing about another, and beside a mix it would filter twice.
+bool pal_wheel_stays(const HeadRecord &channel, bool has_colour);
 
 // ---- Entries for further heads. Those that the palette holds stay as they are. ----
 

@@ -44,10 +44,10 @@ void pal_build_extra_all()
             sync_palette_changed(palette);
 }
 
-int pal_derive_xy(Palette *palette)
+static XyYColour colour_of_entries(const Palette *palette)
 {
     const auto read = [palette](int channel) {
-        const ChannelEntry *entry = pal_ordered_entry(palette, uint32_t(channel));
+        const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
         return ChannelLevel(entry ? entry->value : 0, entry != nullptr);
     };
     uint32_t head = 0;
@@ -58,15 +58,29 @@ int pal_derive_xy(Palette *palette)
         const ControllersEntry &controllers = head_controllers_for(channel->personality);
         for (int element = 0; element < int(controllers.colourControllers.size()); ++element) {
             const XyYColour colour = controllers_element_read_colour(controllers, element, read, int(head));
-            if (!colour_xy_known(colour.x, colour.y))
-                continue;
-            std::ranges::copy(std::initializer_list<float>{colour.x, colour.y, colour.Y},
-                              palette->coordinates);
-            palette->flags |= PALETTE_XY;
-            return 1;
+            if (colour_xy_known(colour.x, colour.y))
+                return colour;
         }
     }
-    return 0;
+    return {};
+}
+
+XyYColour pal_colour(const Palette *palette)
+{
+    if (pal_type(palette->id) != PALETTE_COLOUR)
+        return {};
+    const float *given = palette->coordinates;
+    return palette->flags & PALETTE_XY ? XyYColour{given[0], given[1], given[2]} : colour_of_entries(palette);
+}
+
+int pal_derive_xy(Palette *palette)
+{
+    const XyYColour colour = colour_of_entries(palette);
+    if (!colour_xy_known(colour.x, colour.y))
+        return 0;
+    std::ranges::copy(std::initializer_list<float>{colour.x, colour.y, colour.Y}, palette->coordinates);
+    palette->flags |= PALETTE_XY;
+    return 1;
 }
 
 static void drop_xy_colour(Palette &palette)

@@ -25,15 +25,26 @@ uint32_t packed_colour(uint32_t red, uint32_t green, uint32_t blue)
     return red | green << 8 | blue << 16;
 }
 
-uint32_t colour_of_xy(const Personality &personality, int x_level, int y_level)
+uint32_t packed_light(const RgbColour &rgb)
 {
-    const XyYColour colour = {float(x_level) / UINT8_MAX * personality.cie_max_x,
-                              float(y_level) / UINT8_MAX * personality.cie_max_y, 1};
-    const RgbColour rgb = colour_rgb_into_gamut(colour_xyY_to_rgb(colour, rgbspace_default()));
     const auto byte = [](float part) {
         return part > 0 ? uint32_t(std::lround(std::min(part, 1.0f) * UINT8_MAX)) : 0;
     };
     return packed_colour(byte(rgb.r), byte(rgb.g), byte(rgb.b));
+}
+
+uint32_t colour_of_xy(const Personality &personality, int x_level, int y_level)
+{
+    const XyYColour colour = {float(x_level) / UINT8_MAX * personality.cie_max_x,
+                              float(y_level) / UINT8_MAX * personality.cie_max_y, 1};
+    return packed_light(colour_rgb_into_gamut(colour_xyY_to_rgb(colour, rgbspace_default())));
+}
+
+uint32_t colour_of_hue(int hue_level, int saturation_level)
+{
+    constexpr float full_turn = 360;
+    return packed_light(colour_hsi_to_rgb(
+        {full_turn * float(hue_level) / UINT8_MAX, float(saturation_level) / UINT8_MAX, 1}));
 }
 
 std::optional<uint32_t> mixed_colour_of(int head)
@@ -46,6 +57,8 @@ std::optional<uint32_t> mixed_colour_of(int head)
     };
     if (pers_colour_mix_type(&personality) == COLOUR_MIX_CIE_XY)
         return colour_of_xy(personality, level(ATTRIB_CYAN), level(ATTRIB_MAGENTA));
+    if (pers_colour_mix_type(&personality) == COLOUR_MIX_HSI)
+        return colour_of_hue(level(ATTRIB_CYAN), level(ATTRIB_MAGENTA));
     const auto light = [&](int attribute) -> uint32_t {
         if (!head_attribute_channel(head, attribute))
             return 0;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <span>
 #include <string>
 #include <strings.h>
 #include <vector>
@@ -26,13 +27,28 @@ const HeadRecord *head_for_preset()
     return selected_heads && selected_heads->head_offset == 0 ? selected_heads : nullptr;
 }
 
+bool has_values(const Preset &preset, const std::vector<PresetEntry> &values)
+{
+    return std::ranges::equal(std::span(preset.entries, preset.count), values,
+                              [](const PresetEntry &a, const PresetEntry &b) {
+                                  return a.channel == b.channel && a.value == b.value;
+                              });
+}
+
+// Without a name it is another preset, unless it does the same.
+bool is_meant(const Preset &preset, const char *name, const std::vector<PresetEntry> &values)
+{
+    return *name ? !strncasecmp(preset.name, name, sizeof preset.name - 1)
+                 : !preset.name[0] && has_values(preset, values);
+}
+
 // The first preset of the name that has the flags `required`, or else a new one.
-Preset *preset_named(Personality *type, const char *name, uint16_t required, uint16_t options_if_new)
+Preset *preset_named(Personality *type, const char *name, const std::vector<PresetEntry> &values,
+                     uint16_t required, uint16_t options_if_new)
 {
     Preset *last = nullptr;
     for (Preset *preset = type->presets; preset; last = preset, preset = preset->next)
-        if (!strncasecmp(preset->name, name, sizeof preset->name - 1) &&
-            (preset->options & required) == required)
+        if (is_meant(*preset, name, values) && (preset->options & required) == required)
             return preset;
     Preset *added = pers_add_preset(type, last, 0);
     if (added) {
@@ -83,7 +99,9 @@ int pal_save_to_head_file(int id)
         if (const ChannelEntry *entry = pal_own_entry(palette, channel.index))
             values.push_back({channel.head_offset, entry->value});
     Personality *type = head->personality;
-    Preset *preset = preset_named(type, palette->name, 0, PALETTE_PRESET_CLASSES[pal_type_row(id)]);
+    Preset *preset = preset_named(type, palette->name, values, 0, PALETTE_PRESET_CLASSES[pal_type_row(id)]);
+    if (preset && palette->icon)
+        preset->icon = palette->icon;
     return set_preset_values(type, preset, values) && save_head_file(type, "Saved palette to head file");
 }
 
@@ -101,7 +119,7 @@ int pal_save_picker_to_head_file(int gel_code)
             channel.attribute != ATTRIB_COL_SPEED && channel.element < 2)
             values.push_back({channel.head_offset, channel.prog_level});
     Personality *type = head->personality;
-    Preset *preset = preset_named(type, name.c_str(), PRESET_OPTIONS_COL_MIX, PRESET_OPTIONS_COL_MIX);
+    Preset *preset = preset_named(type, name.c_str(), values, PRESET_OPTIONS_COL_MIX, PRESET_OPTIONS_COL_MIX);
     return set_preset_values(type, preset, values) &&
            save_head_file(type, "Saved Col Picker palette to head file");
 }

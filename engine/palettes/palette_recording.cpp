@@ -174,6 +174,13 @@ bool remove_channels(Palette **slot, const RecordedChannels &channels)
     return pal_store_entries(slot, kept);
 }
 
+// Outside the programmer a channel refers to nothing: no change of a palette would reach it there.
+uint16_t link_of(const HeadRecord &channel, int recorded_id)
+{
+    const bool refers = (channel.state & STATE_IN_PROGRAMMER) && channel.prog_palette != recorded_id;
+    return refers ? channel.prog_palette : 0;
+}
+
 bool record_channels(Palette **slot, const RecordedChannels &channels,
                      const std::optional<FocusTarget> &target)
 {
@@ -185,8 +192,7 @@ bool record_channels(Palette **slot, const RecordedChannels &channels,
         const uint8_t value =
             holds_points && is_pan_or_tilt(*channel) ? points.value_for(*channel) : channel->prog_level;
         if (record_mode != RECORD_UPDATE || pal_ordered_entry(*slot, channel->index))
-            entries.push_back({channel->index, value, 0,
-                               uint16_t(channel->prog_palette == id ? 0 : channel->prog_palette)});
+            entries.push_back({channel->index, value, 0, link_of(*channel, id)});
     }
     if (!pal_merge_entries(slot, entries))
         return false;
@@ -194,7 +200,8 @@ bool record_channels(Palette **slot, const RecordedChannels &channels,
         (*slot)->flags &= ~PALETTE_TARGETS;
     if (record_mode == RECORD_NEW)
         for (HeadRecord *channel : channels)
-            channel->prog_palette = id;
+            if (channel->state & STATE_IN_PROGRAMMER)
+                channel->prog_palette = id;
     return true;
 }
 

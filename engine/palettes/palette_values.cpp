@@ -6,7 +6,9 @@
 #include <map>
 #include <tuple>
 
+#include "engine/colour/controllers/head_controllers.h"
 #include "engine/palettes/groups/mirrored.h"
+#include "engine/palettes/palette_expansion.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/programmer/selection.h"
 
@@ -58,49 +60,24 @@ int default_value(uint32_t channel)
     return record && (record->default_value & PERSON_VALUE_SET) ? uint8_t(record->default_value) : 0;
 }
 
-// The entries that can stand in for a channel that the palette doesn't hold.
-struct StandIns {
-    const ChannelEntry *same_type = nullptr;
-    const ChannelEntry *any_type = nullptr;
-};
+// ---- Heads that aren't in the palette ----
 
-StandIns search_stand_ins(const Palette *palette, const HeadRecord &record)
-{
-    const bool shared = std::ranges::find(shared_attributes, record.attribute) != std::end(shared_attributes);
-    StandIns found;
-    for (const ChannelEntry &entry : pal_entries(palette)) {
-        const HeadRecord *other = head_patched_record(entry.channel);
-        if (!other || !is_same_kind(*other, record))
-            continue;
-        if (other->personality == record.personality)
-            return {&entry, nullptr};
-        if (shared && !found.any_type)
-            found.any_type = &entry;
-    }
-    return found;
-}
-
-int open_lookups;
-std::map<std::tuple<const Palette *, const Personality *, int>, StandIns> known_stand_ins;
-
-StandIns stand_ins_for(const Palette *palette, const HeadRecord &record)
-{
-    if (!open_lookups)
-        return search_stand_ins(palette, record);
-    const auto [known, added] =
-        known_stand_ins.try_emplace({palette, record.personality, record.head_offset});
-    if (added)
-        known->second = search_stand_ins(palette, record);
-    return known->second;
-}
-
-// Full red is no cyan at all: between emitters and filters a colour value has to be turned round.
+// Full red is no cyan at all, and some fixtures pan the other way: such a value has to be turned round.
 int borrowed_value(int value, const HeadRecord &source, const HeadRecord &target)
 {
-    const auto attribute = uint32_t(target.attribute);
-    const bool turned =
-        attribute_is_rgb(*source.personality, attribute) != attribute_is_rgb(*target.personality, attribute);
+    const bool turned = is_mirrored(*source.personality, target.attribute) !=
+                        is_mirrored(*target.personality, target.attribute);
     return turned ? UINT8_MAX - value : value;
+}
+
+// Hue and saturation, or CIE x and y, lie on the channels of cyan and magenta, too.
+bool means_the_same(const HeadRecord &a, const HeadRecord &b)
+{
+    if (a.attribute < ATTRIB_CYAN || a.attribute > ATTRIB_YELLOW)
+        return true;
+    const Personality &one = *a.personality, &other = *b.personality;
+    return (one.options & HEAD_OPTIONS_HSI) == (other.options & HEAD_OPTIONS_HSI) &&
+           (one.options2 & HEAD_OPTIONS2_CIE_XY) == (other.options2 & HEAD_OPTIONS2_CIE_XY);
 }
 
 // For heads that take their colour as CIE x and y. -1 when the palette or the head has none.
@@ -129,6 +106,85 @@ int level_from_extra(const Palette *palette, const HeadRecord &record)
                 : mirrored_level(*record.personality, attribute, level);
 }
 
+// What serves a channel that the palette doesn't hold: an entry of another head, or else a value.
+struct StandIn {
+    const ChannelEntry *entry = nullptr;
+    int value = -1;
+
+    bool exists() const { return entry || value >= 0; }
+};
+
+// What several look-ups can share while no palette changes.
+struct KnownValues {
+    std::map<std::tuple<const Palette *, const Personality *, int>, StandIn> stand_ins;
+    std::map<const Palette *, XyYColour> colours;
+    ColourWriteCache writes;
+};
+
+// The palette's colour, made in the head's own way. -1 when that leaves the channel alone.
+int value_from_colour(const XyYColour &colour, const HeadRecord &record, KnownValues &known)
+{
+    const ControllersEntry &controllers = head_controllers_for(record.personality);
+    int value = -1;
+    const auto take = [&](int channel, uint8_t level, int) {
+        if (channel == int(record.index))
+            value = level;
+    };
+    controllers_element_write_colour(controllers, pal_colour_element(record), colour, take,
+                                     int(record.index) - record.head_offset, known.writes,
+                                     PALETTE_BRIGHTEST_MIX);
+    return value;
+}
+
+StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownValues &known)
+{
+    const bool shared = std::ranges::find(shared_attributes, record.attribute) != std::end(shared_attributes);
+    const ChannelEntry *of_other_type = nullptr;
+    bool holds_colour_of_type = false;
+    for (const ChannelEntry &entry : pal_entries(palette)) {
+        const HeadRecord *other = head_patched_record(entry.channel);
+        if (!other)
+            continue;
+        const bool same_type = other->personality == record.personality;
+        holds_colour_of_type |= same_type && pal_type_of_attribute(other->attribute) == PALETTE_COLOUR;
+        if (!is_same_kind(*other, record))
+            continue;
+        if (same_type)
+            return {&entry};
+        if (shared && !of_other_type && means_the_same(*other, record))
+            of_other_type = &entry;
+    }
+    if (pal_type(palette->id) == PALETTE_COLOUR) {
+        const auto [colour, added] = known.colours.try_emplace(palette);
+        if (added)
+            colour->second = pal_colour(palette);
+        const bool has_colour = colour_xy_known(colour->second.x, colour->second.y);
+        if (has_colour && !holds_colour_of_type && pal_colour_element(record) >= 0)
+            return {nullptr, value_from_colour(colour->second, record, known)};
+        if (pal_wheel_stays(record, has_colour))
+            return {};
+    }
+    if (const int level = pal_generic_level(palette, record); level >= 0)
+        return {nullptr, level_byte(record, level)};
+    return {of_other_type};
+}
+
+int open_lookups;
+KnownValues known_values;
+
+StandIn stand_in_for(const Palette *palette, const HeadRecord &record)
+{
+    if (!open_lookups) {
+        KnownValues known;
+        return search_stand_in(palette, record, known);
+    }
+    const auto [known, added] =
+        known_values.stand_ins.try_emplace({palette, record.personality, record.head_offset});
+    if (added)
+        known->second = search_stand_in(palette, record, known_values);
+    return known->second;
+}
+
 } // namespace
 
 PaletteLookups::PaletteLookups()
@@ -139,7 +195,7 @@ PaletteLookups::PaletteLookups()
 PaletteLookups::~PaletteLookups()
 {
     if (!--open_lookups)
-        known_stand_ins.clear();
+        known_values = {};
 }
 
 ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel)
@@ -197,12 +253,12 @@ int pal_head_values(int channel, int id, int *matched)
             last_tried = first_occurrence(*record);
             entry = pal_own_entry(palette, last_tried);
         }
-        const StandIns stand_ins = entry ? StandIns{entry} : stand_ins_for(palette, *record);
-        if (const int level = stand_ins.same_type ? -1 : pal_generic_level(palette, *record); level >= 0) {
+        const StandIn stand_in = entry ? StandIn{entry} : stand_in_for(palette, *record);
+        if (stand_in.value >= 0) {
             *matched = 0;
-            return level_byte(*record, level);
+            return stand_in.value;
         }
-        entry = stand_ins.same_type ? stand_ins.same_type : stand_ins.any_type;
+        entry = stand_in.entry;
     }
     if (matched)
         *matched = entry ? int(entry->channel) : 0;
@@ -210,6 +266,12 @@ int pal_head_values(int channel, int id, int *matched)
         return default_value(last_tried);
     const HeadRecord *source = head_patched_record(entry->channel);
     return record && source ? borrowed_value(entry->value, *source, *record) : entry->value;
+}
+
+bool pal_serves(const Palette *palette, const HeadRecord &channel)
+{
+    return serving_entry(palette, int(channel.index), pal_own_entry) ||
+           stand_in_for(palette, channel).exists();
 }
 
 int pal_element_values(int channel, int id, int *bytes)

@@ -109,15 +109,20 @@ int pal_convert_to_xyz(int id)
     Palette *palette = pal_by_id(id);
     if (!palette || is_xyz(palette))
         return palette != nullptr;
-    for (const AimedHead &head : aimed_heads(*palette)) {
+    const std::vector<AimedHead> heads = aimed_heads(*palette);
+    bool answered = heads.empty();
+    for (const AimedHead &head : heads) {
         float x = 0;
         float z = 0;
         if (!host_palette_value_lookup(int(head.record->index), &x, &z, head.pan.level(), head.tilt.level(),
                                        0))
             continue;
+        answered = true;
         head.pan.set(offset_level(x));
         head.tilt.set(offset_level(z));
     }
+    if (!answered)
+        return 0;
     palette->flags |= PALETTE_XYZ | PALETTE_OFFSETS | PALETTE_WAS_CONVERTED;
     palette->mode = 0;
     return finish_at_origin(*palette, "Converted to XYZ Palette");
@@ -214,12 +219,28 @@ AimPoints::AimPoints(const Palette &palette, std::span<HeadRecord *const> channe
             is_pan_or_tilt(*channel) && std::exchange(head, channel->head_start) != channel->head_start;
 }
 
+// While a head follows an XYZ palette, its levels in the programmer are offsets and no pan and tilt.
+static std::optional<double> point_of_followed(const HeadRecord &channel, int axis)
+{
+    const Palette *followed = channel.prog_palette ? pal_by_id(channel.prog_palette) : nullptr;
+    if (!is_xyz(followed))
+        return {};
+    const auto records = head_records(int(channel.head_start));
+    const auto coarse = std::ranges::find(records, channel.index, &HeadRecord::fine_channel);
+    const WideEntry offset(*followed, coarse == records.end() ? &channel : &*coarse);
+    if (!offset.coarse)
+        return {};
+    return offset_metres(offset.level()) + followed->coordinates[axis];
+}
+
 std::optional<double> AimPoints::aimed_at(const HeadRecord &channel, int axis)
 {
     if (target) {
         const double share = target->is_point || head_count < 2 ? 0 : double(place) / (head_count - 1);
         return target->ends[axis] + (target->ends[SECOND_POINT + axis] - target->ends[axis]) * share;
     }
+    if (const std::optional<double> point = point_of_followed(channel, axis))
+        return point;
     asked_host = true;
     int pan = 0;
     int tilt = 0;

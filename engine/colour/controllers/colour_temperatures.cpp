@@ -9,7 +9,7 @@
 namespace
 {
 
-// "3200K" holds for a whole range, "2700 - 6500K" and "2700>6500" run through it.
+// "3200K" holds for a whole range, "2700 - 6500K", "2700K-6500K" and "2700>6500" run through it.
 struct Temperatures {
     int count = 0;
     float kelvin[2] = {};
@@ -17,7 +17,7 @@ struct Temperatures {
 
 Temperatures named_temperatures(const PersonRange &range)
 {
-    static const QRegularExpression temperatures(R"((?:([0-9]{4,5})\s*[>-]\s*)?([0-9]{4,5}))");
+    static const QRegularExpression temperatures(R"((?:([0-9]{4,5})\s*[kK]?\s*[>-]\s*)?([0-9]{4,5}))");
     const QRegularExpressionMatch match = temperatures.match(QString::fromUtf8(range.name));
     Temperatures result;
     for (int i = 1; i <= match.lastCapturedIndex(); ++i)
@@ -45,9 +45,12 @@ KelvinTable kelvin_table(const Personality &personality)
         for (int dmx = range.low; dmx <= range.high; ++dmx)
             table[size_t(dmx)] = width ? from + (to - from) * float(dmx - range.low) / float(width) : from;
     }
-    for (float &kelvin : table)
-        if (kelvin == 0)
-            kelvin = lowest;
+    constexpr float usual_warm = 2700, usual_cold = 6500; // of lamps that don't tell
+    for (size_t dmx = 0; dmx < table.size(); ++dmx)
+        if (table[dmx] == 0)
+            table[dmx] = lowest < FLT_MAX
+                             ? lowest
+                             : usual_warm + (usual_cold - usual_warm) * float(dmx) / float(table.size() - 1);
     return table;
 }
 

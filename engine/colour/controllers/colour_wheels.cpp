@@ -7,6 +7,7 @@
 #include "engine/colour/controllers/element_colour_steps.h"
 #include "engine/colour/controllers/person_reports.h"
 #include "engine/colour/rgb_space.h"
+#include "engine/foundation/vocabulary/attributes.h"
 #include "engine/personality/icons/builtin_colours.h"
 
 namespace
@@ -22,13 +23,13 @@ Steps::iterator step_at(Steps &steps, int dmx)
                             [](const WheelStep &step, int value) { return step.dmx < value; });
 }
 
-void set_step(Steps &steps, int dmx, XyPair xy)
+void set_step(Steps &steps, const WheelStep &step)
 {
-    const auto at = step_at(steps, dmx);
-    if (at != steps.end() && at->dmx == dmx)
-        *at = {uint8_t(dmx), xy.x, xy.y};
+    const auto at = step_at(steps, step.dmx);
+    if (at != steps.end() && at->dmx == step.dmx)
+        *at = step;
     else
-        steps.insert(at, {uint8_t(dmx), xy.x, xy.y});
+        steps.insert(at, step);
 }
 
 // From here on there is no colour, unless something is known about the place.
@@ -36,14 +37,35 @@ void end_colour(Steps &steps, int dmx)
 {
     const auto at = step_at(steps, dmx);
     if (dmx <= 255 && (at == steps.end() || at->dmx != dmx))
-        steps.insert(at, {uint8_t(dmx), 0, 0});
+        steps.insert(at, WheelStep{uint8_t(dmx)});
+}
+
+// The temperature in kelvin that a name tells, 0 without one.
+int named_temperature(const char *name)
+{
+    static const QRegularExpression temperature("(?<![0-9])([0-9]{4,5}) ?[k,K]|CT[OB] ?([0-9]{4,5})");
+    const QRegularExpressionMatch match = temperature.match(QString::fromUtf8(name));
+    return match.captured(match.lastCapturedIndex()).toInt();
+}
+
+// A slot without a filter has the icon of white, or is called so.
+bool is_open(const PersonRange &range, XyPair xy)
+{
+    constexpr uint32_t white = 0xFFFFFF;
+    static const QRegularExpression open("\\b(open|white|clear)\\b",
+                                         QRegularExpression::CaseInsensitiveOption);
+    if (colour_xy_known(xy.x, xy.y))
+        return builtin_colours[range.icon & 0xFFFFFF] == white && !named_temperature(range.name);
+    const uint32_t type = range.flags & PERSON_RANGE_TYPE_MASK;
+    return type < RANGE_TYPE_COL_SPLIT && open.match(QString::fromUtf8(range.name)).hasMatch();
 }
 
 void add_range(Steps &steps, const PersonRange &range)
 {
     const XyPair xy = range_colour_xy(range);
-    if (colour_xy_known(xy.x, xy.y)) {
-        set_step(steps, range.low, xy);
+    const bool open = is_open(range, xy);
+    if (open || colour_xy_known(xy.x, xy.y)) {
+        set_step(steps, {range.low, xy.x, xy.y, open});
         end_colour(steps, range.high + 1);
     } else {
         end_colour(steps, range.low + 1);
@@ -72,14 +94,6 @@ void add_ranges_of_twin(const Personality &personality, ElementColour &colour, c
             add_ranges_of(personality, i, colour, wheel.channel))
             return;
     }
-}
-
-// The temperature in kelvin that a name tells, 0 without one.
-int named_temperature(const char *name)
-{
-    static const QRegularExpression temperature("([0-9]{4}) ?[k,K]|CT[OB] ?([0-9]{4})");
-    const QRegularExpressionMatch match = temperature.match(QString::fromUtf8(name));
-    return match.captured(match.lastCapturedIndex()).toInt();
 }
 
 } // namespace

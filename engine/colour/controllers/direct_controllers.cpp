@@ -1,6 +1,7 @@
 #include "engine/colour/controllers/direct_controllers.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 
 #include "engine/colour/rgb_space.h"
@@ -101,15 +102,46 @@ XyYColour CtcController::colourFromLevels(const LevelReader &read, int base) con
     return colour_cct_to_xyY({cct_of(temperature), tint, 1});
 }
 
-void CtcController::levelsFromColour(const XyYColour &colour, const LevelWriter &write, int base, float) const
+int CtcController::nearestTo(float temperature) const
 {
-    const CctColour wanted = colour_xyY_to_cct(colour);
-    const float temperature = kelvin_of(wanted.cct);
     int best = 255;
     for (int i = 254; i >= 0; --i)
         if (std::fabs(kelvin[size_t(i)] - temperature) < std::fabs(kelvin[size_t(best)] - temperature))
             best = i;
-    channel_pair_write(ctcChannel, write, base, best / 255.0f);
+    return best;
+}
+
+// A colour far from white has no temperature. The nearest of all that the lamp can make stands in for it.
+CctColour CtcController::nearestWhite(const XyYColour &colour) const
+{
+    CctColour best = {};
+    float best_distance = FLT_MAX;
+    for (size_t i = 0; i < kelvin.size(); ++i) {
+        if (i && kelvin[i] == kelvin[i - 1])
+            continue;
+        const auto consider = [&](float tint) {
+            const CctColour candidate = {cct_of(kelvin[i]), tint, 1};
+            const XyYColour light = colour_cct_to_xyY(candidate);
+            const float distance = std::hypot(light.x - colour.x, light.y - colour.y);
+            if (distance < best_distance) {
+                best_distance = distance;
+                best = candidate;
+            }
+        };
+        constexpr int tints = 16;
+        for (int tint = 0; tintChannel.coarse >= 0 && tint <= tints; ++tint)
+            consider(float(tint) / tints);
+        consider(0.5f);
+    }
+    return best;
+}
+
+void CtcController::levelsFromColour(const XyYColour &colour, const LevelWriter &write, int base, float) const
+{
+    CctColour wanted = colour_xyY_to_cct(colour);
+    if (wanted.cct == 0 && wanted.tint == 0)
+        wanted = nearestWhite(colour);
+    channel_pair_write(ctcChannel, write, base, nearestTo(kelvin_of(wanted.cct)) / 255.0f);
     channel_pair_write(tintChannel, write, base, wanted.tint);
 }
 
@@ -156,15 +188,17 @@ XyYColour ColourWheelController::colourFromLevels(const LevelReader &read, int b
 void ColourWheelController::levelsFromColour(const XyYColour &colour, const LevelWriter &write, int base,
                                              float) const
 {
+    constexpr XyPair white = {0.3127f, 0.3290f};
     const WheelStep *best = nullptr;
     const std::vector<WheelStep> *best_wheel = nullptr;
     float best_distance = 0;
     for (const auto &[pair, steps] : wheels)
         for (const WheelStep &step : steps) {
             // A step without a known colour can't be the nearest one. The wheel may turn there.
-            if (!colour_xy_known(step.x, step.y))
+            if (!step.open && !colour_xy_known(step.x, step.y))
                 continue;
-            const float dx = step.x - colour.x, dy = step.y - colour.y;
+            const XyPair light = step.open ? white : XyPair{step.x, step.y};
+            const float dx = light.x - colour.x, dy = light.y - colour.y;
             const float distance = dx * dx + dy * dy;
             if (!best || distance < best_distance) {
                 best = &step;
@@ -176,8 +210,8 @@ void ColourWheelController::levelsFromColour(const XyYColour &colour, const Leve
     for (const auto &[pair, steps] : wheels) {
         const WheelStep *step = best;
         if (&steps != best_wheel) {
-            const auto open = std::find_if(steps.begin(), steps.end(),
-                                           [](const WheelStep &s) { return s.x == 0 && s.y == 0; });
+            const auto open =
+                std::find_if(steps.begin(), steps.end(), [](const WheelStep &s) { return s.open; });
             step = open == steps.end() ? nullptr : &*open;
         }
         if (step)

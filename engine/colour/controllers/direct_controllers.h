@@ -41,6 +41,10 @@ public:
     bool isAccurate() const override { return true; }
     int kind() const override { return COLOUR_SETUP_CTC; }
     std::unique_ptr<ColourController> clone() const override;
+
+private:
+    int nearestTo(float temperature) const; // the DMX value
+    CctColour nearestWhite(const XyYColour &colour) const;
 };
 
 // Reads the temperatures from the names of the channel's ranges. Null without a CTC channel.

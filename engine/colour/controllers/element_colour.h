@@ -44,10 +44,11 @@ struct ColourChannelRef {
     std::string name;
 };
 
-// From this DMX value on a colour wheel shows this colour. 0, 0: none.
+// From this DMX value on a colour wheel shows this colour. 0, 0: none that is known; it may turn there.
 struct WheelStep {
     uint8_t dmx = 0;
     float x = 0, y = 0;
+    bool open = false; // no filter is in the beam
 };
 using ColourWheels = std::map<ChannelPair, std::vector<WheelStep>>; // steps in ascending order
 

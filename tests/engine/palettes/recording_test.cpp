@@ -470,6 +470,12 @@ TEST_F(PaletteWork, XyzPalettesKeepTheirPoints)
     EXPECT_THAT(pans(), testing::Each(33152));
     record(P1, {spots[1]}, {{ATTRIB_PAN, 4}});
     EXPECT_THAT(pans(), ElementsAre(33152, 33280, 33152));
+    select(spots);
+    apply(P1);
+    for (int times = 0; times < 2; ++times)
+        ASSERT_TRUE(pal_record_entry(P1, attrib_mask_position, 0));
+    EXPECT_THAT(pans(), ElementsAre(33152, 33280, 33152)) << "the heads aim where they did";
+    prog_clear();
 
     float *points = pal_by_id(P1)->coordinates;
     points[0] = 2;
@@ -511,10 +517,65 @@ TEST_F(PaletteWork, PalettesGoIntoTheFileOfTheirType)
     EXPECT_TRUE(pers_gel_preset_find(read, gel_code_parse("L201")));
     pers_free_fresh(read);
 
+    const uint32_t icon = pal_by_id(C1)->icon;
+    ASSERT_TRUE(icon);
     pal_remove_attrs(C1, ALL_ATTRIBUTES);
     pal_create_defaults(par, DEFAULT_PALETTES_COLOUR);
+    EXPECT_EQ(pal_by_id(named(PALETTE_COLOUR, "Ember"))->icon, icon);
     EXPECT_EQ(held(named(PALETTE_COLOUR, "Ember"), par, ATTRIB_MAGENTA), 20);
     EXPECT_FALSE(named(PALETTE_COLOUR, "L201"));
+}
+
+TEST_F(PaletteWork, PalettesWithoutANameAreNotTakenForOneAnother)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 2);
+    const int presets = head_table[pars[0]].personality->preset_count;
+    for (int i = 0; i < 3; ++i)
+        record_rgb(C1 + i, pars[0], 10 + i, 0, 0);
+    select({pars[0]});
+    for (int id : {C1 + 1, C1 + 2, C1 + 2})
+        ASSERT_TRUE(pal_save_to_head_file(id));
+    EXPECT_EQ(head_table[pars[0]].personality->preset_count, presets + 2);
+    pal_create_defaults(pars[1], DEFAULT_PALETTES_COLOUR);
+    EXPECT_THAT(std::vector({held(C1, pars[1], ATTRIB_CYAN), held(C1 + 1, pars[1], ATTRIB_CYAN),
+                             held(C1 + 2, pars[1], ATTRIB_CYAN)}),
+                ElementsAre(-1, 11, 12));
+}
+
+TEST_F(PaletteWork, AHeadTakesOverALinkOnlyWhereItIsTrue)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 3);
+    constexpr int same_type_colour_and_beam = 1;
+    option_expand_palettes = same_type_colour_and_beam;
+    record_rgb(C1, pars[0], 255, 0, 0, "Rainbow");
+    record_rgb(C1, pars[1], 0, 255, 0);
+    record_rgb(C1, pars[2], 0, 0, 255);
+    select({pars[0]});
+    apply(C1);
+    ASSERT_TRUE(pal_record_entry(C1 + 1, attrib_mask_colour, 0));
+    select(pars);
+    apply(C1 + 1);
+    ASSERT_TRUE(cue_record(1, 1));
+    const auto reds = [&] {
+        std::vector<int> levels;
+        for (int par : pars)
+            levels.push_back(played(cue_table[1], head_attribute_channel(par, ATTRIB_CYAN)));
+        return levels;
+    };
+    EXPECT_THAT(reds(), ElementsAre(255, 255, 255));
+    record_rgb(C1, patch("LED Bar_8 cells 26ch")[0], 9, 9, 9);
+    EXPECT_THAT(reds(), ElementsAre(255, 255, 255)) << "another head is no concern of theirs";
+    record_rgb(C1, pars[0], 200, 0, 0);
+    EXPECT_THAT(reds(), ElementsAre(200, 255, 255));
+}
+
+TEST_F(PaletteWork, HeadsOutsideTheProgrammerReferToNothing)
+{
+    const int par = patch("LED Par_RGB 5ch")[0];
+    select({par});
+    record_channel_mode = 2;
+    ASSERT_TRUE(pal_record_entry(C1, attrib_mask_colour, 0));
+    EXPECT_EQ(head_table[head_attribute_channel(par, ATTRIB_CYAN)].prog_palette, 0);
 }
 
 TEST_F(PaletteWork, TheOutputIsTakenIntoTheProgrammer)

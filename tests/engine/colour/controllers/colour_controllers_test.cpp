@@ -305,6 +305,8 @@ TEST(CtcController, TemperaturesFromTheNamesOfRanges)
         std::map<int, float> kelvin;
     } cases[] = {
         {{{"2700 - 6500K", 0, 255}}, {{0, 2700}, {51, 3460}, {255, 6500}}},
+        {{{"2700K-6500K", 0, 255}}, {{0, 2700}, {51, 3460}, {255, 6500}}},
+        {{{"Warm to cold", 0, 255}}, {{0, 2700}, {255, 6500}}},
         {{{"3200K", 0, 127}, {"5600K", 128, 255}}, {{0, 3200}, {127, 3200}, {128, 5600}}},
         {{{"Off", 0, 9}, {"10000>2800", 10, 20}, {"5600-3200", 30, 30}},
          {{0, 2800}, {10, 10000}, {15, 6400}, {25, 2800}, {30, 5600}, {255, 2800}}},
@@ -350,6 +352,56 @@ TEST(CtcController, WritesTheNearestTemperatureAndTheTint)
     }
 }
 
+TEST(CtcController, AColourFarFromWhiteGetsTheNearestWhite)
+{
+    const struct {
+        const char *name;
+        XyPair colour;
+        int temperature, low_tint, high_tint;
+    } cases[] = {{"red", {0.64f, 0.33f}, 0, 64, 192},
+                 {"green", {0.30f, 0.60f}, -1, 255, 255},
+                 {"blue", {0.15f, 0.06f}, 255, 0, 128}};
+    for (const char *channels : {"T", "Tt"})
+        for (const auto &c : cases) {
+            Fixture fixture;
+            fixture->options2 = CTC;
+            add_channels(fixture, channels);
+            fixture.range("2700-6500K", 0, 255);
+            fixture->ranges[0].channel = 0;
+            const ColourControllerPtr controller = build(*fixture)[0];
+            Levels levels;
+            controller->levelsFromColour({c.colour.x, c.colour.y, 1}, levels, BASE, 0.5f);
+            SCOPED_TRACE(std::string(channels) + " " + c.name);
+            if (c.temperature >= 0) {
+                EXPECT_EQ(levels.value[BASE], c.temperature);
+            }
+            if (channels[1]) {
+                EXPECT_GE(levels.value[BASE + 1], c.low_tint);
+                EXPECT_LE(levels.value[BASE + 1], c.high_tint);
+            }
+        }
+}
+
+TEST(ColourWheelController, AColourOnOneWheelOpensTheOther)
+{
+    Fixture fixture;
+    for (const char *wheel : {"1", "2"}) {
+        add_channels(fixture, wheel);
+        fixture.range("Open", 0, 9, 0, icon(0xFFFFFF))
+            .range(wheel[0] == '1' ? "Red" : "Cyan", 10, 19, 0, icon(wheel[0] == '1' ? 0xFF0000 : 0x00FFFF))
+            .range("Spin", 190, 255, RANGE_TYPE_COL_CW_FS);
+    }
+    const ColourControllerPtr controller = build(*fixture)[0];
+    for (const auto &[colour, first, second] : {std::tuple(XyPair{0.2247f, 0.3287f}, 0, 10),
+                                                {XyPair{0.64f, 0.33f}, 10, 0},
+                                                {XyPair{0.3127f, 0.3290f}, 0, 0}}) {
+        Levels levels;
+        levels.value.fill(77);
+        controller->levelsFromColour({colour.x, colour.y, 1}, levels, BASE, 0.5f);
+        EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 2]), ElementsAre(first, second));
+    }
+}
+
 TEST(ColourWheelController, SlotsOfTwoWheels)
 {
     Fixture fixture;
@@ -384,7 +436,7 @@ TEST(ColourWheelController, SlotsOfTwoWheels)
     controller->levelsFromColour({0.6f, 0.3f, 1}, levels, BASE, 0.5f);
     EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 3]), ElementsAre(10, 200, 200));
     controller->levelsFromColour({0.3f, 0.5f, 1}, levels, BASE, 0.5f);
-    EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 3]), ElementsAre(1, 100, 100));
+    EXPECT_THAT(std::vector(&levels.value[BASE], &levels.value[BASE + 3]), ElementsAre(0, 100, 100));
 }
 
 TEST(ColourWheelController, APlaceWithoutColourIsNotTakenForBlue)

@@ -321,11 +321,17 @@ TEST(ElementColour, ColoursOfRanges)
         uint32_t icon;
         XyPair xy;
     } cases[] = {
-        {"Red", red_icon(), red},          {"Red", 0x07000000, none},
-        {"Red", COLOUR_ICON + 94, none},   {"3200K", 0, none},
-        {"3200k", red_icon(), k3200},      {"White 5600 K", red_icon(), k5600},
-        {"3200, warm", red_icon(), k3200}, {"CTB5600", red_icon(), k5600},
-        {"CTO 320", red_icon(), red},      {"0000K", red_icon(), red},
+        {"Red", red_icon(), red},
+        {"Red", 0x07000000, none},
+        {"Red", COLOUR_ICON + 94, none},
+        {"3200K", 0, none},
+        {"3200k", red_icon(), k3200},
+        {"White 5600 K", red_icon(), k5600},
+        {"3200, warm", red_icon(), k3200},
+        {"CTB5600", red_icon(), k5600},
+        {"12000K", red_icon(), colour_planck_xy(12000)},
+        {"CTO 320", red_icon(), red},
+        {"0000K", red_icon(), red},
     };
     for (const auto &c : cases) {
         PersonRange range = {};
