@@ -97,7 +97,7 @@ bool tnet_patch_dimmers_if_empty(int universes)
 
 void tnet_place_snapshot_cue(int source, int index, int cue_id)
 {
-    if (!existing_cue(uint32_t(cue_id)))
+    if (!existing_cue(uint32_t(cue_id)) || tnet_snapshot_cue(source, index, false) == cue_id)
         return;
     if (!cue_table[cue_id]->channel_count) {
         cue_remove(cue_id, 0);

@@ -5,4 +5,5 @@
 bool tnet_patch_dimmers_if_empty(int universes);
 
 // Puts the cue, in a stack of its own, on the place of snapshot `index` + 1. An empty cue is removed instead.
+// A place that holds the cue already is left alone.
 void tnet_place_snapshot_cue(int source, int index, int cue_id);

@@ -41,10 +41,11 @@ struct SnapshotRun {
     int port;   // from 1
     int retries;
     uint64_t request_tick;
+    int unrecorded; // the last snapshot that found no place in the show, 0 = none
 
     void start(const TolvNetDevice &device, int new_source)
     {
-        *this = {false, {}, new_source, 1, 1, 0, 0};
+        *this = {false, {}, new_source, 1, 1, 0, 0, 0};
         memcpy(mac, device.mac, sizeof mac);
     }
     void note_request()
@@ -155,9 +156,6 @@ void request_pair(TolvNetDevice &device)
         return net_set_status("No matching protocol and address");
 
     retrieving.note_request();
-    uint16_t &cue = device.snapshot_cues[retrieving.number - 1];
-    if (!cue)
-        cue = uint16_t(tnet_snapshot_cue(retrieving.source, retrieving.number - 1, true));
     uint8_t request[6] = {};
     put_le16(request + 2, retrieving.number);
     put_le16(request + 4, retrieving.port);
@@ -167,6 +165,19 @@ void request_pair(TolvNetDevice &device)
 void request_pair_again()
 {
     retry_pair(retrieving, request_pair, "Retrieving scenes from device failed");
+}
+
+// Its cue is made only now: a snapshot that the device doesn't hold leaves the show as it is.
+void record_levels(TolvNetDevice &device, int universe, const uint8_t *record)
+{
+    uint16_t &cue = device.snapshot_cues[retrieving.number - 1];
+    if (!cue && retrieving.unrecorded != retrieving.number)
+        cue = uint16_t(tnet_snapshot_cue(retrieving.source, retrieving.number - 1, true));
+    char name[SNAP_SIZE - SNAP_NAME];
+    tnet_read_text(name, sizeof name, record + SNAP_NAME);
+    if (!cue || !cue_import_dmx(cue, universe, record + SNAP_LEVELS, record + SNAP_SECOND_PLANE,
+                                int(get_le32(record + SNAP_VALUE)), name))
+        retrieving.unrecorded = retrieving.number;
 }
 
 void request_next_pair(TolvNetDevice &device)
@@ -180,7 +191,8 @@ void request_next_pair(TolvNetDevice &device)
         if (++retrieving.number > TNET_SNAPSHOTS) {
             host_show_changed();
             host_refresh_all();
-            return net_set_status("Retrieved all scenes from device");
+            return net_set_status(retrieving.unrecorded ? "Retrieving scenes from device failed"
+                                                        : "Retrieved all scenes from device");
         }
     }
     request_pair(device);
@@ -239,12 +251,8 @@ void tnet_on_snapshot_retrieved(const TolvNetFrame &frame)
     if (get_le16(record + SNAP_NUMBER) != retrieving.number || universe == TNET_NO_UNIVERSE ||
         (has_levels && frame.length < SNAP_SECOND_PLANE))
         return;
-    if (has_levels) {
-        char name[SNAP_SIZE - SNAP_NAME];
-        tnet_read_text(name, sizeof name, record + SNAP_NAME);
-        cue_import_dmx(device->snapshot_cues[retrieving.number - 1], universe, record + SNAP_LEVELS,
-                       record + SNAP_SECOND_PLANE, int(get_le32(record + SNAP_VALUE)), name);
-    }
+    if (has_levels)
+        record_levels(*device, universe, record);
     request_next_pair(*device);
 }
 

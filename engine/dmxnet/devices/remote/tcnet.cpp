@@ -6,6 +6,7 @@
 #include <QTime>
 
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -106,7 +107,7 @@ void tcnet_note_node(const uint8_t *datagram, int length, uint32_t source)
 {
     uint8_t status[TC_SIZE] = {};
     std::copy_n(datagram, std::min<int>(length, TC_SIZE), status);
-    if (get_le16(status + TC_KIND) != TC_KIND_STATUS)
+    if (get_le16(status + TC_KIND) != TC_KIND_STATUS || net_is_iface_address(source)) // its own come back
         return;
     TcNetNode *node = std::ranges::find(tcnet_nodes, source, &TcNetNode::ip);
     if (node == std::end(tcnet_nodes))

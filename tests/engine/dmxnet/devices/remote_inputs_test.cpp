@@ -127,6 +127,7 @@ TEST(RemoteInputs, TheGatewayCountsPlayersUntilTheyFallSilent)
     const uint8_t status[24] = {0, 0, 1, 0, 0, 0, 2, 2};
     engine_tick = 100;
     tcnet_note_node(status, sizeof status, address("10.77.0.2"));
+    tcnet_note_node(status, sizeof status, address("10.77.0.1")); // the console's own, as broadcasts return
     tcnet_poll();
     char gateway[40];
     ASSERT_EQ(TwoHosts::receive(player, gateway, sizeof gateway), 25);

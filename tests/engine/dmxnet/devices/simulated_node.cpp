@@ -91,7 +91,7 @@ void SimulatedNode::send(int opcode, const Bytes &payload)
     setNumber(frame, 12, 2, uint32_t(payload.size()));
     frame.insert(frame.end(), payload.begin(), payload.end());
     device_side::scrambleForConsole(frame);
-    TwoHosts::send(own, opcode == 0x0201 ? "239.229.223.199" : "10.77.0.1", 25957, frame.data(),
+    TwoHosts::send(own, opcode == 0x0201 ? "239.229.223.199" : console.c_str(), 25957, frame.data(),
                    int(frame.size()));
 }
 
@@ -155,6 +155,8 @@ void SimulatedNode::answer(int opcode, const Bytes &payload)
         if (number(payload, 8, 4) & 1) {
             mask = number(payload, 4, 4);
             moveTo(number(payload, 0, 4));
+        } else {
+            console = inet_ntoa({number(payload, 0, 4)});
         }
         return report();
     case 0x0102:

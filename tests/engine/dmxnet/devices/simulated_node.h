@@ -59,4 +59,5 @@ private:
     int ownGroup = -1, own = -1; // the sockets of its id and of its address
     uint32_t mask, modeWord = 0, counter = 0;
     Bytes session = Bytes(16);
+    std::string console = "10.77.0.1"; // that asked last
 };

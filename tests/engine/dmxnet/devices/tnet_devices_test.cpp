@@ -3,6 +3,7 @@
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/dmxnet/universes.h"
 #include "tests/engine/dmxnet/devices/node_test.h"
+#include "tests/support/test_console.h"
 
 TEST_F(NodeTest, ANodeIsDetectedFollowedToItsNewAddressAndAgesOut)
 {
@@ -113,6 +114,24 @@ TEST_F(NodeTest, NodesWithOneIdKeepTheirAddresses)
     EXPECT_EQ(first.ip, address("10.77.0.2"));
     EXPECT_EQ(second.ip, address("10.77.0.3"));
     EXPECT_EQ(tnet_online_count(), 2);
+}
+
+TEST_F(NodeTest, TheTestConsoleSetsANodeUp)
+{
+    TestConsole console(hosts);
+    SimulatedNode node(hosts, "10.77.0.3", 7, 0x5103, 4);
+    const auto eventually = [&](const std::function<bool()> &condition) {
+        return TestConsole::runUntil([&] { return node.pump(), condition(); });
+    };
+    console.run("nodes");
+    EXPECT_TRUE(eventually([&] {
+        return console.run("nodes").starts_with(
+            "7 \"Stage left\" Lorvex 4 10.77.0.3 online oA0 oA1 oA2 oA3\n");
+    }));
+    console.run("set-node 7 1 31");
+    EXPECT_TRUE(eventually([&] { return number(node.ports[3], 20, 2) == 34; }));
+    console.run("edit-node 7 10.77.0.4 \"Stage right\"");
+    EXPECT_TRUE(eventually([&] { return node.ip == address("10.77.0.4"); }));
 }
 
 TEST_F(NodeTest, PortModesDealOutUniverses)

@@ -75,6 +75,40 @@ TEST_F(SnapshotTest, TenGoOutAndComeBackEqualWhileTheTableIsSortedAnew)
     }
 }
 
+TEST_F(SnapshotTest, FetchingChangesOnlyWhatTheDeviceHolds)
+{
+    ASSERT_TRUE(tnet_patch_dimmers_if_empty(2));
+    for (int n = 1; n <= 9; ++n) { // the tenth playback is empty
+        ASSERT_TRUE(cue_import_dmx(n, 0, look(n, 0).data(), nullptr, 0, "Mine"));
+        tnet_place_snapshot_cue(TNET_SOURCE_PLAYBACKS, n - 1, n);
+        ASSERT_TRUE(stack_add_cue(pb_stack(n - 1)->id, 1, 0));
+    }
+    const auto steps = [] {
+        std::vector<std::pair<int, int>> all;
+        for (int playback = 0; playback < 10; ++playback)
+            if (const CueStack *stack = pb_stack(playback))
+                all.emplace_back(stack->id, stack->step_count);
+        return all;
+    };
+    const auto before = steps();
+    Bytes &scene = node.snapshots[{3, 1}] = Bytes(1053);
+    setNumber(scene, 2, 2, 3);
+    setNumber(scene, 8, 2, 1);
+    scene[12] = 1;
+    std::ranges::copy(look(7, 1), &scene[13]);
+    ASSERT_TRUE(tnet_retrieve_snapshots(found(node), TNET_SOURCE_PLAYBACKS));
+    ASSERT_TRUE(runUntilStatus(node, "Retrieved all scenes from device")) << net_status_text;
+    EXPECT_EQ(steps(), before);
+    EXPECT_EQ(cue_table[3]->channels[100].value, look(7, 1)[100]);
+    EXPECT_EQ(cue_table[4]->channels[100].value, look(4, 0)[100]);
+
+    node.snapshots[{10, 1}] = scene;
+    setNumber(node.snapshots[{10, 1}], 2, 2, 10);
+    option_programming = 1; // recording is disabled
+    ASSERT_TRUE(tnet_retrieve_snapshots(found(node), TNET_SOURCE_PLAYBACKS));
+    EXPECT_TRUE(runUntilStatus(node, "Retrieving scenes from device failed")) << net_status_text;
+}
+
 TEST_F(SnapshotTest, ARunEndsWhenTheDeviceFallsSilent)
 {
     TolvNetDevice *device = found(node);
