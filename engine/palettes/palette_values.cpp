@@ -73,6 +73,8 @@ int borrowed_value(int value, const HeadRecord &source, const HeadRecord &target
 // Hue and saturation, or CIE x and y, lie on the channels of cyan and magenta, too.
 bool means_the_same(const HeadRecord &a, const HeadRecord &b)
 {
+    if (a.attribute != b.attribute || chan_is_fine(a.chan_type) != chan_is_fine(b.chan_type))
+        return false;
     if (a.attribute < ATTRIB_CYAN || a.attribute > ATTRIB_YELLOW)
         return true;
     const Personality &one = *a.personality, &other = *b.personality;
@@ -147,11 +149,10 @@ StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownV
             continue;
         const bool same_type = other->personality == record.personality;
         holds_colour_of_type |= same_type && pal_type_of_attribute(other->attribute) == PALETTE_COLOUR;
-        if (!is_same_kind(*other, record))
-            continue;
-        if (same_type)
+        if (same_type && is_same_kind(*other, record))
             return {&entry};
-        if (shared && !of_other_type && means_the_same(*other, record))
+        // Other types may have the attribute in more or fewer bits.
+        if (shared && !same_type && !of_other_type && means_the_same(*other, record))
             of_other_type = &entry;
     }
     if (pal_type(palette->id) == PALETTE_COLOUR) {

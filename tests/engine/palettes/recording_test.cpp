@@ -578,6 +578,65 @@ TEST_F(PaletteWork, HeadsOutsideTheProgrammerReferToNothing)
     EXPECT_EQ(head_table[head_attribute_channel(par, ATTRIB_CYAN)].prog_palette, 0);
 }
 
+TEST_F(PaletteWork, CuesFollowAHeadThatDefaultPalettesPutBack)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 2);
+    const int red = head_attribute_channel(pars[1], ATTRIB_CYAN);
+    for (int par : pars)
+        record_rgb(C1, par, 255, 10, 0, "Ember");
+    select({pars[1]});
+    apply(C1);
+    ASSERT_TRUE(cue_record(1, 1));
+    pal_remove_head_all(red);
+    record_rgb(C1, pars[0], 77, 10, 0);
+    EXPECT_EQ(played(cue_table[1], red), 255);
+    select({pars[0]});
+    ASSERT_TRUE(pal_save_to_head_file(C1));
+    pal_create_defaults(pars[1], DEFAULT_PALETTES_COLOUR);
+    EXPECT_EQ(held(C1, pars[1], ATTRIB_CYAN), 77);
+    EXPECT_EQ(played(cue_table[1], red), 77);
+}
+
+TEST_F(PaletteWork, AGroupTurnsThePanOfHeadsThatPanTheOtherWay)
+{
+    Personality *inverted = make_personality("Acme", "Hanging", {{ATTRIB_PAN}});
+    inverted->options2 |= HEAD_OPTIONS2_INV_PAN;
+    const int spot = patch("Moving Spot_31ch")[0];
+    const int hanging = patch(inverted)[0];
+    record_group(1, {spot, hanging});
+    option_group_cues = GROUP_CUES_PREFER;
+    for (const int automatic : {0, 15}) {
+        option_default_palettes = uint16_t(automatic);
+        record(P1 + automatic, {spot}, {{ATTRIB_PAN, 10}});
+        sel_select_group(1);
+        engine_tick += 1000;
+        apply(P1 + automatic);
+        EXPECT_EQ(played(prog_scene, hanging), 245) << automatic;
+    }
+}
+
+TEST_F(PaletteWork, OnlyWhatChangedIsSentToOtherConsoles)
+{
+    const Heads pars = patch("LED Par_RGB 5ch", 2);
+    sync_end_edit();
+    master_active = 1;
+    LinkPeer follower(0, "10.77.0.3", COMMS_PEER_FOLLOWS);
+    const auto sent_palettes = [&] {
+        sync_end_edit();
+        std::vector<int> ids;
+        for (const CommsMessage &message : follower.take())
+            if (message.type() == COMMS_SYNC_DATA && pal_type(message.u16(20)) == PALETTE_COLOUR)
+                ids.push_back(message.u16(20) & PALETTE_INDEX_MASK);
+        return ids;
+    };
+    for (int i = 0; i < 3; ++i) {
+        record_rgb(C1 + i, pars[0], 1, 2, i);
+        EXPECT_THAT(sent_palettes(), ElementsAre(i));
+    }
+    patch("Dimmer");
+    EXPECT_THAT(sent_palettes(), ElementsAre());
+}
+
 TEST_F(PaletteWork, TheOutputIsTakenIntoTheProgrammer)
 {
     const Heads spots = patch("Moving Spot_31ch", 2);
