@@ -111,27 +111,31 @@ int CtcController::nearestTo(float temperature) const
     return best;
 }
 
-// A colour far from white has no temperature. The nearest of all that the lamp can make stands in for it.
+// From 0, magenta, to 1, green. Blue and red are neither, though magenta would come nearest to blue in
+// figures.
+static float tint_towards(const XyYColour &colour)
+{
+    const RgbColour rgb =
+        colour_rgb_into_gamut(colour_xyY_to_rgb({colour.x, colour.y, 1}, rgbspace_default()));
+    const float green = std::max(rgb.g - std::max(rgb.r, rgb.b), 0.0f);
+    const float magenta = std::max(std::min(rgb.r, rgb.b) - rgb.g, 0.0f);
+    return std::clamp(0.5f + (green - magenta) / 2, 0.0f, 1.0f);
+}
+
+// A colour far from white has no temperature. The nearest white that the lamp can make stands in for it.
 CctColour CtcController::nearestWhite(const XyYColour &colour) const
 {
+    const float tint = tintChannel.coarse < 0 ? 0.5f : tint_towards(colour);
     CctColour best = {};
     float best_distance = FLT_MAX;
-    for (size_t i = 0; i < kelvin.size(); ++i) {
-        if (i && kelvin[i] == kelvin[i - 1])
-            continue;
-        const auto consider = [&](float tint) {
-            const CctColour candidate = {cct_of(kelvin[i]), tint, 1};
-            const XyYColour light = colour_cct_to_xyY(candidate);
-            const float distance = std::hypot(light.x - colour.x, light.y - colour.y);
-            if (distance < best_distance) {
-                best_distance = distance;
-                best = candidate;
-            }
-        };
-        constexpr int tints = 16;
-        for (int tint = 0; tintChannel.coarse >= 0 && tint <= tints; ++tint)
-            consider(float(tint) / tints);
-        consider(0.5f);
+    for (const float temperature : kelvin) {
+        const CctColour candidate = {cct_of(temperature), tint, 1};
+        const XyYColour light = colour_cct_to_xyY(candidate);
+        const float distance = std::hypot(light.x - colour.x, light.y - colour.y);
+        if (distance < best_distance) {
+            best_distance = distance;
+            best = candidate;
+        }
     }
     return best;
 }

@@ -82,10 +82,13 @@ protected:
             controllers_element_entry(controllers(head), controllers_first_element(controllers(head)));
         std::vector<XyYColour> colours;
         Levels levels(size_t(channel_count), 0);
-        const bool wheels =
-            controllers_element_kind(controllers(head), controllers_first_element(controllers(head))) ==
-            COLOUR_SETUP_WHEEL;
-        const size_t mixed = wheels ? 1 : std::min<size_t>(driven.size(), 3);
+        const int kind =
+            controllers_element_kind(controllers(head), controllers_first_element(controllers(head)));
+        const bool wheels = kind == COLOUR_SETUP_WHEEL;
+        const bool white = kind == COLOUR_SETUP_CTC; // a tint would make blue pink
+        if (white && driven.size() > 1)
+            levels[size_t(head + driven[1])] = 128;
+        const size_t mixed = wheels || white ? 1 : std::min<size_t>(driven.size(), 3);
         const int step = mixed == 1 ? 1 : mixed == 2 ? 10 : 51;
         const auto vary = [&](const auto &self, size_t place, size_t end) -> void {
             if (place == end) {

@@ -358,9 +358,10 @@ TEST(CtcController, AColourFarFromWhiteGetsTheNearestWhite)
         const char *name;
         XyPair colour;
         int temperature, low_tint, high_tint;
-    } cases[] = {{"red", {0.64f, 0.33f}, 0, 64, 192},
+    } cases[] = {{"red", {0.64f, 0.33f}, 0, 120, 135},
                  {"green", {0.30f, 0.60f}, -1, 255, 255},
-                 {"blue", {0.15f, 0.06f}, 255, 0, 128}};
+                 {"blue", {0.15f, 0.06f}, 255, 120, 135},
+                 {"magenta", {0.32f, 0.154f}, -1, 0, 10}};
     for (const char *channels : {"T", "Tt"})
         for (const auto &c : cases) {
             Fixture fixture;
