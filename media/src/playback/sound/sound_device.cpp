@@ -14,7 +14,8 @@
 
 static constexpr int LONGEST_SILENCE = 2000; // ms without taking anything, before a device counts as lost
 static constexpr int LATEST_NEWS = 500;      // ms after its buffer has run dry
-static constexpr int JOINS_PER_SECOND = 200; // a join takes 5 ms
+static constexpr Pts_us LENGTH_TOLERANCE = 25'000; // clips of 24 to 60 pictures a second share a device
+static constexpr int JOINS_PER_SECOND = 200;       // a join takes 5 ms
 static constexpr int AUDIBLE_STEP = 100;
 
 // ---- Reports ---------------------------------------------------------------------------------------------
@@ -77,7 +78,8 @@ static void log_rates(const QAudioDeviceInfo &info, char tag)
 bool SoundDevice::open(uint index, int rate, Pts_us bufferLength, bool anyFormat)
 {
     free(); // notices when it was lost since the last clip
-    if (isOpen() && rate == this->rate() && index == chosen && bufferLength == askedLength) {
+    const bool is_long_enough = std::abs(bufferLength - askedLength) <= LENGTH_TOLERANCE;
+    if (isOpen() && rate == this->rate() && index == chosen && is_long_enough) {
         TRACE_LAYER(LEVEL_AUDIO, tag, "keeping existing audio output");
         return true;
     }

@@ -15,7 +15,8 @@ public:
     explicit SoundDevice(char layerId) : tag(layerId) {}
     // Close it first if events still wait on its thread: Qt handles them while it deletes an output.
 
-    // One that is open at that rate and length already plays on, any other plays out first.
+    // One that is open at that rate and about that length already plays on. Any other plays out first, and a
+    // new one takes up to half a second.
     // `anyFormat` tries a device that says it can't.
     bool open(uint index, int rate, Pts_us bufferLength, bool anyFormat = false);
     void close(); // what it holds isn't heard any more

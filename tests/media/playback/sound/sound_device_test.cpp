@@ -8,6 +8,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
+#include <QPointer>
 #include <gtest/gtest.h>
 
 static constexpr Pts_us BUFFER_LENGTH = 80'000;
@@ -40,6 +41,23 @@ TEST(SoundDevice, SoundComesBackAfterAWriteToADeviceThatHasJustGone)
     ASSERT_TRUE(becomes_listed(info, true));
     ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
     EXPECT_EQ(device.writeSilence(100), 100);
+    device.close();
+}
+
+// A new one takes so long that the sound would begin well behind the picture.
+TEST(SoundDevice, ClipsOfTheUsualFrameRatesShareOne)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, 120'000));
+    const QPointer<QAudioOutput> first = device.source();
+    for (const Pts_us length : {125'000, 100'000, 120'000}) {
+        ASSERT_TRUE(device.open(0, SoundServer::RATE, length));
+        EXPECT_EQ(device.source(), first.data()) << length;
+    }
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, 400'000));
+    EXPECT_NE(device.source(), first.data());
     device.close();
 }
 
