@@ -7,6 +7,8 @@
 // As the fields of a fixture type hold a stem. A long one is cut, and gets a number that tells it from others
 // with the same beginning: those are often the modes of one model.
 QByteArray stem_for_field(const QByteArray &stem);
+// Whether a stem, whole or from such a field, means the fixture whose file is called `whole`.
+bool stem_means(const char *stem, const char *whole);
 
 class FixtureStem
 {
@@ -20,8 +22,8 @@ public:
     bool is_empty() const { return stem.isEmpty(); }
     bool is(const char *other) const { return !qstricmp(stem, other); }
     const QByteArray &text() const { return stem; }
-    QByteArray key() const { return stem.toLower(); } // equal for equal stems
-    QByteArray file_name() const;                     // empty without a stem
+    QByteArray key() const;       // equal for equal stems
+    QByteArray file_name() const; // empty without a stem
 
 private:
     QByteArray stem;

@@ -1,6 +1,5 @@
 #include "engine/personality/index/heads_folder.h"
 
-#include <cstring>
 #include <dirent.h>
 
 HeadsFolder heads_folder_files(const char *folder)
@@ -11,7 +10,7 @@ HeadsFolder heads_folder_files(const char *folder)
         return files;
     files.opened = true;
     while (const dirent *entry = readdir(dir))
-        if (strstr(entry->d_name, ".hed"))
+        if (QByteArray(entry->d_name).endsWith(".hed")) // not an editor's backup
             files.names.push_back(entry->d_name);
     closedir(dir);
     return files;

@@ -50,10 +50,9 @@ int pers_hed_path(const char *stem, char *out, size_t size)
     if (!out || !size)
         return 0;
     *out = 0;
-    QByteArray name = fs_safe_name(QString::fromUtf8(stem)).toUtf8();
+    const QByteArray name = FixtureStem(fs_safe_name(QString::fromUtf8(stem)).toUtf8()).file_name();
     if (name.isEmpty())
         return 0;
-    text_append_once(name, ".hed");
     const QByteArray path = headidx_folder_file(name);
     headidx_set_text(out, size, path);
     if (size_t(path.size()) < size)
@@ -75,8 +74,9 @@ int pers_locate_hed_file(const char *name, char *out, size_t size)
     char stem[sizeof HeadIndexEntry::file_stem];
     if (!headidx_find_file_folded(stem, name))
         return 0;
-    // Without a folder: opening it leads to the packed library.
-    headidx_set_text(out, size, QByteArray(stem) + ".hed");
+    // A file of its own in another spelling, or else no folder: opening that leads to the packed library.
+    if (!pers_hed_path(stem, out, size) || !path_exists_or_resource(QString::fromUtf8(out)))
+        headidx_set_text(out, size, QByteArray(stem) + ".hed");
     return 1;
 }
 
@@ -108,7 +108,7 @@ HeadIndexEntry *headidx_find_by_file(const char *name)
     if (stem.isEmpty())
         return nullptr;
     return find_from_hint(
-        stem[0], [&stem](const HeadIndexEntry &entry, bool) { return !strcasecmp(entry.file_stem, stem); });
+        stem[0], [&stem](const HeadIndexEntry &entry, bool) { return stem_means(stem, entry.file_stem); });
 }
 
 HeadIndexEntry *headidx_find_by_file_name(const char *name)
@@ -117,7 +117,7 @@ HeadIndexEntry *headidx_find_by_file_name(const char *name)
     if (stem.isEmpty())
         return nullptr;
     return find_from_hint(stem[0], [&stem](const HeadIndexEntry &entry, bool) {
-        return *entry.file_stem == stem[0] && !strcasecmp(entry.file_stem, stem);
+        return *entry.file_stem == stem[0] && stem_means(stem, entry.file_stem);
     });
 }
 
@@ -150,7 +150,7 @@ int headidx_find_file_folded(char *out, const char *name)
         return 0;
     const HeadIndexEntry *entry = find_from_hint(*name, [&](const HeadIndexEntry &entry, bool) {
         return std::any_of(std::begin(variants), std::end(variants),
-                           [&](const QByteArray &variant) { return !strcasecmp(entry.file_stem, variant); });
+                           [&](const QByteArray &variant) { return stem_means(variant, entry.file_stem); });
     });
     if (entry)
         headidx_set_text(out, sizeof HeadIndexEntry::file_stem, entry->file_stem);
@@ -199,7 +199,7 @@ int headidx_library_names(const char *file, char *manufacturer, char *name, char
         return 0;
     const HeadIndexEntry *entry = find_from_hint(stem[0], [&stem](const HeadIndexEntry &entry, bool) {
         return (*entry.file_stem == stem[0] || *entry.file_stem == tolower(uchar(stem[0]))) &&
-               !strcasecmp(entry.file_stem, stem);
+               stem_means(stem, entry.file_stem);
     });
     if (!entry)
         return 0;
@@ -217,7 +217,7 @@ int headidx_capture_names(const char *stem, const char *label, char *manufacture
     const bool dimmer = !strcmp(stem, "Generic Dimmer") || !strcmp(stem, "Generic_Dimmer");
     for (int i = 0; i < head_index_count; ++i) {
         const HeadIndexEntry &entry = head_index[i];
-        if (!*entry.capture_name || strcasecmp(entry.file_stem, stem))
+        if (!*entry.capture_name || !stem_means(stem, entry.file_stem))
             continue;
         if (!found)
             found = &entry;
@@ -253,7 +253,7 @@ int headidx_fill_visualiser_names(Personality *personality, int overwrite)
     for (int i = 0; i < head_index_count; ++i) {
         const HeadIndexEntry &entry = head_index[i];
         if (!*entry.file_stem || entry.channel_count != channels ||
-            strcasecmp(entry.file_stem, personality->file_stem))
+            !stem_means(personality->file_stem, entry.file_stem))
             continue;
         fill_field(personality->capture_manufacturer, sizeof personality->capture_manufacturer,
                    entry.capture_manufacturer, overwrite);

@@ -1,6 +1,7 @@
 #include "engine/personality/match/rdm_match.h"
 
 #include "engine/foundation/text/name_keys.h"
+#include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
@@ -69,7 +70,7 @@ bool has_model_name(const HeadIndexEntry &entry, const Personality &personality)
 
 void note_own_file(ModelModes &modes, int position, const Personality &personality)
 {
-    if (!strcasecmp(head_index[position].file_stem, personality.file_stem))
+    if (stem_means(personality.file_stem, head_index[position].file_stem))
         modes.own = position;
 }
 

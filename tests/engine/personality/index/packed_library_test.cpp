@@ -1,11 +1,13 @@
 // The packed library, the index built from it, and what a rebuild may delete.
 
+#include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"
+#include "engine/personality/library/queries.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/fixture.h"
 #include "tests/support/log_capture.h"
@@ -13,6 +15,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QFile>
+#include <algorithm>
 #include <gtest/gtest.h>
 
 namespace
@@ -96,6 +99,48 @@ TEST_F(PackedLibraryTest, ALocalCopyCountsMoreThanThePackedOne)
     remove_files();
     headidx_generate(0);
     EXPECT_EQ(headidx_find_by_file("Acme_Wash")->channel_count, 2);
+}
+
+// By the stem that shows and commands have of it, which is cut when it is long.
+TEST_F(PackedLibraryTest, ALoadedFixtureLeadsBackToItsFile)
+{
+    remove_files();
+    constexpr const char *long_maker = "A maker whose name is almost as long as it may be";
+    const struct {
+        const char *manufacturer, *name, *mode;
+    } fixtures[] = {{"Zoë", "Spot 1.2K", ""},
+                    {"Acme", "No.hed", "old"},
+                    {long_maker, "Spot", "Mode 1"},
+                    {long_maker, "Spot", "Mode 2"}};
+    for (const auto &f : fixtures)
+        Fixture(f.manufacturer, f.name, f.mode).channel("Dimmer", ATTRIB_INTENSITY, CHAN_HTP).save();
+    data.write("show/heads/Acme_No.hed_old.hed~", "an editor's backup");
+    for (const bool packed : {false, true}) {
+        if (packed) {
+            ASSERT_EQ(headlib_pack(heads(), heads("heads.all")), 4);
+            remove_files();
+        }
+        headidx_generate(1);
+        ASSERT_EQ(headidx_count(), 4);
+        for (const auto &f : fixtures) {
+            SCOPED_TRACE(testing::Message() << f.manufacturer << " " << f.mode << " packed: " << packed);
+            const HeadIndexEntry *entry = headidx_find_by_names(f.manufacturer, f.name, f.mode);
+            char path[PATH_FIELD_SIZE];
+            ASSERT_TRUE(headidx_entry_path(entry, path, sizeof path));
+            const Personality *type = pers_load_file(path);
+            ASSERT_TRUE(type);
+            std::string shouted = type->file_stem;
+            std::transform(shouted.begin(), shouted.end(), shouted.begin(), toupper);
+            for (const char *stem : {type->file_stem, shouted.c_str()}) {
+                EXPECT_TRUE(pers_locate_hed_file(stem, path, sizeof path)) << stem;
+                EXPECT_EQ(pers_load_file(path), type) << stem;
+            }
+            EXPECT_EQ(headidx_mode_count(type->file_stem), f.manufacturer == long_maker ? 2 : 1);
+            headidx_mark_loaded();
+            EXPECT_TRUE(entry->library_flags & HEADIDX_LOADED);
+        }
+        pers_unload_all();
+    }
 }
 
 TEST_F(PackedLibraryTest, DamagedLibrariesAreRefused)
