@@ -109,6 +109,15 @@ void write_stage(FILE *file)
     }
 }
 
+// The engine's ticks wait for the disk only once, when the file is complete.
+bool close_part(FILE *file)
+{
+    if (autosave.stage == DONE)
+        return file_close_synced(file);
+    const bool written = !ferror(file);
+    return fclose(file) == 0 && written;
+}
+
 int finish()
 {
     const QByteArray last_show = QFile::encodeName(datadir_file_path("show/lastshow.shw"));
@@ -207,7 +216,7 @@ int autosave_begin(const char *target, int write_status)
     cmd_push(); // selecting a user clears the command line
     show_write_stage(file, SAVE_SETTINGS, autosave.target);
     cmd_pop();
-    const bool written = file_close_synced(file);
+    const bool written = close_part(file);
     host_set_busy_timeout(0);
     if (!written)
         return give_up();
@@ -229,7 +238,7 @@ int autosave_write_stage()
         return give_up();
     host_set_busy_timeout(busy_seconds);
     write_stage(file);
-    const bool written = file_close_synced(file);
+    const bool written = close_part(file);
     host_set_busy_timeout(0);
     if (!written)
         return give_up();
