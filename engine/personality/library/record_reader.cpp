@@ -203,6 +203,15 @@ static void finish_element_person(Personality &element)
     pers_refresh_derived(&element);
 }
 
+// The stem follows from the names; a file that says something else was renamed by hand, or is older than the
+// way in which stems are made.
+static void take_stem_of_names(PersonHeader &header)
+{
+    const FixtureStem named(header.manufacturer, header.short_name, header.mode);
+    if (!named.is(header.file_stem))
+        strcpy(header.file_stem, stem_for_field(named.text()));
+}
+
 // Without a parent the fields are read and dropped.
 void PersonReader::read_element_person(Personality *parent)
 {
@@ -210,6 +219,7 @@ void PersonReader::read_element_person(Personality *parent)
     header_fields(*this, header);
     if (!header_is_element(header))
         return;
+    take_stem_of_names(header);
 
     Personality *element = nullptr;
     bool added = false;
@@ -265,15 +275,11 @@ void PersonReader::further_element_persons(Personality &person)
 
 // ---- The record ------------------------------------------------------------------------------------------
 
-// The stem follows from the names; a file that says something else was renamed by hand.
 static void read_header(PersonReader &reader, PersonHeader &header, const char *stem)
 {
     header_fields(reader, header);
-    if (reader.since(FV_KESTO_PER_NAME)) {
-        const FixtureStem named(header.manufacturer, header.short_name, header.mode);
-        if (!named.is(header.file_stem))
-            strcpy(header.file_stem, stem_for_field(named.text()));
-    }
+    if (reader.since(FV_KESTO_PER_NAME))
+        take_stem_of_names(header);
     if (stem)
         strcpy(header.file_stem, stem_for_field(stem));
 }

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <tuple>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/records/record_file.h"
@@ -198,5 +199,41 @@ TEST(LoadedPersonalities, ElementsComeWithTheirFixture)
         EXPECT_EQ(record_text(read_bar).toStdString(), bar_text.toStdString());
         EXPECT_EQ(record_text(read_bar->next).toStdString(), cell_text.toStdString());
         pers_unload_all();
+    }
+}
+
+// Older shows have "_" for the dots of a name, and long names that are cut.
+TEST(LoadedPersonalities, ElementsOfOldShowsAreStillTheirFixtures)
+{
+    const char *long_mode = "A mode with a name that is nearly as long as it";
+    const std::tuple<const char *, const char *, const char *> cells[] = {
+        {"Cell 1.2", "", "Acme_Cell 1_2"},
+        {"Cell", long_mode, "Acme_Cell_A mode with a name that is nearly as lo"}};
+    for (const auto &[name, mode, old_stem] : cells) {
+        Personality *cell = make_person("Acme", name, mode, {0, 16, 17, 18});
+        cell->id = 3;
+        Personality *bar = make_person("Acme", "Bar", "", {2});
+        bar->id = 2;
+        bar->options = HEAD_OPTIONS_AFTER;
+        bar->element_count = 8;
+        bar->element_channels = 4;
+        bar->element_person = cell;
+        const QByteArray stem = QByteArray("\"") + cell->file_stem + '"';
+        const auto old_text = [&](Personality *person) {
+            return record_text(person).replace(stem, QByteArray("\"") + old_stem + '"');
+        };
+        const QByteArray texts[] = {old_text(bar), old_text(cell)};
+        for (const bool cell_first : {false, true}) {
+            SCOPED_TRACE(testing::Message() << old_stem << " cell first: " << cell_first);
+            const LogCapture log;
+            read_record(texts[cell_first], rf_format_version, {.check_id = true});
+            read_record(texts[!cell_first], rf_format_version, {.check_id = true});
+            const Personality *read_bar = pers_find_by_stem("Acme_Bar");
+            ASSERT_TRUE(read_bar);
+            ASSERT_TRUE(read_bar->element_person);
+            EXPECT_EQ(read_bar->element_person, read_bar->next);
+            EXPECT_FALSE(log.lines().join(' ').contains("clash"));
+            pers_unload_all();
+        }
     }
 }
