@@ -322,6 +322,7 @@ void RenderWorker::doSnapshotGL3(std::shared_ptr<RoomRenderer> room, bool resetF
 {
     if (!stopped && context && room && sharedData.isInitialised()) {
         emit beginningSnapshot();
+        shownContent.reset(); // it takes the textures and previews that the view waits for
         const GlTurn turn;
         makeCurrent();
         if (Gl *gl = functions()) {

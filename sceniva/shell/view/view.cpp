@@ -117,7 +117,6 @@ void View::connectWorkers()
     connect(this, &View::requestSnapshotGL3, render, &RenderWorker::initialiseSnapshotGL3);
     connect(render, &RenderWorker::requestPrepareSnapshotGL3, prepare, &PrepareWorker::prepareForSnapshotGL3);
     connect(prepare, &PrepareWorker::donePreparingForSnapshotGL3, render, &RenderWorker::doSnapshotGL3);
-    connect(render, &RenderWorker::beginningSnapshot, this, [this] { roomReset = false; });
 
     connect(render, &RenderWorker::selectTextureChanged, select, &SelectWorker::setSelectTexture);
     connect(this, &View::requestSelectItemAtPos, select, &SelectWorker::selectTargetAtPos);

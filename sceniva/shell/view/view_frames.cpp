@@ -5,6 +5,7 @@
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <QWindow>
+#include <utility>
 
 namespace Vis
 {
@@ -49,7 +50,8 @@ void View::startPreparingNextFrame()
     }
     copyFrameParameters(followDmxCamera());
     preparing = true;
-    emit prepareRenderGL3(&renderer, &frame, roomReset);
+    // Not once it is drawn: another show may come before that, whose images this frame lacks.
+    emit prepareRenderGL3(&renderer, &frame, std::exchange(roomReset, false));
 }
 
 // A camera that DMX steers takes the view over.
@@ -130,7 +132,6 @@ void View::showEvent(QShowEvent *event)
 void View::renderBegun(uint rendererId)
 {
     preparing = false;
-    roomReset = false;
     nextRenderer = 1 - rendererId;
     drawing.start();
 }

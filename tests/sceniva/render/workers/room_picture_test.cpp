@@ -1,6 +1,7 @@
 // Whole frames of small rooms: what is seen in them, and what they ask of OpenGL.
 #include <gtest/gtest.h>
 
+#include "engine/personality/icons/icons.h"
 #include "sceniva/scene/fixture/static_fixture_render_object.h"
 #include "tests/sceniva/render/batch/stage_items.h"
 #include "tests/support/sceniva/gl_calls.h"
@@ -322,6 +323,14 @@ TEST_F(RoomPicture, IsDrawnAgainWhenSomethingInItChanges)
         {"tracker zone", [&] { room->trackerZones[9].typeCode = FORM_BOX; }},
         {"image", [&] { view.worker.textureStore.requestTexture(":/colours/red.png"); }},
         {"media server", [&] { view.worker.mediaPreviews.request(3); }},
+        {"media server that a snapshot met first",
+         [&] {
+             view.worker.mediaPreviews.request(4);
+             const auto snapshot = std::make_shared<RoomRenderer>();
+             view.worker.initialiseRendererGL3(snapshot.get());
+             view.prepare.prepareForSnapshotGL3(snapshot, &data, false, {});
+             view.worker.doSnapshotGL3(snapshot, false, {icon_id_of(ICON_USER_SNAPSHOTS, 7), 0});
+         }},
         {"tuned renderer", [&] { view.worker.updateRenderConfigFloat(ConfigFloat::BeamTextureSizeScale); }},
         {"wires", [&] { data.wireframeAlt = true; }},
         {"light", [&] { data.wireframeAlt = false; }},

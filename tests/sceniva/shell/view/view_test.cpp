@@ -144,6 +144,27 @@ TEST(View, RestsWhileNothingChangesAndThenShowsTheLastPicture)
     EXPECT_TRUE(runUntil([&] { return repaints > 0; })) << "the camera needs no update of the room";
 }
 
+// Else the images of the show before stay in the beams.
+TEST(View, LoadsTheImagesOfAShowThatComesWhileAFrameIsDrawn)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    View view(room);
+    std::vector<bool> resets;
+    QObject::connect(&view, &View::prepareRenderGL3, [&](RoomRenderer *, RenderData *, bool hasRoomReset) {
+        resets.push_back(hasRoomReset);
+        if (resets.size() == 1)
+            emit room->roomHasBeenCreated();
+    });
+    view.resize(160, 120);
+    view.show();
+    ASSERT_TRUE(runUntil([&] {
+        emit room->roomHasBeenUpdated();
+        return resets.size() >= 3;
+    }));
+    EXPECT_EQ(resets, (std::vector<bool>{true, true, false}));
+}
+
 // The display of the tests has no GPU.
 TEST(View, WithoutAGpuNothingIsDrawnOutOfTurnAndTheWindowGoesOnAnswering)
 {
