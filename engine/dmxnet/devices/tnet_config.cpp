@@ -16,9 +16,20 @@ namespace
 
 NetPort edited_ports[TNET_MOST_PORTS];
 
+// A record whose device hasn't come, while another one with its id is there and has a set-up of its own. That
+// one would take this one's ports, and put out other universes until its own are sent again.
+bool would_tell_another(const TolvNetDevice &device)
+{
+    return !device.ip && std::ranges::any_of(tnet_device_table, [&device](const TolvNetDevice &other) {
+        return &other != &device && other.id == device.id && other.flags & TD_ONLINE &&
+               other.flags & TD_TOLVNET_MODE &&
+               (other.flags & TD_PENDING || tnet_device_is_store_or_node(&other));
+    });
+}
+
 bool may_configure(const TolvNetDevice *device)
 {
-    return device->flags & TD_TOLVNET_MODE && !tnet_firmware_busy();
+    return device->flags & TD_TOLVNET_MODE && !tnet_firmware_busy() && !would_tell_another(*device);
 }
 
 void send_port_record(const TolvNetDevice *device, const NetPort &port, uint32_t destination)
@@ -38,9 +49,9 @@ void send_device_settings(const TolvNetDevice *device, uint32_t destination)
     tnet_send(settings, sizeof settings, OPCODE_SET_DEVICE_INFO, device->id, destination);
 }
 
-void send_config(const TolvNetDevice *device)
+void send_config(const TolvNetDevice *device, uint32_t address)
 {
-    const uint32_t destination = tnet_has_node_block(device) || tnet_duplicate_id(device) ? device->ip : 0;
+    const uint32_t destination = tnet_has_node_block(device) || tnet_duplicate_id(device) ? address : 0;
     if (device->ip) // else a device with this id would take the address 0.0.0.0
         send_device_settings(device, destination);
     for (int k = 0; k < device->port_count; ++k) {
@@ -60,14 +71,14 @@ int tnet_send_device_config(TolvNetDevice *device)
     if (tnet_device_is_store_or_node(device))
         tnet_echo_awaited = !(device->mode_word & TM_NO_ECHO_CHECK);
     tnet_restart_ages();
-    send_config(device);
+    send_config(device, device->ip);
     return 1;
 }
 
-void tnet_repeat_config(const TolvNetDevice *device)
+void tnet_repeat_config(const TolvNetDevice *device, uint32_t address)
 {
     if (may_configure(device))
-        send_config(device);
+        send_config(device, address);
 }
 
 int tnet_send_port_config(TolvNetDevice *device, int k)

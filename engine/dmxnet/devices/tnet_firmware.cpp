@@ -241,6 +241,8 @@ Restart judge_restart(const RestartedDevice &restart)
     for (TolvNetDevice &device : tnet_device_table) {
         if (!(device.flags & TD_USED) || memcmp(device.mac, restart.mac.data(), restart.mac.size()))
             continue;
+        if (device.product == TNET_STORE_BOOT || device.product == TNET_NODE_BOOT)
+            continue; // its boot loader hasn't started the new firmware yet
         if (device.firmware_state == restart.expected_state || restart.product == TNET_NODE_8)
             return Restart::GOOD;
         if (waited < WAKE_TICKS) // it may have sent this before it went down
@@ -386,6 +388,9 @@ void tnet_on_firmware_read_back(const TolvNetFrame &frame)
         return;
     const size_t offset = size_t(upgrade.done) * CHUNK_SIZE;
     const auto expected = chunk_frame(uint32_t(offset), offset);
+    // A late or repeated answer to another chunk. To send this one again would bring the next of them.
+    if (get_le32(frame.payload) != offset)
+        return;
     upgrade.state = UPGRADE_PROGRAM;
     if (frame.length >= int(expected.size()) && !memcmp(frame.payload, expected.data(), expected.size())) {
         ++upgrade.done;

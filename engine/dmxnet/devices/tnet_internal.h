@@ -10,8 +10,9 @@ extern int tnet_group_socket;
 // A set-up was just sent: the next status frame is compared with the record instead of being taken over.
 extern bool tnet_echo_awaited;
 
-// To a device that has just reported other settings. Since it may do so for ever, the others go on ageing.
-void tnet_repeat_config(const TolvNetDevice *device);
+// To a device that has just reported other settings from `address`, which may be one that it should have
+// left. Since it may do so for ever, the others go on ageing.
+void tnet_repeat_config(const TolvNetDevice *device, uint32_t address);
 
 void tnet_on_device_info(const TolvNetFrame &frame);
 void tnet_on_user_configs(const TolvNetFrame &frame);

@@ -234,10 +234,10 @@ void mark_heard(TolvNetDevice &device)
         device.id = device.reported_id;
 }
 
-void answer_differences(TolvNetDevice &device, const Differences &differences)
+void answer_differences(TolvNetDevice &device, uint32_t address, const Differences &differences)
 {
     if (device.product == TNET_NODE_4_1 && differences.from_pending)
-        tnet_repeat_config(&device);
+        tnet_repeat_config(&device, address);
     if (differences.echo && echo_retries < ECHO_RETRIES) {
         ++echo_retries;
         tnet_restart_ages();
@@ -283,7 +283,7 @@ void tnet_on_device_info(const TolvNetFrame &frame)
     else
         take_trailer(*device, frame);
     mark_heard(*device);
-    answer_differences(*device, differences);
+    answer_differences(*device, frame.source, differences);
 
     tnet_sort_devices();
     if (host_window_open(HMENU_NET))

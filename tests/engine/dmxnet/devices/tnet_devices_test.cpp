@@ -114,6 +114,36 @@ TEST_F(NodeTest, NodesWithOneIdKeepTheirAddresses)
     EXPECT_EQ(first.ip, address("10.77.0.2"));
     EXPECT_EQ(second.ip, address("10.77.0.3"));
     EXPECT_EQ(tnet_online_count(), 2);
+
+    tnet_begin_edit(found(first));
+    tnet_edit_copy.ip = address("10.77.0.4");
+    ASSERT_TRUE(tnet_apply_edit(found(first)));
+    first.loses = [](int opcode) { return opcode == 0x0101; }; // the order to move
+    run(first, 1);
+    first.loses = [](int) { return false; };
+    EXPECT_TRUE(runUntil(
+        first, [&] { return second.pump(), first.ip == address("10.77.0.4"); }, 300));
+    EXPECT_EQ(second.ip, address("10.77.0.3"));
+}
+
+TEST_F(NodeTest, AddingTheIdOfANodeThatWasSetUpLeavesItsOutputsAlone)
+{
+    const struct {
+        const char *ip;
+        int id, product;
+    } cases[] = {{"10.77.0.2", 5, 0x334A}, {"10.77.0.3", 6, 0x5101}};
+    for (const auto &[ip, id, product] : cases) {
+        SimulatedNode node(hosts, ip, id, product, 5);
+        ASSERT_TRUE(tnet_configure_ports(found(node), TNET_START_ABSOLUTE | 70, TNET_ARTNET_OUT, 0));
+        run(node, 150);
+        const std::vector<Bytes> ports = node.ports;
+        ASSERT_EQ(number(ports[1], 20, 2), 71u);
+        ASSERT_TRUE(tnet_add_device(id, TNET_SACN_OUT, product));
+        for (int i = 0; i < 250; ++i) {
+            run(node, 1);
+            EXPECT_EQ(node.ports, ports) << product << ' ' << i;
+        }
+    }
 }
 
 TEST_F(NodeTest, TheTestConsoleSetsANodeUp)

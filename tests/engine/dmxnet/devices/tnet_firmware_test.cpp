@@ -68,6 +68,29 @@ TEST_F(FirmwareTest, ArrivesToTheByteAlthoughPacketsAreLost)
     EXPECT_TRUE(failures.empty());
 }
 
+// Each reply comes again when the next one is awaited; then the boot loader takes its time.
+TEST_F(FirmwareTest, ANodeThatAnswersTwiceAndStartsSlowlyIsUpgraded)
+{
+    SimulatedNode node(hosts, "10.77.0.2", 1, 0x5103, 4);
+    const TolvNetDevice *device = found(node);
+    node.loses = [&](int opcode) {
+        if (opcode == 0x1002 && node.last.contains(opcode))
+            node.send(0x1005, Bytes(node.last[opcode]));
+        return false;
+    };
+    ASSERT_TRUE(load(fileFor(0x5100)));
+    ASSERT_TRUE(tnet_firmware_step(device));
+    ASSERT_TRUE(runUntil(node, [] { return !tnet_firmware_busy(); }));
+    EXPECT_EQ(flashed(node), image);
+    EXPECT_EQ(node.heard[0x1002], 40);
+    node.product = 0x5100;
+    run(node, 600);
+    EXPECT_TRUE(failures.empty());
+    node.product = 0x5103;
+    node.firmware = STATE;
+    EXPECT_TRUE(runUntilStatus(node, "Device restarted successfully", 300)) << net_status_text;
+}
+
 // Both orders of the table; the second node's image is loaded while the first restarts.
 TEST_F(FirmwareTest, TheNextNodeIsUpgradedFromTheReportOfTheOneBefore)
 {
