@@ -43,10 +43,9 @@ int comms_on_head_select(int, const CommsMessage &message)
 std::vector<uint32_t> comms_selected_heads()
 {
     std::vector<uint32_t> heads;
-    // Further parts and virtual dimmers come along with their head.
+    // Virtual dimmers come along with their head. Each cell of a fixture is a head of its own.
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
-        if (!record->head_offset && !(record->state & STATE_VDIM_RECORD) &&
-            head_start_index(int(record->index)) == int(record->index))
+        if (!record->head_offset && !(record->state & STATE_VDIM_RECORD))
             heads.push_back(record->index);
     return heads;
 }

@@ -6,6 +6,7 @@
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/personality.h"
+#include "sceniva/scene/room/head_address.h"
 
 namespace
 {
@@ -32,9 +33,14 @@ FixturePositionRow rowOfHeadItem(const StageItem &item)
         row.manufacturer = head.personality->manufacturer;
         row.model = head.personality->short_name;
         row.mode = head.personality->mode;
-        row.dmx = DmxAddress::of(item.head_index);
+        row.dmx = DmxAddress::of(vis_head_address(head));
     }
     return row;
+}
+
+QString numberOrBlank(uint32_t number)
+{
+    return number ? QString::number(number) : QString();
 }
 
 } // namespace
@@ -70,7 +76,7 @@ QVariant FixturePositionTableModel::cell(int row, int column) const
                                                head.manufacturer,
                                                head.model,
                                                head.mode,
-                                               QString::number(head.dmx.universe),
-                                               QString::number(head.dmx.address)};
+                                               numberOrBlank(head.dmx.universe),
+                                               numberOrBlank(head.dmx.address)};
     return texts[column];
 }

@@ -9,6 +9,7 @@
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/personality.h"
+#include "sceniva/scene/room/head_address.h"
 
 namespace
 {
@@ -52,8 +53,7 @@ FixtureRow rowOfHead(const HeadRecord &head, const QString &position)
     FixtureRow row = {
         head.head_number, head.name, type.manufacturer, type.short_name,  type.mode,         gel, position,
         type.body.weight, {},        head.index,        head.layout_long, head.layout_word_1};
-    if (!(head.chan_type & CHAN_UNPATCHED))
-        row.addresses[0] = DmxAddress::of(uint32_t(head_start_index(int(head.index))));
+    row.addresses[0] = DmxAddress::of(vis_head_address(head));
     std::ranges::transform(head.extra_address, row.addresses.begin() + 1, DmxAddress::of);
     return row;
 }

@@ -3,10 +3,12 @@
 #include <QHash>
 
 #include "engine/palettes/groups/head_filter.h"
+#include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/personality.h"
+#include "sceniva/scene/room/head_address.h"
 
 namespace
 {
@@ -34,8 +36,10 @@ void addHungHead(PositionRow &row, const StageItem &item)
     if (!type)
         return;
     row.weight += type->body.weight;
-    if (type->id != PERSON_DIMMER_ID) // a dimmer's DMX goes to its rack, not to the truss
-        row.universes.insert(DmxAddress::of(item.head_index).universe);
+    const HeadRecord *head = head_patched_record(int(item.head_index));
+    if (head && type->id != PERSON_DIMMER_ID) // a dimmer's DMX goes to its rack, not to the truss
+        if (const uint32_t address = vis_head_address(*head))
+            row.universes.insert(DmxAddress::of(address).universe);
 }
 
 } // namespace

@@ -17,6 +17,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -132,6 +133,7 @@ public:
     void drawDatum(QPainter &painter, const DrawingArea &area) const;
     void drawReferences(QPainter &painter, const DrawingArea &area) const; // image and grid
     static QString rulerLabel(bool imperial, float metres);
+    QString frameLabel(Qt::Orientation along, qreal place) const; // at a place on the plot's x or y axis
     bool isRubberBanding() const { return band.active; }
     QRectF rubberBandRect() const { return QRectF(band.start, band.end).normalized(); }
 
@@ -286,7 +288,8 @@ private:
     void thinOutLabels();
 
     // scene_frame.cpp
-    qreal rulerOffset() const;
+    std::optional<qreal> rulerOffset() const;
+    int roomSignOf(int plotAxis) const;
     QPen guidePen(QPen pen) const;
 
     // scene_pointer.cpp

@@ -112,14 +112,33 @@ QString Scene::rulerLabel(bool imperial, float metres)
 }
 
 // Along a truss or pipe that is shown by itself, a crew measures from its end.
-qreal Scene::rulerOffset() const
+std::optional<qreal> Scene::rulerOffset() const
 {
     const RenderObject *object = findItem(attachObjectId);
     if (shownElevation != ELEVATION_CUSTOM || shownFilter != FILTER_ATTACH_OBJECT ||
         !symbolOf(attachObjectId) || !object ||
         (object->typeCode() != RIG_STRAIGHT_TRUSS && object->typeCode() != RIG_PIPE))
-        return 0;
+        return std::nullopt;
     return object->size.x() / 2 - plotProjection.plotPoint(object->origin).x();
+}
+
+// The frame reads the stage's own coordinates, as the tables do: whether that of the room's axis that runs
+// along this axis of the plot grows with it. In a slanting view it is the axis that comes nearest.
+int Scene::roomSignOf(int plotAxis) const
+{
+    const QVector3D inRoom = plotProjection.toRoom().column(plotAxis).toVector3D();
+    float most = 0;
+    for (const int axis : {0, 1, 2})
+        if (std::fabs(inRoom[axis]) > std::fabs(most) + 1e-3f)
+            most = inRoom[axis];
+    return most < 0 ? -1 : 1;
+}
+
+QString Scene::frameLabel(Qt::Orientation along, qreal place) const
+{
+    const std::optional<qreal> offset = along == Qt::Horizontal ? rulerOffset() : std::nullopt;
+    const qreal metres = offset ? place + *offset : place * roomSignOf(along == Qt::Horizontal ? 0 : 1);
+    return rulerLabel(showIsImperial(), float(metres));
 }
 
 void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
@@ -135,25 +154,21 @@ void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
     painter.drawRect(inner);
     painter.drawRect(area.device);
 
-    // Seen from the front, heights count upwards.
-    const bool front = shownElevation == ELEVATION_FRONT, imperial = showIsImperial();
-    const int signX = front && plotProjection.landscape() ? -1 : 1;
-    const int signY = front && !plotProjection.landscape() ? -1 : 1;
-    const qreal offset = rulerOffset();
+    const bool imperial = showIsImperial();
+    const qreal offset = rulerOffset().value_or(0);
     const qreal bandX = frameBand / area.scaleX(), bandY = frameBand / area.scaleY();
     const QRectF span = area.scene.adjusted(bandX, bandY, -bandX, -bandY).translated(offset, 0);
-    const auto label = [imperial](const RulerTick &tick, int sign) {
-        return tick.major ? rulerLabel(imperial, float(tick.value * sign)) : QString();
-    };
 
     Bands bands{painter, area.device, frameBand, theme->figureColour(), true};
     for (const RulerTick &tick :
          ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), leastAcross)))
-        bands.drawTick(area.pixelX(tick.value - offset), label(tick, signX));
+        bands.drawTick(area.pixelX(tick.value - offset),
+                       tick.major ? frameLabel(Qt::Horizontal, tick.value - offset) : QString());
     bands.horizontal = false;
     for (const RulerTick &tick :
          ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), leastDown)))
-        bands.drawTick(area.pixelY(tick.value), label(tick, signY));
+        bands.drawTick(area.pixelY(tick.value),
+                       tick.major ? frameLabel(Qt::Vertical, tick.value) : QString());
     painter.setClipRect(inner.toRect(), Qt::IntersectClip);
 }
 

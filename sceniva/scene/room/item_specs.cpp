@@ -12,6 +12,7 @@
 #include "engine/showfile/options.h"
 #include "sceniva/scene/fixture/fixture_template_spec.h"
 #include "sceniva/scene/objects/room_objects.h"
+#include "sceniva/scene/room/head_address.h"
 
 namespace
 {
@@ -261,8 +262,10 @@ HeadItemSpec head_spec_of(const StageItem &item, const HeadRecord &head, const P
     spec.rotation = rotation_of(item);
     spec.name = text_of(head.name);
     spec.headNumber = item.head_number;
-    spec.dmxChannel = (head.index - 1) % 512 + 1;
-    spec.dmxUniverse = (head.index - 1) / 512 + 1;
+    if (const uint32_t address = vis_head_address(head)) {
+        spec.dmxChannel = (address - 1) % 512 + 1;
+        spec.dmxUniverse = (address - 1) / 512 + 1;
+    }
 
     const auto flags = uint32_t(item.head_flags);
     spec.reversePan = flags & ITEM_REVERSE_PAN;

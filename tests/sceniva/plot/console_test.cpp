@@ -4,12 +4,14 @@
 
 #include <QDeadlineTimer>
 
+#include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 #include "tests/support/sceniva/linked_console.h"
+#include "tests/support/show_dump.h"
 
 namespace Plot
 {
@@ -223,6 +225,45 @@ TEST_F(PlotConsoleTest, ARingTurnsInStepsFromWhereItWasTaken)
     answers();
     EXPECT_NEAR(truss.yaw, 30, 1e-3);
     EXPECT_NEAR(std::remainder(symbol(truss).rotation(), 180), -30, 1e-3);
+}
+
+TEST_F(PlotConsoleTest, AClickTakesAllCellsOfAFixtureOrOne)
+{
+    console.run("patch \"Generic_Pixel Batten_10 cells 42ch\" 20-1 900");
+    console.run("move 900 0 0 -9");
+    answers();
+    tick(REFRESH_ITEMS);
+    const PlotObjectSymbol &bar = symbol(head(900));
+    scene.setSelectMode(SELECT_HEADS, false);
+    mouse.click(placeOf(900));
+    answers();
+    const size_t parts = selectedHeads().size();
+    EXPECT_GE(parts, 10u);
+    EXPECT_TRUE(scene.findItem(bar.objectId)->elementAt(0)->isSelected());
+    console.run("group 900");
+    EXPECT_EQ(show_dump("selection"), console.run("dump selection"));
+
+    scene.setSelectMode(SELECT_ELEMENTS, false);
+    scene.deselectAll();
+    answers();
+    mouse.click(bar.cells[3]->scenePos());
+    answers();
+    EXPECT_THAT(selectedHeads(), ElementsAre(904));
+    EXPECT_TRUE(bar.cells[3]->element()->isSelected());
+    EXPECT_FALSE(bar.cells[4]->element()->isSelected());
+}
+
+TEST_F(PlotConsoleTest, AFixturesAddressIsThatOfItsFirstCell)
+{
+    console.run("patch \"Generic_Pixel Batten_10 cells 42ch\" 20-1 900");
+    answers();
+    tick(REFRESH_ITEMS);
+    ASSERT_NE(head(900).head_index, 19u * 512 + 1);
+    scene.setDisplayMode(DISPLAY_ADDRESSES);
+    EXPECT_EQ(symbol(head(900)).label->text(), "20-1");
+    head_mark_unpatched(int(head(900).head_index));
+    tick(REFRESH_ITEMS);
+    EXPECT_EQ(labelOf(900), "");
 }
 
 TEST_F(PlotConsoleTest, ABandSelectsThereAndTheBeamsMeetAtTheTarget)

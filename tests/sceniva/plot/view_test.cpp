@@ -33,6 +33,29 @@ TEST(PlotRuler, TakesStepsThatLeaveRoomForLabels)
     EXPECT_TRUE(ticks[0].major && !ticks[1].major && ticks[2].major);
 }
 
+TEST_F(PlotTest, TheFrameReadsTheStagesOwnCoordinatesFromEverySide)
+{
+    const StageItem &thing = add(ITEM_FORM, ITEM_CODE_CUBE, {-4, 2, 7}, {1, 0.1f, 1});
+    const struct {
+        Elevation elevation;
+        bool landscape;
+        float rotation;
+        const char *across, *down;
+    } cases[] = {{ELEVATION_PLAN, false, 0, "-4m", "7m"},   {ELEVATION_PLAN, true, 0, "7m", "-4m"},
+                 {ELEVATION_PLAN, false, 180, "-4m", "7m"}, {ELEVATION_FRONT, false, 0, "-4m", "2m"},
+                 {ELEVATION_FRONT, true, 0, "2m", "-4m"},   {ELEVATION_SIDE, false, 0, "7m", "2m"},
+                 {ELEVATION_SIDE, true, 0, "2m", "7m"},     {ELEVATION_SIDE, false, 90, "2m", "7m"}};
+    for (const auto &[elevation, landscape, rotation, across, down] : cases) {
+        scene.setLandscape(landscape);
+        scene.setElevation(elevation);
+        scene.setPlotRotation(rotation);
+        tick(REFRESH_ITEMS);
+        const QPointF place = symbol(thing).pos();
+        EXPECT_EQ(scene.frameLabel(Qt::Horizontal, place.x()), across) << elevation << landscape << rotation;
+        EXPECT_EQ(scene.frameLabel(Qt::Vertical, place.y()), down) << elevation << landscape << rotation;
+    }
+}
+
 TEST_F(PlotTest, LaysTheImageAndTheGridUnderStraightViewsOnly)
 {
     const QTemporaryDir folder;
