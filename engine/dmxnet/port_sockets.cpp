@@ -115,6 +115,8 @@ struct Batch {
 };
 Batch batch;
 
+unsigned network_choice;
+
 void prepare_batch(int max_length)
 {
     for (int i = 0; i < BATCH; ++i) {
@@ -130,7 +132,12 @@ void prepare_batch(int max_length)
 
 NetSettings net_settings_in_use()
 {
-    return {net_console_ip, net_console_mask, net_host_flags};
+    return {net_console_ip, net_console_mask, net_host_flags, network_choice};
+}
+
+void net_settings_renew()
+{
+    ++network_choice;
 }
 
 int port_sockets_for_universes(int universes)

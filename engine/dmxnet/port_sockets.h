@@ -30,9 +30,11 @@ struct NetSettings {
     uint32_t ip;
     uint32_t mask;
     uint16_t host_flags;
+    unsigned choice = 0; // of the network by the user
     bool operator==(const NetSettings &) const = default;
 };
 NetSettings net_settings_in_use();
+void net_settings_renew(); // the user chose a network, perhaps the same: everything is opened again
 
 // How many sockets so many universes or groups need.
 int port_sockets_for_universes(int universes);

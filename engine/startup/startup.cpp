@@ -12,6 +12,7 @@
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
@@ -129,8 +130,9 @@ bool selectInterfaceFromCombo(QComboBox *box)
 {
     const QVariant data = box->currentData();
     const quint64 value = data.toULongLong();
-    if (!data.isValid() || uint32_t(value) == net_console_ip)
+    if (!data.isValid())
         return false;
     use_address(uint32_t(value), uint32_t(value >> 32));
+    net_settings_renew();
     return true;
 }

@@ -15,7 +15,8 @@ void initEngineBuffers(const std::function<void()> &set_inputs);
 // Of this machine's IPv4 addresses the engine takes one in 2.x, else one in 10.x, else any.
 void pickLocalAddress();
 
-// A list of them to choose from. The first gives 1 when the address in use isn't among them, else 0; the
-// second whether the choice changed it.
+// A list of them to choose from. The first gives 1 when the address in use isn't among them, else 0. The
+// second takes the chosen one, and false says that there is none. Choosing the same again opens all sockets
+// anew, when they are asked for next.
 int fillInterfaceCombo(QComboBox *box);
 bool selectInterfaceFromCombo(QComboBox *box);

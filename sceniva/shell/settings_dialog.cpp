@@ -307,6 +307,8 @@ QWidget *SettingsDialog::makeNetworkTab()
     interfaces = new QComboBox;
     interfaces->setObjectName("ipAddrCombo");
     interfaces->setWhatsThis(tr("This is the network interface that Sceniva is using"));
+    // Also when the user chooses the same again, since its adapter may have been out.
+    connect(interfaces, QOverload<int>::of(&QComboBox::activated), this, &SettingsDialog::updateInterface);
     consoleView = makeConsoleView();
     consoles = new ConsoleListModel(this);
     consoleView->setModel(consoles);
@@ -324,10 +326,7 @@ QWidget *SettingsDialog::makeNetworkTab()
 
 void SettingsDialog::fillInterfaces()
 {
-    disconnect(interfaceChosen); // only the user chooses
     fillInterfaceCombo(interfaces);
-    interfaceChosen = connect(interfaces, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
-                              &SettingsDialog::updateInterface);
 }
 
 void SettingsDialog::updateInterface(int)

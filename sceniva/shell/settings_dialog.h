@@ -68,6 +68,5 @@ private:
     QComboBox *interfaces;
     QTableView *consoleView;
     ConsoleListModel *consoles;
-    QMetaObject::Connection interfaceChosen;
     bool cameraEnabled = false;
 };

@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/port_sockets.h"
@@ -52,6 +53,7 @@ constexpr double INFO_TICKS = 66.6666;
 
 PortSockets sockets;
 NetSettings opened_with;
+int joined_on; // the adapter
 uint16_t sequence;
 uint64_t info_tick;
 
@@ -84,12 +86,11 @@ void start_packet(uint8_t *packet, uint32_t group, uint16_t pdu_type, int pdu_le
 
 bool join_groups()
 {
-    const uint32_t iface = net_console_ip;
-    if (setsockopt(sockets.fds[0], IPPROTO_IP, IP_MULTICAST_IF, &iface, sizeof iface))
+    if (!net_adapter_send_by(sockets.fds[0], joined_on))
         return false;
     for (int i = 0; i < sockets.count; ++i)
         for (uint32_t group : {GROUP_ALL, GROUP_CONFIG, GROUP_DMX})
-            if (!port_socket_join(sockets.fds[i], htonl(group), iface))
+            if (!net_adapter_join(sockets.fds[i], htonl(group), joined_on))
                 return false;
     return true;
 }
@@ -174,11 +175,14 @@ int pathport_open_socket()
         port_sockets_close(&sockets);
         return 1;
     }
-    if (!changed && sockets.count)
+    const int adapter = net_console_ip ? net_adapter_find() : 0;
+    const bool unplugged = net_console_ip && !adapter;
+    if (sockets.count && (unplugged || (!changed && adapter == joined_on)))
         return 1;
     port_sockets_close(&sockets);
-    if (!net_console_ip)
+    if (!adapter)
         return 0;
+    joined_on = adapter;
 
     // Not to the console's own address: Linux hands a socket bound to one no multicast.
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
@@ -265,7 +269,9 @@ int pathport_poll_input(uint8_t *buffer)
 
 int pathport_receive(uint8_t *buffer)
 {
-    if (!sockets.count && !pathport_open_socket())
+    const int adapter = net_adapter();
+    const bool came_back = adapter && adapter != joined_on;
+    if ((!sockets.count || came_back) && !pathport_open_socket())
         return 0;
     universe_index_refresh();
     port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);

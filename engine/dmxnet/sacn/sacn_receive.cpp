@@ -8,6 +8,7 @@
 #include <arpa/inet.h>
 #include <netinet/in.h>
 
+#include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/output_round.h"
@@ -33,6 +34,7 @@ constexpr uint16_t DEBUG_MERGE_SOURCES = 0x100;
 
 PortSockets sockets;
 std::vector<int> joined;   // sACN universes
+int joined_on;             // the adapter
 unsigned changes_seen;     // of the universes' settings
 uint64_t stats_reset_tick; // 0 = never
 
@@ -89,6 +91,13 @@ bool listens_elsewhere()
     return joined != wanted_universes();
 }
 
+// While no adapter is there, what is open stays so: other ones still bring what comes to this machine alone.
+bool adapter_came_back()
+{
+    const int adapter = net_adapter();
+    return adapter && adapter != joined_on;
+}
+
 // Each socket joins its part of the groups and hears no others.
 void join_groups()
 {
@@ -98,7 +107,7 @@ void join_groups()
     }
     for (size_t i = 0; i < joined.size(); ++i) {
         int fd = sockets.fds[i / GROUPS_PER_SOCKET % size_t(sockets.count)];
-        if (!port_socket_join(fd, htonl(sacn_group(joined[i])), net_iface_table[NET_IFACE_PRIMARY].address))
+        if (!net_adapter_join(fd, htonl(sacn_group(joined[i])), joined_on))
             host_log_debug("sACN - couldn't open requested multicast uni %i", joined[i]);
     }
 }
@@ -107,8 +116,7 @@ bool prepare_multicast_output()
 {
     if (!(option_sacn_type & SACN_TTL1))
         sock_set_multicast_ttl(sacn_socket, 8);
-    const uint32_t iface = net_iface_table[NET_IFACE_PRIMARY].address;
-    return !setsockopt(sacn_socket, IPPROTO_IP, IP_MULTICAST_IF, &iface, sizeof iface);
+    return net_adapter_send_by(sacn_socket, joined_on);
 }
 
 void close_sockets()
@@ -277,15 +285,20 @@ void sacn_note_output(int universe)
 bool sacn_open_socket()
 {
     forget_sources();
+    const bool needed = socket_needed();
+    if (needed)
+        sacn_stats_reset();
+    else
+        net_adapter_forget_trouble();
+    const int adapter = needed && net_console_ip ? net_adapter_find() : 0;
+    if (needed && net_console_ip && !adapter)
+        return sacn_socket;
     close_sockets();
-    if (!socket_needed())
+    if (!adapter)
         return false;
-    sacn_stats_reset();
     memset(sacn_sequence, 0, sizeof sacn_sequence);
-    if (!net_console_ip)
-        return false;
-
     joined = wanted_universes();
+    joined_on = adapter;
     if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(joined.size())), bind_address()))
         return false;
     sacn_socket = sockets.fds[0];
@@ -312,7 +325,7 @@ int sacn_poll_input(uint8_t *buffer)
 int sacn_receive(uint8_t *buffer)
 {
     universe_index_refresh();
-    if ((!sacn_socket || listens_elsewhere()) && !sacn_open_socket())
+    if ((!sacn_socket || listens_elsewhere() || adapter_came_back()) && !sacn_open_socket())
         return 0;
     port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;

@@ -1,5 +1,6 @@
 #include "sceniva/shell/window/vis_window.h"
 
+#include "engine/dmxnet/adapter.h"
 #include "engine/foundation/host/maker.h"
 #include "engine/showfile/setup.h"
 #include "sceniva/plot/report/report_dialog.h"
@@ -25,6 +26,7 @@ namespace
 constexpr QSize FIRST_SIZE(1280, 800);
 constexpr double SCREEN_PART = 0.9; // of a smaller screen
 constexpr int CONNECT_MS = 5000;
+constexpr int NETWORK_MS = 1000;
 constexpr int SETTLE_MS = 200; // a window is told its new size before it learns that it was maximised
 constexpr int DEFAULT_POINTS = 11;
 
@@ -80,6 +82,8 @@ VisWindow::VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *pa
     geometryTimer.setSingleShot(true);
     geometryTimer.setInterval(SETTLE_MS);
     connect(&geometryTimer, &QTimer::timeout, this, &VisWindow::rememberGeometry);
+    connect(&networkTimer, &QTimer::timeout, this, &VisWindow::checkNetwork);
+    networkTimer.start(NETWORK_MS);
 }
 
 VisWindow::~VisWindow()
@@ -119,16 +123,25 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
     case CONNECTION_UNKNOWN:
         break;
     }
-    setWindowTitle("Sceniva: " + title);
+    setWindowTitle("Sceniva: " + (networkTrouble.isEmpty() ? title : networkTrouble));
     if (state == CONNECTION_WAITING) {
         connectingTitle = windowTitle();
         QTimer::singleShot(CONNECT_MS, this, &VisWindow::checkTitle);
     }
 }
 
+void VisWindow::checkNetwork()
+{
+    const QString trouble = QString::fromStdString(net_adapter_trouble());
+    if (trouble != networkTrouble) {
+        networkTrouble = trouble;
+        updateTitle(vis_settings()->connectionState(), vis_settings()->connectionInfo());
+    }
+}
+
 void VisWindow::checkTitle()
 {
-    if (windowTitle() == connectingTitle) {
+    if (windowTitle() == connectingTitle && networkTrouble.isEmpty()) {
         setWindowTitle(tr("Sceniva: Check firewall settings!"));
     }
 }

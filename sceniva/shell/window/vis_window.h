@@ -48,6 +48,7 @@ protected:
 private:
     VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *parent);
     void rememberGeometry();
+    void checkNetwork();
     QString roomReport() const;
 
     // Shows
@@ -59,5 +60,7 @@ private:
     Vis::VisWindowPrivate *const d;
     QString connectingTitle;
     QTimer geometryTimer;
+    QTimer networkTimer;
+    QString networkTrouble; // as the title shows it
     bool closing = false;
 };

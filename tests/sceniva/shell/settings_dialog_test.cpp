@@ -2,6 +2,9 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/shell/console_list_model.h"
@@ -9,12 +12,14 @@
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QComboBox>
 #include <QMouseEvent>
 #include <QSlider>
 #include <QTabWidget>
 #include <QTableView>
 #include <QTcpSocket>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 
 namespace
 {
@@ -41,6 +46,15 @@ void click(const SettingsDialog &dialog, int row)
         QMouseEvent event(type, cell.center(), Qt::LeftButton, buttons, {});
         QApplication::sendEvent(view->viewport(), &event);
     }
+}
+
+// No two sockets have the same, though their descriptors may.
+uint64_t socketIdentity(int fd)
+{
+    uint64_t cookie = 0;
+    socklen_t length = sizeof cookie;
+    getsockopt(fd, SOL_SOCKET, SO_COOKIE, &cookie, &length);
+    return cookie;
 }
 
 } // namespace
@@ -108,6 +122,22 @@ TEST(SettingsDialog, KeepsBrightnessInPercent)
     dialog.setCameraEnabled(false);
     EXPECT_TRUE(beam->isEnabled() && room->isEnabled());
     EXPECT_EQ(reported, QList<float>{0.01f});
+}
+
+TEST(SettingsDialog, ChoosingTheSamePortAgainOpensTheNetworkAnew)
+{
+    TwoHosts hosts;
+    engine_set_universes(1);
+    universe_flags[0] = UF_ENABLED | UF_ARTNET_IN;
+    ASSERT_TRUE(artnet_open_socket());
+    SettingsDialog dialog;
+    dialog.refreshNetworkTab();
+    auto *ports = dialog.findChild<QComboBox *>("ipAddrCombo");
+    ASSERT_EQ(ports->currentText(), "stage0 10.77.0.1");
+    const uint64_t before = socketIdentity(artnet_socket());
+    emit ports->activated(ports->currentIndex());
+    ASSERT_TRUE(artnet_socket());
+    EXPECT_NE(socketIdentity(artnet_socket()), before);
 }
 
 TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)

@@ -1,6 +1,7 @@
 #include "media/src/shell/player/player.h"
 
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/adapter.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/timecode.h"
 #include "engine/services/media_servers.h"
@@ -306,11 +307,14 @@ void Player::updateStatusLine()
                           statusReceiver.takeProgress(statusReceiver.progressList),
                           statusReceiver.takeProgress(statusReceiver.partProgressList));
     hudManager->update();
-    const QString text = statusReceiver.line();
+    QString text = statusReceiver.line();
+    const bool idle = text.isEmpty();
+    if (idle)
+        text = QString::fromStdString(net_adapter_trouble());
     if (text == lastStatusText)
         return;
     lastStatusText = text;
-    controlWindow->setStatusText(text, statusReceiver.hasError());
+    controlWindow->setStatusText(text, idle ? !text.isEmpty() : statusReceiver.hasError());
 }
 
 void Player::timerEvent(QTimerEvent *event)

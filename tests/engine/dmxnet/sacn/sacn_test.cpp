@@ -3,12 +3,15 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
+#include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/program_settings.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 #include "tests/engine/dmxnet/input.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -146,6 +149,49 @@ TEST(SacnReceive, AUniverseIsHeardAtItsNewAddress)
     TwoHosts::send(peer, "239.255.0.10", SACN_PORT, packet.bytes.data(), SACN_DATA_SIZE);
     sacn_poll_input(input.buffer());
     EXPECT_EQ(input.at(0, 1), 33);
+}
+
+TEST(SacnReceive, LevelsGoOnAfterTheNetworkChanged)
+{
+    const TwoHosts hosts;
+    const LogCapture log;
+    Input input(30, UF_SACN_IN); // more than one socket's groups
+    engine_tick = 1000;
+    ASSERT_TRUE(sacn_open_socket());
+
+    const std::string plug = "ip link add stage0 type veth peer name peer0 && "
+                             "ip link set stage0 up && ip link set peer0 up && "
+                             "ip addr add 10.77.0.1/24 dev stage0 && ip route add 224.0.0.0/4 dev stage0";
+    const struct {
+        const char *what;
+        std::string commands;
+        bool load_show; // opens the sockets
+        const char *to;
+    } steps[] = {
+        {"replugged", "ip link del stage0 && " + plug, false, "239.255.0.1"},
+        {"new address",
+         "ip addr add 10.78.0.1/24 dev stage0 && ip addr del 10.77.0.1/24 dev stage0 && "
+         "ip route replace 224.0.0.0/4 dev stage0",
+         true, "239.255.0.1"},
+        {"unplugged", "ip link del stage0", true, "127.0.0.1"},
+        {"plugged in", plug, false, "239.255.0.1"},
+    };
+    int level = 0;
+    for (const auto &step : steps) {
+        ASSERT_EQ(system(step.commands.c_str()), 0) << step.what;
+        engine_tick += 40;
+        EXPECT_TRUE(!step.load_show || sacn_open_socket()) << step.what;
+        sacn_poll_input(input.buffer());
+        EXPECT_EQ(net_adapter_trouble().empty(), strcmp(step.what, "unplugged") != 0) << step.what;
+
+        int sender = sock_open_bound(SOCK_DGRAM, 0, 0);
+        const Packet packet(1, 100, ++level);
+        TwoHosts::send(sender, step.to, SACN_PORT, packet.bytes.data(), SACN_DATA_SIZE);
+        sock_close(&sender);
+        sacn_poll_input(input.buffer());
+        EXPECT_EQ(input.at(0, 1), level) << step.what;
+    }
+    EXPECT_EQ(log.lines().filter("Levels can't arrive: no network port has the address 10.77.0.1").size(), 1);
 }
 
 TEST(SacnSend, AVisualiserGetsWhatGoesToOthersAlone)
