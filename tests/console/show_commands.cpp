@@ -51,7 +51,7 @@ bool run_ticks(Words &words)
 const ConsoleCommands show_commands({
     {"load", "[FILE]", "opens another show, such as show/screen.shw; else a new one", open_show},
     {"save", "[all]", "saves the show; all: the followers save theirs too", save_show},
-    {"dump", "[heads|items|groups|palettes|grids|selection]",
+    {"dump", "[heads|items|groups|palettes|grids|cues|selection]",
      "their records, to be compared with show_dump()", dump_show},
     {"path", "NAME", "of a file in its data directory", print_path},
     {"ticks", "[COUNT]", "runs so many at once", run_ticks},

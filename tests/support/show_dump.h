@@ -9,13 +9,16 @@
 #include <vector>
 
 #include "engine/comms/exchange/handlers.h"
+#include "engine/showfile/records/cue_record.h"
+#include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/grid_record.h"
 #include "engine/showfile/records/group_record.h"
 #include "engine/showfile/records/head_record.h"
 #include "engine/showfile/records/item_record.h"
 #include "engine/showfile/records/palette_record.h"
+#include "engine/showfile/records/stack_record.h"
 
-// `what` is "heads", "items", "groups", "palettes", "selection" or "all" of these, or "grids".
+// `what` is "heads", "items", "groups", "palettes", "selection" or "all" of these, or "grids" or "cues".
 inline std::string show_dump(const std::string &what = "all")
 {
     char *text = nullptr;
@@ -38,6 +41,11 @@ inline std::string show_dump(const std::string &what = "all")
             write(file);
     if (what == "grids")
         show_write_grids(file);
+    if (what == "cues") {
+        show_write_cues_from(file, 1, INT32_MAX);
+        show_write_cue_stacks_from(file, 1, INT32_MAX);
+        show_write_all_fx(file);
+    }
     if (wanted("selection"))
         for (uint32_t head : comms_selected_heads())
             fprintf(file, "selected %u\n", head);

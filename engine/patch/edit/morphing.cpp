@@ -6,6 +6,7 @@
 #include "engine/comms/sync.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/batch.h"
+#include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
@@ -184,9 +185,22 @@ bool may_morph(int channel)
     return sync_may_edit() || refuse_morph("Not supported in Slave mode");
 }
 
+// Cells without a master have intensities of their own. The new master takes the first one's; where a cue
+// lacks that, the next one's.
+void give_master_intensity(const Morph &morph, int master)
+{
+    const int to = head_value_channel(master, ATTRIB_INTENSITY);
+    for (auto part = morph.elements.rbegin(); to && part != morph.elements.rend(); ++part)
+        if (const int from = head_value_channel(*part, ATTRIB_INTENSITY))
+            channel_copy_everywhere(from, to, 0, 1);
+    groups_copy_channel(morph.elements.front(), master); // or the group would no longer dim the fixture
+}
+
 void copy_into_elements(const Morph &morph)
 {
     const int head = morph.heads[0];
+    if (has_main_part(*chosen_personality) && (morph.old.personality->options & HEAD_OPTIONS_REPEAT))
+        give_master_intensity(morph, head_main_index(head));
     if (has_main_part(*chosen_personality) && !(morph.old.personality->options & HEAD_OPTIONS_REPEAT))
         patch_copy_head_data(morph.main, head_main_index(head), 0, 0, 0);
     const std::vector<int> sources = morph.elements.empty() ? std::vector{morph.main} : morph.elements;

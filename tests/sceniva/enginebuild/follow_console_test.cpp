@@ -33,11 +33,11 @@ protected:
     FollowConsole() { show_set_defaults(); }
 
     // By the first line that differs: the whole texts are too long to be read.
-    testing::AssertionResult inStep()
+    testing::AssertionResult inStep(const std::string &what = "all")
     {
         if (!console.settle())
             return testing::AssertionFailure() << "the link is gone";
-        const std::string there = console.run("dump"), here = show_dump();
+        const std::string there = console.run("dump " + what), here = show_dump(what);
         if (here == there)
             return testing::AssertionSuccess();
         const size_t differs = size_t(std::ranges::mismatch(here, there).in1 - here.begin());
@@ -272,4 +272,58 @@ TEST_F(FollowConsole, PatchCommandsAndImportsArrive)
         console.run(command);
         EXPECT_TRUE(inStep()) << command;
     }
+}
+
+TEST_F(FollowConsole, AnEveningAtTheKeypadWithUndoArrivesHere)
+{
+    const char *const types[] = {"\"Generic_LED Par_RGB 3ch\"",
+                                 "\"Generic_LED Bar_8 cells 26ch\"",
+                                 "\"Generic_Pixel Batten_10 cells 42ch\"",
+                                 "\"Generic_Pixel String_20 cells 60ch\"",
+                                 "\"Generic_Moving Wash_CMY 17ch\"",
+                                 "Generic_Dimmer"};
+    std::mt19937 random(4);
+    const auto word = [&random](int low, int high) {
+        return ' ' + std::to_string(low + int(random() % uint32_t(high - low + 1)));
+    };
+    int number = 901;
+    for (const char *type : types) {
+        console.run(std::string("keypatch ") + type + " 3@2" + std::to_string(number / 3 % 10) + "-1*" +
+                    std::to_string(number));
+        number += 3;
+    }
+    console.run("journal");
+    ASSERT_TRUE(console.follow());
+    int done = 0;
+    for (int step = 1; step <= 60; ++step) {
+        const std::string head = word(901, 918), other = word(901, 918),
+                          type = types[random() % std::size(types)];
+        const std::string commands[] = {"morph" + head + ' ' + type,
+                                        "morph" + head + ' ' + type,
+                                        "copyhead" + head + other,
+                                        "clone" + head + word(13000, 16000),
+                                        "renumber" + head + word(901, 918),
+                                        "keymove" + head + word(20, 24) + '-' +
+                                            std::to_string(random() % 512 + 1),
+                                        "unpatch" + head,
+                                        "keypatch " + type + " 1@21-1*" + head.substr(1),
+                                        "key" + head + '>' + other.substr(1) + '@' + word(10, 99).substr(1),
+                                        "select" + head + other,
+                                        "undo",
+                                        "undo",
+                                        "redo"};
+        const std::string &command = commands[random() % std::size(commands)];
+        const bool ran = console.tryRun(command);
+        done += ran;
+        if (command.starts_with("key ")) {
+            console.run("record" + word(1, 6));
+            console.run("clear");
+        } else if (command.starts_with("select")) {
+            console.run("group" + word(1, 4));
+        }
+        for (const char *what : {"all", "cues", "grids"})
+            if (step % 10 == 0)
+                ASSERT_TRUE(inStep(what)) << what << " after step " << step << ", " << command;
+    }
+    EXPECT_GT(done, 30);
 }

@@ -103,6 +103,9 @@ TEST_F(PatchCommands, MovesHeadsInTurnAndTheHighlightGoesAlong)
     cmd_set_text("110");
     EXPECT_EQ(patch_move_heads({1, 2, 3}, MOVE_ASK), 1) << "they make way for one another unasked";
     EXPECT_EQ(heads(), "1@110 2@127 3@144");
+    cmd_set_text("3-1/5"); // they would stand on one another
+    EXPECT_FALSE(patch_move_heads({1, 2, 3}, MOVE_ASIDE));
+    EXPECT_EQ(heads(), "1@110 2@127 3@144");
     EXPECT_EQ(head_table[channel(2, ATTRIB_INTENSITY)].prog_level, 255);
     head_highlight_off();
     EXPECT_TRUE(prog_is_empty());

@@ -213,6 +213,65 @@ TEST_F(HeadProgramming, IntensityAndColourSurviveMorphsOfEveryShape)
     EXPECT_EQ(in_cue(1, channel(20, ATTRIB_CYAN)), 33);
 }
 
+TEST_F(HeadProgramming, APixelStringAndABattenAreLitByTheSameCues)
+{
+    const auto intensities = [](int cue) {
+        std::vector<int> values;
+        for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+            if (record->attribute == ATTRIB_INTENSITY && !chan_is_fine(record->chan_type))
+                values.push_back(in_cue(cue, int(record->index)));
+        return values;
+    };
+    type_in(PIXEL_STRING, "1@1");
+    int cell = 0;
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        if (record->attribute == ATTRIB_INTENSITY) {
+            set_in_cue(1, int(record->index), 200);
+            if (++cell > 5)
+                set_in_cue(2, int(record->index), 100);
+        }
+    group_store(group_with_heads(1, std::vector<uint32_t>{1}));
+    chosen_personality = load(BATTEN);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    EXPECT_THAT(group_heads(group_table[1]), Contains(head_main_index(1)));
+    EXPECT_THAT(intensities(1), testing::Each(200));
+    EXPECT_THAT(intensities(2), testing::Each(100));
+    chosen_personality = load(PIXEL_STRING);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    EXPECT_THAT(intensities(1), testing::Each(200));
+    EXPECT_THAT(intensities(2), testing::Each(100));
+}
+
+TEST_F(HeadProgramming, HeadsThatWereAPixelStringKeepItsName)
+{
+    type_in(PIXEL_STRING, "1@1");
+    for (HeadRecord &record : head_records(1))
+        strcpy(record.name, "Cyc");
+    chosen_personality = load(RGB_PAR);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    for (int head = 1; head <= 60; head += 3)
+        EXPECT_STREQ(head_table[head].name, "Cyc") << head;
+}
+
+TEST_F(HeadProgramming, ACopyBetweenTwoHeadsWithCellsTakesAllOfThem)
+{
+    for (const char *type : {PIXEL_STRING, BATTEN, LED_BAR}) {
+        start_anew();
+        type_in(type, "2@1/100");
+        std::vector<int> channels;
+        for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+            if (record->index <= 100 || (record->state & STATE_VDIM_RECORD && record->mirror_of <= 100))
+                channels.push_back(int(record->index));
+        for (int channel : channels)
+            set_in_cue(1, channel, 1 + channel % 250);
+        const size_t count = cue_table[1]->channel_count;
+        ASSERT_EQ(patch_copy_heads(head_main_index(1), head_main_index(101), 1), 1) << type;
+        EXPECT_EQ(cue_table[1]->channel_count, 2 * count) << type;
+        for (int i = 1; i <= head_channel_count(1); ++i)
+            EXPECT_EQ(in_cue(1, 100 + i), in_cue(1, i)) << type << i;
+    }
+}
+
 TEST_F(HeadProgramming, AMorphThatDoesNotFitIsRefusedOrLosesOnlyItsOutput)
 {
     type_in(RGB_WASH, "2@1");

@@ -4,6 +4,7 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programmer.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
@@ -70,6 +71,7 @@ TEST_F(UndoRing, KeepsTheLastFourStates)
         undo_push_programmer();
         Rig::set(heads[0], ATTRIB_CYAN, level);
     }
+    EXPECT_TRUE(undo_all(UNDO_REQUEST_UNDO) && undo_all(UNDO_REQUEST_REDO)); // takes no state's place
     for (int level = 5; level >= 2; --level) {
         ASSERT_TRUE(undo_all(UNDO_REQUEST_UNDO));
         EXPECT_EQ(Rig::level(heads[0], ATTRIB_CYAN), level);
@@ -93,6 +95,20 @@ TEST_F(UndoRing, LeavesOutAHeadThatWasUnpatchedMeanwhile)
         EXPECT_TRUE(record->personality);
     ASSERT_TRUE(prog_scene->fx);
     EXPECT_EQ(prog_scene->fx->part_count, 1u);
+}
+
+TEST_F(UndoRing, LightsTheHeadThatHasMovedMeanwhile)
+{
+    program_a_look();
+    prog_clear();
+    const int old_place = heads[0], new_place = 300;
+    ASSERT_EQ(patch_move_head(old_place, new_place, MOVE_ASK), 1);
+    ASSERT_EQ(patch_move_head(heads[2], old_place, MOVE_ASK), 1);
+    ASSERT_TRUE(undo_all(UNDO_REQUEST_UNDO));
+    EXPECT_EQ(comms_selected_heads(), (std::vector<uint32_t>{uint32_t(heads[1]), uint32_t(new_place)}));
+    EXPECT_EQ(Rig::level(new_place, ATTRIB_MAGENTA), 77);
+    for (const HeadRecord *record = prog_channels; record; record = record->next_prog)
+        EXPECT_NE(int(record->head_start), old_place);
 }
 
 TEST_F(UndoRing, LeavesOutAWaveThatWasDroppedMeanwhile)
