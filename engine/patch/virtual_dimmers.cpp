@@ -227,8 +227,10 @@ void vdims_let_go(std::span<HeadRecord> head)
         HeadRecord *dimmer = head_patched_record(std::exchange(record.vdim_channel, 0));
         if (dimmer && !morph_in_progress && vdim_came_by_itself(*dimmer))
             own.push_back(int(dimmer->index));
-        if (dimmer)
+        if (dimmer) {
             dimmer->mirror_of = 0;
+            sync_mark_head_changed(int(dimmer->index));
+        }
         if (record.state & STATE_VDIM_RECORD)
             for (HeadRecord &colour : head_all_records(record.mirror_of))
                 if (colour.vdim_channel == record.index)

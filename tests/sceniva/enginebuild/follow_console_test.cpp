@@ -322,8 +322,7 @@ TEST_F(FollowConsole, AnEveningAtTheKeypadWithUndoArrivesHere)
             console.run("group" + word(1, 4));
         }
         for (const char *what : {"all", "cues", "grids"})
-            if (step % 10 == 0)
-                ASSERT_TRUE(inStep(what)) << what << " after step " << step << ", " << command;
+            ASSERT_TRUE(step % 10 || inStep(what)) << what << " after step " << step << ", " << command;
     }
     EXPECT_GT(done, 30);
 }
