@@ -69,7 +69,7 @@ void send_config(const TolvNetDevice *device, uint32_t address)
 int tnet_send_device_config(TolvNetDevice *device)
 {
     if (tnet_device_is_store_or_node(device))
-        tnet_echo_awaited = !(device->mode_word & TM_NO_ECHO_CHECK);
+        device->echo_awaited = !(device->mode_word & TM_NO_ECHO_CHECK);
     tnet_restart_ages();
     send_config(device, device->ip);
     return 1;
@@ -86,7 +86,7 @@ int tnet_send_port_config(TolvNetDevice *device, int k)
     if (!may_configure(device) || k < 0 || k >= device->port_count)
         return 0;
     if (tnet_device_is_store_or_node(device))
-        tnet_echo_awaited = true;
+        device->echo_awaited = true;
     tnet_restart_ages();
     const NetPort &port = device->ports[k];
     send_port_record(device, port, tnet_duplicate_id(device) ? device->ip : 0);

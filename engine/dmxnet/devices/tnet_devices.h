@@ -56,6 +56,10 @@ struct TolvNetDevice {
     uint64_t first_seen;
     uint32_t repeat_count; // status frames in a row with the same counter
     uint8_t user_configs[TNET_USER_CONFIGS][16];
+    // It was just sent its set-up: its next status frame is compared with the record instead of being taken
+    // over.
+    bool echo_awaited;
+    uint8_t echo_retries;
 };
 
 // Sorting moves the records, so no pointer into the table outlives a poll.

@@ -7,9 +7,6 @@
 extern int tnet_sockets[NET_IFACE_COUNT];
 extern int tnet_group_socket;
 
-// A set-up was just sent: the next status frame is compared with the record instead of being taken over.
-extern bool tnet_echo_awaited;
-
 // To a device that has just reported other settings from `address`, which may be one that it should have
 // left. Since it may do so for ever, the others go on ageing.
 void tnet_repeat_config(const TolvNetDevice *device, uint32_t address);

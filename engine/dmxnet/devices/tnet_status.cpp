@@ -12,8 +12,6 @@
 #include "engine/foundation/vocabulary/windows.h"
 #include "engine/showfile/options.h"
 
-bool tnet_echo_awaited;
-
 namespace
 {
 
@@ -37,8 +35,6 @@ constexpr double RUNNING_FLAG_TICKS = 9999.99;
 constexpr uint8_t NODE_RUNNING = 0x80;
 constexpr uint8_t OWNED_BY_A_CONSOLE = 2;
 constexpr int ECHO_RETRIES = 3;
-
-int echo_retries;
 
 // How a status frame differs from the record.
 struct Differences {
@@ -64,7 +60,6 @@ TolvNetDevice *record_for(const uint8_t *info)
         if (!other_mode && awaits_device(device, info[INFO_ID]))
             return &device;
 
-    tnet_echo_awaited = false;
     TolvNetDevice *device = tnet_take_free_record();
     if (device)
         device->first_seen = engine_tick;
@@ -156,7 +151,7 @@ void take_ports(TolvNetDevice &device, const TolvNetFrame &frame, Differences &d
     const bool had_ports = device.ports;
     tnet_make_ports(&device);
     if (!had_ports)
-        tnet_echo_awaited = false;
+        device.echo_awaited = false;
 
     const int arrived = (frame.length - INFO_PORTS) / TNET_PORT_RECORD_SIZE;
     for (int k = 0; k < std::min<int>(device.port_count, arrived); ++k) {
@@ -168,7 +163,7 @@ void take_ports(TolvNetDevice &device, const TolvNetFrame &frame, Differences &d
             differences.from_pending |= !is_as_pending(port, reported, k == 0);
             if (port.direction == NET_PORT_INPUT)
                 port.param_d = reported.param_d;
-        } else if (tnet_echo_awaited && !(device.flags & TD_PENDING)) {
+        } else if (device.echo_awaited && !(device.flags & TD_PENDING)) {
             differences.echo |= !is_echo(port, reported);
         } else {
             reported.port_class = port.port_class;
@@ -198,7 +193,7 @@ void take_node_block(TolvNetDevice &device, const TolvNetFrame &frame, Differenc
     if (frame.length < at + TNET_NODE_BLOCK_SIZE)
         return put_le16(device.node_block + NODE_SNAPSHOT_COUNT, TNET_SNAPSHOTS);
     const uint8_t *block = frame.payload + at;
-    if (tnet_echo_awaited) {
+    if (device.echo_awaited) {
         differences.echo |= !same_node_settings(block, device.node_block);
     } else {
         const uint32_t owner = get_le32(block + NODE_OWNER_ADDRESS);
@@ -238,13 +233,13 @@ void answer_differences(TolvNetDevice &device, uint32_t address, const Differenc
 {
     if (device.product == TNET_NODE_4_1 && differences.from_pending)
         tnet_repeat_config(&device, address);
-    if (differences.echo && echo_retries < ECHO_RETRIES) {
-        ++echo_retries;
+    if (differences.echo && device.echo_retries < ECHO_RETRIES) {
+        ++device.echo_retries;
         tnet_restart_ages();
         tnet_resend_config(&device);
     } else {
-        tnet_echo_awaited = false;
-        echo_retries = 0;
+        device.echo_awaited = false;
+        device.echo_retries = 0;
     }
 }
 

@@ -43,10 +43,15 @@ TEST_F(NodeTest, ANodeIsDetectedFollowedToItsNewAddressAndAgesOut)
 
 TEST_F(NodeTest, ASetUpArrivesAlthoughItsFramesAreLostTwice)
 {
-    SimulatedNode node(hosts, "10.77.0.2", 1, 0x5101, 5);
+    SimulatedNode node(hosts, "10.77.0.2", 1, 0x5101, 5), other(hosts, "10.77.0.3", 2, 0x5101, 5);
+    found(other);
     TolvNetDevice *device = found(node);
     int lost = 0;
-    node.loses = [&](int opcode) { return opcode == 0x0301 && ++lost <= 7; };
+    node.loses = [&](int opcode) {
+        if (opcode == 0x0302)
+            other.report(); // which says nothing of this one's ports
+        return opcode == 0x0301 && ++lost <= 7;
+    };
     ASSERT_TRUE(tnet_configure_ports(device, TNET_START_ABSOLUTE | 21, TNET_SACN_OUT, 0));
     run(node, 600);
     for (uint32_t k = 0; k < 5; ++k) {
