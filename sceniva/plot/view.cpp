@@ -278,6 +278,7 @@ void View::drawBackground(QPainter *painter, const QRectF &)
 void View::drawForeground(QPainter *painter, const QRectF &)
 {
     const InPixels inPixels(*painter);
+    plot->drawTextLabels(*painter, viewportTransform());
     plot->drawDatum(*painter, visibleArea());
     if (!plot->isRubberBanding())
         return;

@@ -7,6 +7,7 @@
 #include "engine/patch/items/items.h"
 #include "engine/personality/personality.h"
 #include "sceniva/scene/room/head_address.h"
+#include "sceniva/scene/room/name_text.h"
 
 namespace
 {
@@ -28,7 +29,7 @@ FixturePositionRow rowOfHeadItem(const StageItem &item)
     if (!head_table || !chan_valid(item.head_index))
         return row;
     const HeadRecord &head = head_table[item.head_index];
-    row.name = head.name;
+    row.name = vis_name_text(head.name);
     if (head.personality) {
         row.manufacturer = head.personality->manufacturer;
         row.model = head.personality->short_name;

@@ -10,6 +10,7 @@
 #include "engine/patch/items/items.h"
 #include "engine/personality/personality.h"
 #include "sceniva/scene/room/head_address.h"
+#include "sceniva/scene/room/name_text.h"
 
 namespace
 {
@@ -20,7 +21,7 @@ QHash<uint32_t, QString> positionsOfHeads()
     QHash<uint32_t, QString> objectNames, positions;
     for (const StageItem *item = stage_items; item; item = item->next)
         if (item->kind == ITEM_OBJECT)
-            objectNames[item->id] = item->name;
+            objectNames[item->id] = vis_name_text(item->name);
     for (const StageItem *item = stage_items; item; item = item->next)
         if (item->kind == ITEM_HEAD)
             positions[item->head_index] = objectNames.value(uint32_t(item->parent_id));
@@ -50,9 +51,18 @@ FixtureRow rowOfHead(const HeadRecord &head, const QString &position)
 {
     const Personality &type = *head.personality;
     const QString gel = head.gel ? QString::fromStdString(gel_code_text(head.gel)) : QString();
-    FixtureRow row = {
-        head.head_number, head.name, type.manufacturer, type.short_name,  type.mode,         gel, position,
-        type.body.weight, {},        head.index,        head.layout_long, head.layout_word_1};
+    FixtureRow row = {head.head_number,
+                      vis_name_text(head.name),
+                      type.manufacturer,
+                      type.short_name,
+                      type.mode,
+                      gel,
+                      position,
+                      type.body.weight,
+                      {},
+                      head.index,
+                      head.layout_long,
+                      head.layout_word_1};
     row.addresses[0] = DmxAddress::of(vis_head_address(head));
     std::ranges::transform(head.extra_address, row.addresses.begin() + 1, DmxAddress::of);
     return row;

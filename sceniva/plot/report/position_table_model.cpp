@@ -9,6 +9,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/personality/personality.h"
 #include "sceniva/scene/room/head_address.h"
+#include "sceniva/scene/room/name_text.h"
 
 namespace
 {
@@ -57,7 +58,7 @@ PositionTableModel::PositionTableModel(QObject *parent) : ReportTableModel(paren
                         {item->length, item->height, item->width},
                         0,
                         {},
-                        item->name});
+                        vis_name_text(item->name)});
     }
     for (const StageItem *item = stage_items; item; item = item->next)
         if (item->kind == ITEM_HEAD && rowOfItem.contains(uint32_t(item->parent_id)))

@@ -201,6 +201,8 @@ public slots:
     void setTransformText(bool transformText);
     void updateTextLabels(); // their fonts
     void centreTextLabels(); // their places, after a zoom
+    // Those that keep their size at any zoom. They lie over the lines of all symbols.
+    void drawTextLabels(QPainter &painter, const QTransform &toPixels) const;
 
     // ---- Following the room ----
     void roomHasBeenCreated();
@@ -273,7 +275,7 @@ private:
     void clearItems();
     std::vector<uint32_t> filteredIds();
     std::vector<uint32_t> attachObjectIds();
-    void createSymbols(const std::vector<uint32_t> &ids);
+    void createSymbols(std::vector<uint32_t> ids);
     void createSymbol(uint32_t id);
     void removeSymbol(uint32_t id);
     void linkCarriers();

@@ -1,6 +1,7 @@
 // The symbols of the room's items, and how they follow the room.
 
 #include <algorithm>
+#include <functional>
 
 #include <QCoreApplication>
 #include <QMutexLocker>
@@ -103,8 +104,10 @@ std::vector<uint32_t> Scene::attachObjectIds()
     return ids;
 }
 
-void Scene::createSymbols(const std::vector<uint32_t> &ids)
+// Of heads behind one another the first is on top: it takes the click, and keeps its label.
+void Scene::createSymbols(std::vector<uint32_t> ids)
 {
+    std::ranges::sort(ids, std::greater());
     for (const uint32_t id : ids) {
         if (id > ITEM_MAX_ID || symbolOf(id)) // what hangs on a truss is listed twice
             continue;

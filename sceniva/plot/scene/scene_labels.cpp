@@ -1,11 +1,14 @@
 // The labels of the symbols.
 
 #include <QGraphicsView>
+#include <QPainter>
 
+#include "sceniva/plot/geometry.h"
 #include "sceniva/plot/helpers/calibration_rectangle.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_item.h"
 #include "sceniva/plot/symbols/plot_label_item.h"
+#include "sceniva/plot/symbols/plot_object_symbol.h"
 #include "sceniva/plot/taken_places.h"
 
 namespace Plot
@@ -20,6 +23,18 @@ int labelRank(const PlotItem &symbol)
     const RenderElement *element = symbol.element();
     const bool selected = element && element->isSelected();
     return (symbol.parentItem() ? 2 : 0) + (selected ? 0 : 1);
+}
+
+// False when a fixture that was asked before takes the clicks at this one's label, so that the label would
+// name another head than the click selects. Half of a symbol counts: the rectangle round a turned one is too
+// large.
+bool takeClicks(TakenPlaces &fixtures, const PlotObjectSymbol &symbol, const QPointF &label, qreal scale)
+{
+    const bool free = fixtures.isFree(centredRect(1, 1).translated(label));
+    const QRectF bounds = symbol.sceneBoundingRect();
+    const QSizeF half = bounds.size() * scale / 2;
+    fixtures.add(centredRect(half.width(), half.height()).translated(bounds.center() * scale));
+    return free;
 }
 
 } // namespace
@@ -89,13 +104,34 @@ void Scene::thinOutLabels()
             byRank[labelRank(symbol)].push_back(symbol.label);
     });
     constexpr qreal tile_pixels = 48;
-    TakenPlaces places(tile_pixels);
+    TakenPlaces places(tile_pixels), fixtures(tile_pixels);
     for (const auto &labels : byRank) {
         for (PlotLabelItem *label : labels) {
             const QPointF centre = label->parentItem()->mapToScene(label->pos()) * pixelsPerMetre;
-            label->setCrowdedOut(!places.take(label->inkRect().adjusted(-1, 0, 1, 0).translated(centre)));
+            const PlotObjectSymbol *fixture = PlotObjectSymbol::from(label->parentItem());
+            const bool covered =
+                fixture && fixture->id && !takeClicks(fixtures, *fixture, centre, pixelsPerMetre);
+            label->setCrowdedOut(covered ||
+                                 !places.take(label->inkRect().adjusted(-1, 0, 1, 0).translated(centre)));
         }
     }
+}
+
+void Scene::drawTextLabels(QPainter &painter, const QTransform &toPixels) const
+{
+    if (labelsScale)
+        return;
+    const QRectF exposed = painter.hasClipping() ? painter.clipBoundingRect() : QRectF();
+    forEachSymbol([&](PlotItem &symbol) {
+        if (!symbol.label || !symbol.label->isVisible())
+            return;
+        const QTransform place = symbol.label->deviceTransform(toPixels);
+        if (!exposed.isEmpty() && !exposed.intersects(place.mapRect(symbol.label->boundingRect())))
+            return;
+        painter.setWorldTransform(place);
+        symbol.label->draw(painter);
+    });
+    painter.setWorldTransform({});
 }
 
 } // namespace Plot

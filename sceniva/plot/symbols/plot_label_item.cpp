@@ -62,11 +62,17 @@ QRectF PlotLabelItem::inkRect() const
 // The backing dims the lines of the symbol, which would run through the figures.
 void PlotLabelItem::paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *)
 {
+    if (!(flags() & ItemIgnoresTransformations))
+        draw(*painter);
+}
+
+void PlotLabelItem::draw(QPainter &painter)
+{
     if (glyphs.text() != text())
         glyphs.setText(text());
     if (backing.alpha())
-        painter->fillRect(inkRect().toRect(), backing);
-    painter->setFont(font());
-    painter->setPen(brush().color());
-    painter->drawStaticText(bounds.topLeft(), glyphs);
+        painter.fillRect(inkRect().toRect(), backing);
+    painter.setFont(font());
+    painter.setPen(brush().color());
+    painter.drawStaticText(bounds.topLeft(), glyphs);
 }

@@ -21,7 +21,9 @@ public:
     QRectF boundingRect() const override { return bounds; }
     QPainterPath shape() const override { return {}; } // clicks go to the symbol
     bool contains(const QPointF &) const override { return false; }
+    // Only when it scales with the plot. Else the scene draws it, over all symbols.
     void paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *) override;
+    void draw(QPainter &painter);
 
     void updateFont(const Plot::Scene &scene, bool small);
     // Of the symbol: its longer side in metres, and its angle in the plot.

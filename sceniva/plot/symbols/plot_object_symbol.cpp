@@ -110,6 +110,17 @@ QColor PlotObjectSymbol::outlineColour(uint32_t state) const
               : style.objectColour(highlighted, isSelected(), hovered);
 }
 
+// Of heads behind one another, a click and the label are those of a selected one.
+void PlotObjectSymbol::raiseWhenSelected(const RenderElement *fixture)
+{
+    constexpr qreal over_other_fixtures = 0.5;
+    const qreal height = fixture && fixture->isSelected() ? over_other_fixtures : 0;
+    if (zValue() == height)
+        return;
+    setZValue(height);
+    plotScene()->labelHasChanged();
+}
+
 void PlotObjectSymbol::refresh()
 {
     const Plot::Scene *plot = plotScene();
@@ -117,6 +128,8 @@ void PlotObjectSymbol::refresh()
     if (!item)
         return;
     const uint32_t state = noteSelection();
+    if (id)
+        raiseWhenSelected(element());
     highlighted = item->itemFlag;
     body->setPen(outlinePen(outlineColour(state)));
 

@@ -69,6 +69,7 @@ protected:
 private:
     void updateBounds();
     void refreshCells();
+    void raiseWhenSelected(const RenderElement *fixture);
     QColor outlineColour(uint32_t state) const;
     void sendMove(const QPointF &way);
     void sendTurn();

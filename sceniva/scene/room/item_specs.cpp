@@ -13,6 +13,7 @@
 #include "sceniva/scene/fixture/fixture_template_spec.h"
 #include "sceniva/scene/objects/room_objects.h"
 #include "sceniva/scene/room/head_address.h"
+#include "sceniva/scene/room/name_text.h"
 
 namespace
 {
@@ -112,7 +113,7 @@ void describe_figure(const StageItem &item, RoomObjectSpec &spec)
 RoomObjectSpec common_spec(const StageItem &item)
 {
     RoomObjectSpec spec;
-    spec.name = text_of(item.name);
+    spec.name = vis_name_text(item.name);
     spec.position = position_of(item);
     spec.rotation = rotation_of(item);
     spec.resourceName = text_of(item.file_name);
@@ -260,7 +261,7 @@ HeadItemSpec head_spec_of(const StageItem &item, const HeadRecord &head, const P
     spec.parentId = uint32_t(item.parent_id);
     spec.position = position_of(item);
     spec.rotation = rotation_of(item);
-    spec.name = text_of(head.name);
+    spec.name = vis_name_text(head.name);
     spec.headNumber = item.head_number;
     if (const uint32_t address = vis_head_address(head)) {
         spec.dmxChannel = (address - 1) % 512 + 1;

@@ -145,6 +145,19 @@ TEST_F(PlotTest, ShowsOneLabelOfHeadsBehindOneAnother)
     EXPECT_EQ(readable(), "101");
     sel_add_head_number(105);
     EXPECT_EQ(readable(), "105");
+    mouse.click(placeOf(105)); // which takes it out again
+    EXPECT_THAT(selectedHeads(), ElementsAre());
+    mouse.click(placeOf(105));
+    EXPECT_THAT(selectedHeads(), ElementsAre(101));
+    sel_clear_all();
+    sel_add_head_number(103);
+    engine_refresh_flags = 0;
+    vis_poll_rooms(); // without the new layout of all labels that tick() brings
+    QCoreApplication::processEvents();
+    EXPECT_EQ(labelOf(103), "103");
+    sel_clear_all();
+    sel_add_head_number(105);
+    tick();
     view.setTransform(QTransform::fromScale(3, 3)); // the symbols are too small for any
     scene.centreTextLabels();
     EXPECT_EQ(labelOf(105), "");

@@ -69,6 +69,7 @@ protected:
         head_table[1].personality->body.weight = 2.5f;
         head_table[101].personality->body.weight = 20;
         head_table[101].layout_long = 0x104;
+        strcpy(head_table[101].name, "T\xfcr"); // Latin-1, of an older show
         HeadRecord &dimmer = head_table[2];
         strcpy(dimmer.name, "Tür, \"照明\"");
         dimmer.gel = gel_code_parse("L201");
@@ -112,8 +113,9 @@ TEST_F(ReportTest, AnotherReaderFindsThePatchInAllFourFiles)
 
     const QStringList positions = csvRows(FixturePositionTableModel());
     EXPECT_TRUE(data.read("table.csv").startsWith("Head ,Name ,Manufacturer"));
-    EXPECT_THAT(positions.value(13).toStdString(),
-                testing::MatchesRegex("101\\|.*\\|31ch\\|1\\|101\\|-?[0-9]m\\|5.5m\\|1.5m\\|0°\\|90°\\|0°"));
+    EXPECT_THAT(
+        positions.value(13).toStdString(),
+        testing::MatchesRegex("101\\|Tür\\|.*\\|31ch\\|1\\|101\\|-?[0-9]m\\|5.5m\\|1.5m\\|0°\\|90°\\|0°"));
 }
 
 TEST_F(ReportTest, AnOrderStaysInForce)
