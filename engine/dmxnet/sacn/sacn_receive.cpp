@@ -112,8 +112,9 @@ void join_groups()
     }
 }
 
-bool prepare_multicast_output()
+bool prepare_output()
 {
+    sock_set_broadcast(sacn_socket); // how visualisers on this machine are reached
     if (!(option_sacn_type & SACN_TTL1))
         sock_set_multicast_ttl(sacn_socket, 8);
     return net_adapter_send_by(sacn_socket, joined_on);
@@ -302,7 +303,7 @@ bool sacn_open_socket()
     if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(joined.size())), bind_address()))
         return false;
     sacn_socket = sockets.fds[0];
-    if (!prepare_multicast_output()) {
+    if (!prepare_output()) {
         close_sockets();
         return false;
     }

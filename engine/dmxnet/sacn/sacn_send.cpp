@@ -1,6 +1,7 @@
 #include "engine/dmxnet/sacn/sacn.h"
 
 #include <cstring>
+#include <string>
 
 #include <arpa/inet.h>
 #include <netinet/in.h>
@@ -9,6 +10,7 @@
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -27,7 +29,12 @@ uint8_t sync_sequence;
 
 int send_to(uint32_t ip, const void *packet, int length)
 {
-    return sock_sendto(sacn_socket, ip, SACN_PORT, packet, length);
+    const int sent = sock_sendto(sacn_socket, ip, SACN_PORT, packet, length);
+    if (sent < 1) {
+        char address[16];
+        sock_log_error(("sACN can't be sent to " + std::string(ip_to_text(ntohl(ip), address))).c_str());
+    }
+    return sent;
 }
 
 void set_multicast_iface(int index)

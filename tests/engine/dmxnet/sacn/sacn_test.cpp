@@ -5,6 +5,7 @@
 
 #include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
@@ -214,6 +215,31 @@ TEST(SacnSend, AVisualiserGetsWhatGoesToOthersAlone)
     EXPECT_EQ(packet[111], 1); // the first packet was the multicast
     ASSERT_EQ(TwoHosts::receive(node, packet, sizeof packet), SACN_DATA_SIZE);
     EXPECT_EQ(packet[111], 2);
+}
+
+TEST(SacnSend, AVisualiserOnThisMachineGetsItToo)
+{
+    const TwoHosts hosts;
+    const LogCapture log;
+    Input input(1, UF_SACN_OUT);
+    universe_nets[0] = UN_VISUALISER;
+    uni_setup_subnets[0] = US_VIS_LOCAL;
+    option_visualiser_ip = address("10.77.0.1");
+    option_visualiser_type = VIS_SACN;
+    universe_flags[0] = UF_SACN_OUT; // nothing else is sent
+    ASSERT_TRUE(sacn_open_socket());
+    int visualiser = sock_open_bound(SOCK_DGRAM, 0, SACN_PORT, SockSharing::ADDRESS_AND_PORT);
+    const std::vector<uint8_t> levels(512, 7);
+    uint8_t packet[1000];
+    sacn_send_universe_checked(0, levels.data(), input.buffer(), 0);
+    EXPECT_EQ(TwoHosts::receive(visualiser, packet, sizeof packet), SACN_DATA_SIZE);
+    EXPECT_TRUE(log.lines().filter("can't be sent").isEmpty());
+
+    uni_setup_subnets[0] = 0;
+    option_visualiser_ip = address("10.99.0.1"); // no way leads there
+    sacn_send_universe_checked(0, levels.data(), input.buffer(), 0);
+    EXPECT_EQ(log.lines().filter("sACN can't be sent to 10.99.0.1").size(), 1);
+    sock_close(&visualiser);
 }
 
 TEST(SacnPacket, LongLengthsTakeThreeBytes)
