@@ -1,12 +1,14 @@
 #include "engine/dmxnet/port_sockets.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <iterator>
 
 #include <arpa/inet.h>
 #include <linux/filter.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/sockets.h"
@@ -54,18 +56,39 @@ void attach(int fd, int option, sock_filter *code, int length)
     setsockopt(fd, SOL_SOCKET, option, &program, sizeof program);
 }
 
-// Packets to this machine alone reach one socket of the group: the one whose number this program gives.
-void deal_unicast(const PortSockets &set, const PortKind &kind)
+// Sockets of this user that other programs have bound alike. The kernel's group begins with them.
+int sockets_before_ours(uint32_t ip, int port)
 {
+    FILE *table = fopen("/proc/net/udp", "re");
+    if (!table)
+        return 0;
+    int count = 0;
+    char line[256];
+    while (fgets(line, sizeof line, table)) {
+        unsigned local_ip, local_port, user;
+        // Number, own address, the peer's, state, two queues, timer, time-outs, user.
+        if (sscanf(line, "%*d: %x:%x %*s %*s %*s %*s %*s %u", &local_ip, &local_port, &user) == 3)
+            count += local_ip == ip && int(local_port) == port && user == geteuid();
+    }
+    fclose(table);
+    return count;
+}
+
+// Packets to this machine alone reach one socket of the group: the one whose number this program gives.
+void deal_unicast(const PortSockets &set, const PortKind &kind, int first)
+{
+    // Each jump skips the line behind it, or nothing.
     sock_filter code[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, uint32_t(kind.offset + 2), 0, 5),
+        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, uint32_t(kind.offset + 2), 1, 0),
+        BPF_STMT(BPF_RET | BPF_K, uint32_t(first)),
         BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.mark_offset)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 0, 3),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 1, 0),
+        BPF_STMT(BPF_RET | BPF_K, uint32_t(first)),
         BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.offset)),
         BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.count)),
+        BPF_STMT(BPF_ALU | BPF_ADD | BPF_K, uint32_t(first)),
         BPF_STMT(BPF_RET | BPF_A, 0),
-        BPF_STMT(BPF_RET | BPF_K, 0),
     };
     attach(set.fds[0], SO_ATTACH_REUSEPORT_CBPF, code, int(std::size(code)));
 }
@@ -152,11 +175,14 @@ int port_sockets_for_groups(int groups)
 
 bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
 {
+    int others = sockets_before_ours(ip, kind.port);
     bool open = open_all(set, kind, count, ip);
-    if (!open && net_host_flags & NET_HOST_LOOPBACK)
+    if (!open && net_host_flags & NET_HOST_LOOPBACK) {
+        others = sockets_before_ours(htonl(INADDR_LOOPBACK), kind.port);
         open = open_all(set, kind, count, htonl(INADDR_LOOPBACK));
+    }
     if (set->count > 1)
-        deal_unicast(*set, kind);
+        deal_unicast(*set, kind, others);
     return open;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/two_hosts.h"
@@ -63,6 +64,16 @@ TEST(PortSockets, AllUniversesArriveBySacn)
     ASSERT_TRUE(sacn_open_socket());
     for (const char *to : {static_cast<const char *>(nullptr), "10.77.0.1", "10.77.0.255"})
         expect_all_arrive(hosts, to, SACN_PORT, sacn_packet, sacn_poll_input, &input);
+}
+
+TEST(PortSockets, AProgramThatWasFirstTakesNoUniverse)
+{
+    TwoHosts hosts;
+    Input input(UNIVERSES, UF_SACN_IN);
+    int other = sock_open_bound(SOCK_DGRAM, INADDR_ANY, SACN_PORT, SockSharing::ADDRESS_AND_PORT);
+    ASSERT_TRUE(sacn_open_socket());
+    expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+    sock_close(&other);
 }
 
 TEST(PortSockets, AllUniversesArriveByArtNet)
