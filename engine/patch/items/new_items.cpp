@@ -20,6 +20,19 @@ constexpr float lowest_layer = 1;
 
 ItemPlacementCursor placement_cursor = {first_row_x, top_layer, back_row, 1, 10};
 
+// The row may have begun under an anchor that is gone, anywhere on the stage.
+static void start_next_row(ItemPlacementCursor &cursor)
+{
+    cursor.x = first_row_x;
+    cursor.z += 1;
+    if (cursor.z >= back_row && cursor.z < front_row)
+        return;
+    cursor.z = back_row;
+    cursor.y -= 1;
+    if (cursor.y < lowest_layer || cursor.y > top_layer)
+        cursor.y = top_layer;
+}
+
 int item_place_init(int count, int row_length)
 {
     ItemPlacementCursor &cursor = placement_cursor;
@@ -34,14 +47,12 @@ int item_place_init(int count, int row_length)
         return 1;
     }
 
-    if (stage_items) {
-        cursor.z += 1;
-    } else {
+    placement_anchor = 0; // or it was deleted
+    if (!stage_items) {
         cursor.y = top_layer;
-        cursor.z = back_row + 1;
-        placement_anchor = 0;
+        cursor.z = back_row;
     }
-    cursor.x = first_row_x;
+    start_next_row(cursor);
     if (count > 0 && count <= row_length)
         cursor.x = float(-(count / 2)) + (count % 2 ? 0 : 0.5f);
     cursor.step = 1;
@@ -54,14 +65,7 @@ void item_place_next()
     cursor.x += cursor.step;
     if (placement_anchor || cursor.x < row_end)
         return;
-    cursor.x = first_row_x;
-    cursor.z += 1;
-    if (cursor.z < front_row)
-        return;
-    cursor.z = back_row;
-    cursor.y -= 1;
-    if (cursor.y < lowest_layer)
-        cursor.y = top_layer;
+    start_next_row(cursor);
 }
 
 static bool has_no_place_on_stage(const HeadRecord &head)

@@ -5,6 +5,8 @@
 #include "engine/showfile/show_file.h"
 
 #include <gmock/gmock.h>
+#include <set>
+#include <tuple>
 
 using testing::Each;
 using testing::ElementsAre;
@@ -130,6 +132,35 @@ TEST_F(Items, HeadsFillRowsOrHangUnderTheLastTruss)
     item_place_init(4, 10);
     EXPECT_EQ(placement_cursor.step, 3);
     EXPECT_EQ(placement_cursor.y, 6);
+}
+
+TEST_F(Items, HeadsStayOnTheStageHoweverManyCommandsPlaceThem)
+{
+    std::set<std::tuple<float, float, float>> places;
+    for (uint32_t i = 1; i <= 40; ++i) {
+        patch(i, i, &spot);
+        item_place_init(1, 10);
+        const StageItem *item = item_find(item_add_for_head(i));
+        EXPECT_TRUE(item->z >= -5 && item->z <= 4 && item->y >= 1 && item->y <= 10) << i;
+        places.insert({item->x, item->y, item->z});
+    }
+    EXPECT_EQ(places.size(), 40u);
+}
+
+TEST_F(Items, WithoutTheirAnchorHeadsFillRowsAgain)
+{
+    StageItem *truss = object(ITEM_TRUSS, ITEM_CODE_STRAIGHT_TRUSS);
+    truss->z = 30;
+    object(ITEM_PIPE);
+    placement_anchor = truss->id;
+    item_place_init(2, 10);
+    item_delete(truss);
+    item_place_init(14, 10);
+    for (int i = 0; i < 14; ++i) {
+        EXPECT_EQ(placement_cursor.x, -4.5f + float(i % 10)) << i;
+        EXPECT_EQ(placement_cursor.z, i < 10 ? -5 : -4) << i;
+        item_place_next();
+    }
 }
 
 TEST_F(Items, TheStageFollowsThePatch)
