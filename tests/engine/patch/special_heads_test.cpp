@@ -2,12 +2,14 @@
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/edit/moving.h"
+#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/programmer.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/options.h"
 #include "tests/support/messages.h"
 #include "tests/support/patch.h"
 #include "tests/support/source_tree.h"
@@ -165,6 +167,19 @@ TEST_F(SpecialHeads, CompositeHeadIsPlacedWholeOrNotAtAll)
     EXPECT_THAT(heads(), ElementsAre("58 Output @300", "59 Text @350", "50 Layer 1 @400", "51 Layer 2 @450",
                                      "52 Layer 3 @513", "53 Layer 4 @563", "54 Layer 5 @613",
                                      "55 Layer 6 @663", "56 Layer 7 @713", "57 Layer 8 @763"));
+}
+
+TEST_F(SpecialHeads, EachLampOfABarStandsOnTheStage)
+{
+    option_visualiser = VISUALISER_AUTO_INSERT;
+    ASSERT_TRUE(patch_place_head(300, load("Media Server_Vendrel_8 Layers"), 50));
+    EXPECT_EQ(stage_items, nullptr);
+    Personality *bar = load("Generic_Par Bar_4 x RGB 5ch");
+    ASSERT_TRUE(bar);
+    ASSERT_TRUE(patch_place_head(1, bar, 1));
+    for (const HeadRecord *record = patched_channels; record && record->index < 300;
+         record = record->next_patched)
+        EXPECT_TRUE(record->head_offset || item_find_for_head(record->index)) << record->index;
 }
 
 TEST_F(SpecialHeads, CompositeHeadThatRunsPastTheLastChannelIsRefusedWhole)
