@@ -1,6 +1,7 @@
 // Position palettes and the focus line.
 #include <gmock/gmock.h>
 
+#include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/palettes/palette_xyz.h"
 #include "engine/programmer/programmer.h"
@@ -28,6 +29,9 @@ TEST(FocusTarget, IsRecordedShownAgainAndSpreadOverTheHeads)
     EXPECT_TRUE(line.isLine());
     EXPECT_EQ(line.endPoint2(), QVector3D(2, 0, 1));
 
+    host_palette_value_lookup = [](int, float *, float *, int, int, int) {
+        return 1;
+    }; // it can aim the heads
     ASSERT_TRUE(pal_convert_to_xyz(id) && pal_record_entry(id, attrib_mask_position, 0));
     std::vector<int> metres;
     for (int head : spots)
