@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/comms/sync.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/channel_copies.h"
@@ -68,6 +69,19 @@ int find_run_for_morph(int start, int size, int search_from)
     return last_run = patch_find_free_run(size, search_from);
 }
 
+// Grid cells go on to the part's successor. Without their intensity they look up all their channels anew.
+void hand_over_cells(int part, int successor)
+{
+    const auto records = head_records(part);
+    for (const HeadRecord &record : records) {
+        if (record.vdim_channel)
+            grids_forget_channels(int(record.vdim_channel), 1);
+        if (record.attribute == ATTRIB_INTENSITY)
+            grids_forget_channels(int(record.index), 1);
+    }
+    grids_move_channels(part, successor, int(std::min(records.size(), head_records(successor).size())));
+}
+
 class Morph
 {
 public:
@@ -124,6 +138,11 @@ public:
         head_table[new_main].rdm_uid = old.rdm_uid;
         items_set_head_index(uint32_t(main), uint32_t(new_main));
         items_refresh_personality(uint32_t(new_main));
+        const std::vector<int> successors = heads.size() > 1 ? heads : element_parts(heads[0]);
+        for (size_t i = 0; i < std::min(elements.size(), successors.size()); ++i)
+            hand_over_cells(elements[i], successors[i]);
+        if (!std::ranges::count(elements, main) || successors.empty())
+            hand_over_cells(main, new_main);
         if (auto_palette_mode)
             pal_update_all_attr_masks();
 

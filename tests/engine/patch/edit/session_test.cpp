@@ -12,6 +12,7 @@
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/numbering.h"
 #include "engine/patch/edit/head_copies.h"
+#include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/links.h"
@@ -138,13 +139,28 @@ protected:
         return held;
     }
 
-    // Gives the lamp whose programming may differ afterwards, if any.
-    std::string edit()
+    // Morphed heads are new lamps.
+    std::vector<std::string> morph(int head)
+    {
+        static const char *const types[] = {RGB_PAR, BATTEN, PIXEL_STRING, LED_BAR, CMY_SPOT, DIMMER};
+        std::vector<std::string> changed = {lamp_of(uint32_t(head))};
+        chosen_personality = load(types[up_to(std::size(types)) - 1]);
+        patch_morph_heads(head, MOVE_ASIDE);
+        for (int morphed : heads_to_edit())
+            if (!head_table[morphed].label[0]) {
+                mark_lamp(morphed);
+                changed.push_back(lamp_of(uint32_t(morphed)));
+            }
+        return changed;
+    }
+
+    // Gives the lamps whose programming may differ afterwards.
+    std::vector<std::string> edit()
     {
         const auto heads = heads_to_edit();
         const int head = heads[size_t(up_to(heads.size()) - 1)];
         const int other = heads[size_t(up_to(heads.size()) - 1)];
-        switch (up_to(12)) {
+        switch (up_to(14)) {
         case 1:
             patch_renumber_heads(up_to(2) - 1);
             return {};
@@ -161,21 +177,23 @@ protected:
             return {};
         case 6:
             if (patch_copy_heads(head_main_index(head), head_main_index(other), 1))
-                return lamp_of(uint32_t(other));
+                return {lamp_of(uint32_t(other))};
             return {};
         case 7:
             if (const int place = patch_find_free_run(head_channel_count(head), 1);
                 place && patch_clone_head(head, place)) {
                 mark_lamp(place);
-                return lamp_of(uint32_t(place));
+                return {lamp_of(uint32_t(place))};
             }
             return {};
         case 8: {
             const std::string lamp = lamp_of(uint32_t(head));
             patch_unpatch_head(head, 1);
             rebuildDmxMap();
-            return lamp;
+            return {lamp};
         }
+        case 9:
+            return morph(head);
         default:
             patch_move_head(head, up_to(1500), MOVE_ASIDE);
             return {};
@@ -194,12 +212,12 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
     std::vector<uint32_t> steps = {undo_step_counter};
     Holdings expected = holdings();
     for (int step = 1; step <= 150; ++step) {
-        const std::string changed = edit();
+        const std::vector<std::string> changed = edit();
         ASSERT_TRUE(checkPatch()) << "after step " << step;
         Holdings present = holdings();
-        if (!changed.empty()) {
-            const auto now = present.find(changed);
-            now == present.end() ? (void)expected.erase(changed) : (void)(expected[changed] = now->second);
+        for (const std::string &lamp : changed) {
+            const auto now = present.find(lamp);
+            now == present.end() ? (void)expected.erase(lamp) : (void)(expected[lamp] = now->second);
         }
         for (const auto &[lamp, held] : expected)
             ASSERT_EQ(present[lamp], held) << lamp << " after step " << step;
