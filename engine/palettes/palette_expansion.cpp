@@ -105,6 +105,14 @@ bool pal_wheel_stays(const HeadRecord &channel, bool has_colour)
             (has_colour && pal_colour_element(channel) >= 0));
 }
 
+bool pal_colours_by_wheel(const Palette *palette, const HeadRecord &channel)
+{
+    const auto holds = [&](int attribute) {
+        return pal_own_entry(palette, uint32_t(head_attribute_channel(int(channel.head_start), attribute)));
+    };
+    return (holds(ATTRIB_COL1) || holds(ATTRIB_COL2)) && !holds(ATTRIB_CYAN);
+}
+
 int pal_expands_to_other_heads(int id)
 {
     return option_expand_palettes == EXPAND_SAME_TYPE || option_expand_palettes == EXPAND_ALL ||
@@ -152,8 +160,10 @@ int pal_expand_by_extra(Palette **slot)
     std::vector<ChannelEntry> added;
     for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
         if (channel->element < 2 && pal_has_generic_value(*slot, channel->attribute) &&
-            !pal_wheel_stays(*channel, has_colour) && !pal_ordered_entry(*slot, channel->index))
-            added.push_back({channel->index, level_byte(*channel, pal_generic_level(*slot, *channel)), 0, 0});
+            !pal_wheel_stays(*channel, has_colour) && !pal_ordered_entry(*slot, channel->index) &&
+            !(is_colour_mix(*channel) && pal_colours_by_wheel(*slot, *channel)))
+            if (const int level = pal_generic_level(*slot, *channel); level >= 0)
+                added.push_back({channel->index, level_byte(*channel, level), 0, 0});
     return pal_merge_entries(slot, added);
 }
 
@@ -176,7 +186,8 @@ int pal_expand_by_colour(Palette **slot)
         // Element 1 is the first where all colour channels have an element number.
         const ControllersEntry &controllers = head_controllers_for(head->personality);
         const int element = std::min(controllers_first_element(controllers), 1);
-        if (std::ranges::none_of(controllers_element_entry(controllers, element), [&](uint16_t offset) {
+        if (!pal_colours_by_wheel(palette, *head) &&
+            std::ranges::none_of(controllers_element_entry(controllers, element), [&](uint16_t offset) {
                 return pal_ordered_entry(palette, head->index + offset);
             }))
             controllers_element_write_colour(controllers, element, colour, add, int(head->index), cache,

@@ -23,6 +23,8 @@ bool pal_serves(const Palette *palette, const HeadRecord &channel);
 int pal_colour_element(const HeadRecord &channel); // whose colour the channel makes, -1 = none
 // The place of a colour on one wheel says nothing about another, and beside a mix it would filter twice.
 bool pal_wheel_stays(const HeadRecord &channel, bool has_colour);
+// So would a mix beside a wheel that the palette sets.
+bool pal_colours_by_wheel(const Palette *palette, const HeadRecord &channel); // the head of the channel
 
 // ---- Entries for further heads. Those that the palette holds stay as they are. ----
 

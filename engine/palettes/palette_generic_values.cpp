@@ -27,7 +27,8 @@ int pal_build_extra(Palette *palette)
     AttribMask found = {};
     for (const ChannelEntry &entry : pal_entries(palette)) {
         const HeadRecord *channel = head_patched_record(entry.channel);
-        if (!channel || !attribute_valid(channel->attribute) || chan_is_fine(channel->chan_type))
+        if (!channel || !attribute_valid(channel->attribute) || chan_is_fine(channel->chan_type) ||
+            is_place_of_colour(*channel))
             continue;
         if (!pal_has_generic_value(palette, channel->attribute))
             take_generic_value(*palette->extra, *palette, *channel, entry.value);

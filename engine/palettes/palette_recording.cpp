@@ -129,6 +129,7 @@ void refer_wholly_or_not(int head, std::initializer_list<int> together, const At
     }
     if (all_refer)
         return;
+    pal_xyz_leave(head);
     const AttribMask &own_class = pal_class_mask(pal_type_of_attribute(*together.begin()));
     for (HeadRecord &channel : head_records(head))
         if (bit_test(uint16_t(channel.attribute), mask) && bit_test(uint16_t(channel.attribute), own_class))

@@ -100,7 +100,7 @@ int level_from_extra(const Palette *palette, const HeadRecord &record)
 {
     const PaletteExtra *extra = palette->extra;
     const int attribute = record.attribute;
-    if (!pal_has_generic_value(palette, attribute))
+    if (!pal_has_generic_value(palette, attribute) || is_place_of_colour(record))
         return -1;
     const int level = int(std::min(extra->level[attribute], 65535u));
     const uint32_t type = extra->flags[attribute] & PERSON_RANGE_TYPE_MASK;
@@ -143,12 +143,16 @@ StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownV
     const bool shared = std::ranges::find(shared_attributes, record.attribute) != std::end(shared_attributes);
     const ChannelEntry *of_other_type = nullptr;
     bool holds_colour_of_type = false;
+    bool wheel_colours_type = false;
     for (const ChannelEntry &entry : pal_entries(palette)) {
         const HeadRecord *other = head_patched_record(entry.channel);
         if (!other)
             continue;
         const bool same_type = other->personality == record.personality;
-        holds_colour_of_type |= same_type && pal_type_of_attribute(other->attribute) == PALETTE_COLOUR;
+        if (same_type && pal_type_of_attribute(other->attribute) == PALETTE_COLOUR) {
+            holds_colour_of_type = true;
+            wheel_colours_type |= pal_colours_by_wheel(palette, *other);
+        }
         if (same_type && is_same_kind(*other, record))
             return {&entry};
         // Other types may have the attribute in more or fewer bits.
@@ -162,7 +166,7 @@ StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownV
         const bool has_colour = colour_xy_known(colour->second.x, colour->second.y);
         if (has_colour && !holds_colour_of_type && pal_colour_element(record) >= 0)
             return {nullptr, value_from_colour(colour->second, record, known)};
-        if (pal_wheel_stays(record, has_colour))
+        if (pal_wheel_stays(record, has_colour) || (wheel_colours_type && is_colour_mix(record)))
             return {};
     }
     if (const int level = pal_generic_level(palette, record); level >= 0)

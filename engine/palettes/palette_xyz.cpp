@@ -66,6 +66,15 @@ struct AimedHead {
     WideEntry tilt;
 };
 
+AimedHead aimed_head(const Palette &palette, const HeadRecord &pan)
+{
+    // Each element that pans has a tilt of its own.
+    const int own_tilt =
+        pan.element ? head_find_channel_of_attribute(int(pan.index), ATTRIB_TILT, pan.element) : 0;
+    const int tilt = own_tilt ? own_tilt : head_attribute_channel(int(pan.head_start), ATTRIB_TILT);
+    return {&pan, {palette, &pan}, {palette, head_patched_record(tilt)}};
+}
+
 std::vector<AimedHead> aimed_heads(const Palette &palette)
 {
     std::vector<AimedHead> heads;
@@ -73,11 +82,7 @@ std::vector<AimedHead> aimed_heads(const Palette &palette)
         const HeadRecord *pan = head_patched_record(entry.channel);
         if (!pan || pan->attribute != ATTRIB_PAN || chan_is_fine(pan->chan_type))
             continue;
-        // Each element that pans has a tilt of its own.
-        const int own_tilt =
-            pan->element ? head_find_channel_of_attribute(int(pan->index), ATTRIB_TILT, pan->element) : 0;
-        const int tilt = own_tilt ? own_tilt : head_attribute_channel(int(pan->head_start), ATTRIB_TILT);
-        heads.push_back({pan, {palette, pan}, {palette, head_patched_record(tilt)}});
+        heads.push_back(aimed_head(palette, *pan));
     }
     return heads;
 }
@@ -128,21 +133,41 @@ int pal_convert_to_xyz(int id)
     return finish_at_origin(*palette, "Converted to XYZ Palette");
 }
 
+// The pan and tilt that lead to the head's point. False when the host can't aim it.
+static bool aim(const Palette &palette, const AimedHead &head, uint16_t *pan, uint16_t *tilt)
+{
+    const float *origin = palette.coordinates;
+    return host_palette_record_notice(int(head.record->index), pan, tilt,
+                                      float(offset_metres(head.pan.level()) + origin[AXIS_X]), origin[AXIS_Y],
+                                      float(offset_metres(head.tilt.level()) + origin[AXIS_Z])) != 0;
+}
+
+void pal_xyz_leave(int head)
+{
+    const HeadRecord *pan_channel = head_patched_record(head_attribute_channel(head, ATTRIB_PAN));
+    for (HeadRecord &channel : head_records(head)) {
+        const Palette *followed = channel.prog_palette ? pal_by_id(channel.prog_palette) : nullptr;
+        if (!pan_channel || !is_pan_or_tilt(channel) || channel.element != pan_channel->element ||
+            !is_xyz(followed))
+            continue;
+        uint16_t pan = no_offset;
+        uint16_t tilt = no_offset;
+        if (aim(*followed, aimed_head(*followed, *pan_channel), &pan, &tilt))
+            channel.prog_level = level_byte(channel, channel.attribute == ATTRIB_PAN ? pan : tilt);
+    }
+}
+
 int pal_convert_from_xyz(int id)
 {
     Palette *palette = pal_by_id(id);
     if (!is_xyz(palette))
         return palette != nullptr;
-    const float *origin = palette->coordinates;
     const std::vector<AimedHead> heads = aimed_heads(*palette);
     std::vector<std::pair<uint16_t, uint16_t>> aims;
     bool answered = heads.empty();
     for (const AimedHead &head : heads) {
         auto &[pan, tilt] = aims.emplace_back(no_offset, no_offset);
-        answered |= host_palette_record_notice(int(head.record->index), &pan, &tilt,
-                                               float(offset_metres(head.pan.level()) + origin[AXIS_X]),
-                                               origin[AXIS_Y],
-                                               float(offset_metres(head.tilt.level()) + origin[AXIS_Z])) != 0;
+        answered |= aim(*palette, head, &pan, &tilt);
     }
     if (!answered)
         return 0;

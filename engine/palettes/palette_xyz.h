@@ -15,6 +15,9 @@ int pal_rezero_xyz(int id);       // the origin goes to 0, 0, 0 and the points s
 int pal_xyz_centre(int id);       // all heads aim at the origin
 int pal_xyz_spread(int id);       // the selected heads aim along the line from the origin to the second point
 
+// A head that stops following XYZ palettes: its offsets in the programmer become the pan and tilt they mean.
+void pal_xyz_leave(int head);
+
 inline bool is_pan_or_tilt(const HeadRecord &record)
 {
     return record.attribute == ATTRIB_PAN || record.attribute == ATTRIB_TILT;

@@ -14,6 +14,19 @@ inline bool is_mirrored(const Personality &personality, int attribute)
            (attribute == ATTRIB_TILT && (personality.options2 & HEAD_OPTIONS2_INV_TILT));
 }
 
+inline bool is_colour_mix(const HeadRecord &channel)
+{
+    return channel.attribute >= ATTRIB_CYAN && channel.attribute <= ATTRIB_YELLOW;
+}
+
+// Hue and saturation, or CIE x and y, lie on the channels of cyan and magenta, too. They are no levels that
+// a head with a mix could take, nor the other way round.
+inline bool is_place_of_colour(const HeadRecord &channel)
+{
+    return is_colour_mix(channel) && ((channel.personality->options & HEAD_OPTIONS_HSI) ||
+                                      (channel.personality->options2 & HEAD_OPTIONS2_CIE_XY));
+}
+
 inline int mirrored_level(const Personality &personality, int attribute, int level)
 {
     return is_mirrored(personality, attribute) ? FULL_LEVEL - level : level;

@@ -499,6 +499,66 @@ TEST_F(PaletteWork, XyzPalettesKeepTheirPoints)
     EXPECT_THAT(pans(), testing::Each(32768));
 }
 
+TEST_F(PaletteWork, AHalfThatLeavesAnXyzPaletteAimsWhereItDid)
+{
+    const int spot = patch("Moving Spot_31ch")[0];
+    record(P1, {spot}, {{ATTRIB_PAN, 100}, {ATTRIB_TILT, 50}});
+    host_palette_value_lookup = [](int, float *x, float *z, int pan, int tilt, int) {
+        return *x = (pan + tilt) / 512.0f, *z = tilt / 512.0f, 1;
+    };
+    host_palette_record_notice = [](int, uint16_t *pan, uint16_t *tilt, float x, float, float z) {
+        return *pan = uint16_t((x - z) * 512), *tilt = uint16_t(z * 512), 1;
+    };
+    ASSERT_TRUE(pal_convert_to_xyz(P1));
+    const int pan = held(P1, spot, ATTRIB_PAN);
+    for (int id : {P1 + 1, P1}) {
+        prog_clear();
+        select({spot});
+        apply(P1);
+        prog_set_attr(ATTRIB_TILT, 50);
+        ASSERT_TRUE(pal_record_entry(id, attrib_mask_position, 0));
+    }
+    EXPECT_EQ(held(P1 + 1, spot, ATTRIB_PAN), 100);
+    EXPECT_EQ(held(P1, spot, ATTRIB_PAN), pan);
+}
+
+TEST_F(PaletteWork, AHeadColouredByItsWheelGetsNoMixOfOthersBesideIt)
+{
+    const Heads heads = {patch("LED Par_RGB 5ch")[0], patch("Moving Wash_CMY 17ch")[0],
+                         patch("Moving Wash_CMY 17ch")[0]};
+    record_group(1, heads);
+    start_colours();
+    constexpr int all_heads_colour_and_beam = 4;
+    for (const int expand : {0, all_heads_colour_and_beam}) {
+        option_expand_palettes = uint16_t(expand);
+        pal_remove_attrs(C1, ALL_ATTRIBUTES);
+        record(C1, {heads[1]}, {{ATTRIB_COL1, 40}});
+        record_rgb(C1, heads[0], 0, 0, 255);
+        for (const int wash : {heads[1], heads[2]}) {
+            const int cyan = head_attribute_channel(wash, ATTRIB_CYAN);
+            int matched = 0;
+            EXPECT_EQ(pal_head_values(cyan, C1, &matched), 0) << expand;
+            EXPECT_EQ(pal_head_values(head_attribute_channel(wash, ATTRIB_COL1), C1, &matched), 40) << expand;
+        }
+    }
+}
+
+TEST_F(PaletteWork, WithoutAKnownColourHueIsNotTakenFromAMix)
+{
+    const Heads heads = {patch("LED Par_RGB 5ch")[0], patch("LED Par_HSI 4ch")[0],
+                         patch("LED Par_CIE xy 6ch")[0], patch("Moving Wash_CMY 17ch")[0]};
+    constexpr int all_heads_colour_and_beam = 4;
+    option_expand_palettes = all_heads_colour_and_beam;
+    record_rgb(C1, heads[0], 0, 0, 255); // before any head controller is there
+    EXPECT_EQ(held(C1, heads[1], ATTRIB_CYAN), -1);
+    EXPECT_EQ(held(C1, heads[2], ATTRIB_CYAN), -1);
+    EXPECT_EQ(held(C1, heads[3], ATTRIB_CYAN), 255);
+    start_colours();
+    int matched = 0;
+    const int hue = head_attribute_channel(heads[1], ATTRIB_CYAN);
+    EXPECT_NEAR(pal_head_values(hue, C1, &matched), 170, 5) << "blue, as soon as it is known";
+}
+
 TEST_F(PaletteWork, PalettesGoIntoTheFileOfTheirType)
 {
     gel_catalogue_build();
