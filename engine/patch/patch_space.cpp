@@ -17,7 +17,7 @@ int find_free_run(int from, int to, int count)
 {
     int start = from;
     for (int i = from; i <= to; ++i) {
-        if (head_table[i].personality)
+        if (head_table[i].personality || (head_table[i].chan_type & CHAN_EXTRA_CHAN))
             start = i + 1;
         else if (i - start + 1 == count)
             return start;

@@ -17,9 +17,9 @@
 
 // ---- Room for a head ----
 
-static int report_taken(const HeadRecord &slot)
+static int report_taken(int slot, const HeadRecord &user)
 {
-    cmd_messagef2(1, "Channel %u already in use by %s", slot.index, slot.personality->short_name);
+    cmd_messagef2(1, "Channel %i already in use by %s", slot, user.personality->short_name);
     return 0;
 }
 
@@ -29,9 +29,12 @@ int patch_slots_usable(int start, int count)
         cmd_report("Can not fit head here", 1);
         return 0;
     }
-    for (int i = start; i < start + count; ++i)
+    for (int i = start; i < start + count; ++i) {
         if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED))
-            return report_taken(head_table[i]);
+            return report_taken(i, head_table[i]);
+        if (const HeadRecord *repeated = patch_extra_owner(i))
+            return report_taken(i, *repeated);
+    }
     return 1;
 }
 
@@ -40,7 +43,7 @@ int patch_clear_slots(int start, int count, int first, int last)
     patch_move_all_aside(start, count, first, last, 0);
     for (int i = start; i < start + count; ++i)
         if (head_table[i].personality)
-            return report_taken(head_table[i]);
+            return report_taken(i, head_table[i]);
     return 1;
 }
 

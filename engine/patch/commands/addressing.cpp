@@ -94,6 +94,13 @@ int clear_for_extra_address(const HeadRecord &head, int address)
     return 1;
 }
 
+bool output_stands_at(int address, int count)
+{
+    return std::any_of(
+        head_table + address, head_table + std::min(address + count, channel_count),
+        [](const HeadRecord &slot) { return slot.personality && !(slot.chan_type & CHAN_UNPATCHED); });
+}
+
 // Heads without output, such as virtual dimmers, needn't stand at an address that another one uses.
 void clear_of_unpatched(int address, int count)
 {
@@ -261,7 +268,10 @@ int patch_multi_address(int index, const char *text)
             continue;
         if (slot == HEAD_EXTRA_ADDRESSES)
             return refuse_address("Max 6 DMX addresses");
-        clear_of_unpatched(address, patch_extra_size(head->personality));
+        const int size = patch_extra_size(head->personality);
+        if (output_stands_at(address, size))
+            return refuse_address("Destination contains patched channels");
+        clear_of_unpatched(address, size);
         patch_set_extra_address(*head, slot++, address);
     }
     return 1;

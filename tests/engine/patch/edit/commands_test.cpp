@@ -139,10 +139,18 @@ TEST_F(PatchCommands, FurtherAddresses)
     EXPECT_EQ(head_table[12].mirror_of, 2);
     EXPECT_EQ(head_table[1].extra_address[1], 0u);
 
+    // No other head fits there.
+    EXPECT_FALSE(patch_place_head(12, head_table[1].personality, 50));
+    EXPECT_THAT(take_messages(), ElementsAre("Channel 12 already in use by Dimmer"));
+
     cmd_set_text("1@2-9+30");
     EXPECT_TRUE(repatch_command());
     EXPECT_EQ(head_table[30].mirror_of, 521);
     EXPECT_FALSE(head_table[11].chan_type & CHAN_EXTRA_CHAN);
+
+    type_in(DIMMER, "1@40");
+    EXPECT_FALSE(patch_multi_address(521, "40"));
+    EXPECT_FALSE(head_table[40].chan_type & CHAN_EXTRA_CHAN);
 }
 
 TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)
