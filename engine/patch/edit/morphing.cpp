@@ -12,7 +12,6 @@
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
-#include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/library/queries.h"
@@ -101,8 +100,6 @@ public:
     {
         morph_in_progress = false;
         patch_end_hint = 0;
-        if (covered_extra_address)
-            patch_refresh_links();
         patch_rebuild_soon();
         sync_patch_changed();
     }
@@ -110,9 +107,6 @@ public:
     // Places `count` heads of the new type one after another.
     bool place(int run, int count)
     {
-        covered_extra_address =
-            std::any_of(head_table + run, head_table + run + count * size,
-                        [](const HeadRecord &slot) { return slot.chan_type & CHAN_EXTRA_CHAN; });
         patch_end_hint = run + count * size;
         // The new head must not take the old one for its virtual dimmer, nor the other way round.
         for (const HeadRecord &record : head_all_records(start))
@@ -193,7 +187,6 @@ private:
     Personality *const type;
     const int size;
     const bool selected;
-    bool covered_extra_address = false;
 };
 
 bool may_morph(int channel)
