@@ -4,6 +4,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/comms/sync.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
@@ -121,6 +122,7 @@ int patch_copy_heads(int source, int destination, int clear)
         for (HeadRecord &record : head_records(destination))
             record.colour = from->colour;
     }
+    grids_follow_patch(); // the head has joined the other one's groups, and no rebuild of the patch follows
     show_mark_changed();
     host_refresh_all();
     return 1;

@@ -268,9 +268,11 @@ TEST_F(FollowConsole, PatchCommandsAndImportsArrive)
     const std::string list = source_path("tests/fuzz/corpus/patch_csv/hookup").toStdString();
     for (const std::string &command : std::vector<std::string>{
              "keypatch \"Generic_LED Par_RGB 3ch\" 4@20-1/10*900", "keymove 900>903 20-2", "clone 901 21-1",
-             "morph 101 \"Generic_Moving LED Wash_RGBW 14ch\"", "renumber 902 950", "import " + list}) {
+             "morph 101 \"Generic_Moving LED Wash_RGBW 14ch\"", "renumber 902 950", "copyhead 105 903",
+             "unpatch 106", "import " + list}) {
         console.run(command);
         EXPECT_TRUE(inStep()) << command;
+        EXPECT_TRUE(inStep("grids")) << command;
     }
 }
 
