@@ -41,7 +41,7 @@ int answer_check(int link, const CommsMessage &message)
         for (uint32_t type : {PALETTE_INTENSITY, PALETTE_POSITION, PALETTE_COLOUR, PALETTE_BEAM})
             send_ids(link, SYNC_KIND_PALETTE, PALETTE_REF | type, PALETTE_SLOTS);
         send_ids(link, SYNC_KIND_GROUP, 1, GROUP_MAX);
-        send_ids(link, SYNC_KIND_GRID, 1, USER_GRIDS);
+        send_ids(link, SYNC_KIND_GRID, 1, GRID_MAX);
         comms_send_bulk(link, COMMS_BULK_END);
         comms_links[link].show_taken = true;
         comms_send_selection_list(link, comms_selected_heads());

@@ -66,6 +66,7 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     EXPECT_EQ(show_dump("items"), there); // at once
     EXPECT_TRUE(head_index_of(902) && !head_index_of(103) && !item_find_for_head_number(102));
     EXPECT_TRUE(inStep());
+    EXPECT_TRUE(inStep("grids"));
 }
 
 TEST_F(FollowConsole, MovesAndClicksCountWhenTheyComeBack)
