@@ -73,10 +73,25 @@ int first_allowed_start(int start, const Personality &type)
     return chan_valid(start) ? start : 0;
 }
 
+// Whatever stands there makes way: heads, and further addresses that were given before.
+int take_for_extra_address(int address, int last)
+{
+    if (!patch_move_all_aside(address, last - address + 1, address, last, 0))
+        return refuse_address("Destination contains patched channels");
+    for (int i = address; i <= last; ++i)
+        patch_release_extra_slot(i);
+    return 1;
+}
+
+int last_of_extra_address(const HeadRecord &head, int address)
+{
+    return std::min(address + patch_extra_size(head.personality), channel_count) - 1;
+}
+
 // 1 when the slots are free, else 0 or the user's answer.
 int clear_for_extra_address(const HeadRecord &head, int address)
 {
-    const int last = std::min(address + patch_extra_size(head.personality), channel_count) - 1;
+    const int last = last_of_extra_address(head, address);
     int asked = 0;
     for (int i = address; i <= last; ++i) {
         const int other = head_start_index(i);
@@ -87,27 +102,19 @@ int clear_for_extra_address(const HeadRecord &head, int address)
         if (const int answer = patch_confirm_move_aside(head_table[i]); answer != 1)
             return answer;
     }
-    if (!patch_move_all_aside(address, last - address + 1, address, last, 0))
-        return refuse_address("Destination contains patched channels");
-    for (int i = address; i <= last; ++i)
-        patch_release_extra_slot(i);
-    return 1;
+    return take_for_extra_address(address, last);
 }
 
-bool output_stands_at(int address, int count)
+// Asks nobody: only heads without output, such as virtual dimmers, make way.
+int clear_unasked(const HeadRecord &head, int address)
 {
-    return std::any_of(
-        head_table + address, head_table + std::min(address + count, channel_count),
-        [](const HeadRecord &slot) { return slot.personality && !(slot.chan_type & CHAN_UNPATCHED); });
-}
-
-// Heads without output, such as virtual dimmers, needn't stand at an address that another one uses.
-void clear_of_unpatched(int address, int count)
-{
-    const int last = std::min(address + count, channel_count) - 1;
+    const int last = last_of_extra_address(head, address);
+    const int own = head_start_index(int(head.index));
     for (int i = address; i <= last; ++i)
-        if (head_table[i].personality && (head_table[i].chan_type & CHAN_UNPATCHED))
-            patch_move_aside(i, address, last, 0);
+        if (head_table[i].personality &&
+            (!(head_table[i].chan_type & CHAN_UNPATCHED) || head_start_index(i) == own))
+            return refuse_address("Destination contains patched channels");
+    return take_for_extra_address(address, last);
 }
 
 // A relative move counts from `origin`, where the head stood before others pushed it aside.
@@ -268,10 +275,8 @@ int patch_multi_address(int index, const char *text)
             continue;
         if (slot == HEAD_EXTRA_ADDRESSES)
             return refuse_address("Max 6 DMX addresses");
-        const int size = patch_extra_size(head->personality);
-        if (output_stands_at(address, size))
-            return refuse_address("Destination contains patched channels");
-        clear_of_unpatched(address, size);
+        if (!clear_unasked(*head, address))
+            return 0;
         patch_set_extra_address(*head, slot++, address);
     }
     return 1;

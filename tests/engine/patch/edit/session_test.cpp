@@ -139,6 +139,17 @@ protected:
         return held;
     }
 
+    // Where a head is repeated stands nothing else, and no other head is repeated.
+    static void check_further_addresses()
+    {
+        for (const HeadRecord *head = patched_channels; head; head = head->next_patched) {
+            ASSERT_FALSE(head->chan_type & CHAN_EXTRA_CHAN) << "a head at " << head->index;
+            for (const uint32_t address : head->extra_address)
+                for (int i = 0; address && i < patch_extra_size(head->personality); ++i)
+                    ASSERT_EQ(patch_extra_owner(int(address) + i), head + i) << "at " << address + i;
+        }
+    }
+
     // Morphed heads are new lamps.
     std::vector<std::string> morph(int head)
     {
@@ -171,8 +182,7 @@ protected:
             head_number_command(&head_table[head_main_index(head)], 1);
             return {};
         case 5:
-            patch_multi_address(head_main_index(head),
-                                std::to_string(patch_find_free_run(head_channel_count(head), 1025)).c_str());
+            patch_multi_address(head_main_index(head), std::to_string(up_to(1500)).c_str());
             patch_refresh_links();
             return {};
         case 6:
@@ -214,6 +224,7 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
     for (int step = 1; step <= 150; ++step) {
         const std::vector<std::string> changed = edit();
         ASSERT_TRUE(checkPatch()) << "after step " << step;
+        ASSERT_NO_FATAL_FAILURE(check_further_addresses()) << "after step " << step;
         Holdings present = holdings();
         for (const std::string &lamp : changed) {
             const auto now = present.find(lamp);
@@ -233,6 +244,7 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
         while (undo_step_counter < steps[i] && undo_redo_action()) {
         }
         ASSERT_TRUE(show_is(shows[i])) << "at step " << i << " of " << shows.size();
+        ASSERT_NO_FATAL_FAILURE(check_further_addresses());
     }
     EXPECT_EQ(holdings(), expected);
 }
