@@ -96,9 +96,11 @@ int patch_unpatch_head(int index, int force)
         citp_send_unpatch(first);
     leave_patch(records);
 
+    bool repeats_other = false; // whose further address the slots go on being
     for (HeadRecord &record : records) {
         if (!record.personality)
             continue;
+        repeats_other |= (record.chan_type & CHAN_EXTRA_CHAN) != 0;
         if (record.head_offset == 0) {
             clear_extra_addresses(record);
             if (!morph_in_progress)
@@ -110,6 +112,8 @@ int patch_unpatch_head(int index, int force)
         sync_mark_head_changed(int(record.index));
     }
 
+    if (repeats_other)
+        patch_refresh_links();
     patch_changed = true;
     host_heads_removed(first, int(records.size()));
     sync_patch_edited();

@@ -114,6 +114,7 @@ int move_part(int source, int destination)
         const int i = destination > source ? count - 1 - step : step;
         HeadRecord &from = head_table[source + i];
         HeadRecord &to = head_table[destination + i];
+        repeated |= (from.chan_type & CHAN_EXTRA_CHAN) != 0; // another head is repeated there, and stays
         copy_record(from, to);
         head_list_insert(destination + i);
         to.vdim_channel = from.vdim_channel;

@@ -8,6 +8,7 @@
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
+#include "engine/patch/links.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 
 using PatchCommands = KeypadRig;
@@ -151,6 +152,20 @@ TEST_F(PatchCommands, FurtherAddresses)
     type_in(DIMMER, "1@40");
     EXPECT_FALSE(patch_multi_address(521, "40"));
     EXPECT_FALSE(head_table[40].chan_type & CHAN_EXTRA_CHAN);
+}
+
+// Older shows have heads that stand where another one is repeated.
+TEST_F(PatchCommands, AFurtherAddressStaysWhenAHeadLeavesIt)
+{
+    type_in(DIMMER, "3@1");
+    head_table[1].extra_address[0] = 2;
+    head_table[1].extra_address[1] = 3;
+    patch_refresh_links();
+    EXPECT_EQ(patch_move_head_records(2, 30), 1);
+    EXPECT_FALSE(head_table[30].chan_type & CHAN_EXTRA_CHAN);
+    EXPECT_EQ(patch_extra_owner(2), &head_table[1]);
+    EXPECT_TRUE(patch_unpatch_head(3, 1));
+    EXPECT_EQ(patch_extra_owner(3), &head_table[1]);
 }
 
 TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)
