@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include <QMutexLocker>
+#include <QRegularExpression>
 
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/attributes.h"
@@ -39,6 +40,18 @@ CalibrationSightings corners_of(const StageItem &markers)
         return CalibrationSighting{QVector3D(markers.x, markers.y, markers.z) + rotation.map(own)};
     };
     return {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
+}
+
+// New ones are numbered, and the first may be gone.
+const StageItem *find_markers()
+{
+    static const QRegularExpression name("^Cal markers( \\d+)?$", QRegularExpression::CaseInsensitiveOption);
+    if (const StageItem *plain = item_find_by_name("Cal markers"))
+        return plain;
+    for (const StageItem *item = stage_items; item; item = item->next)
+        if (item->kind == ITEM_OBJECT && name.match(QString::fromUtf8(item->name)).hasMatch())
+            return item;
+    return nullptr;
 }
 
 // Null when they can be used. Any head would fit markers without a size, by sitting on them.
@@ -151,9 +164,7 @@ bool vis_calibrate_heads(QString &report, QStringList *details)
             *details = QStringList(refusal);
         return false;
     }
-    const StageItem *markers = item_find_by_name("Cal markers");
-    if (!markers)
-        markers = item_find_by_name("Cal markers 1");
+    const StageItem *markers = find_markers();
     if (const char *fault = fault_of_markers(markers)) {
         cmd_report(fault, 1);
         if (details)

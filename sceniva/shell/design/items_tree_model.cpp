@@ -2,33 +2,26 @@
 
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
+#include "sceniva/scene/room/name_text.h"
 
 #include <algorithm>
 
 namespace
 {
 
-// Older shows name their heads in Latin-1.
-QString headName(const HeadRecord &head)
-{
-    const QByteArray bytes(head.name, int(qstrnlen(head.name, sizeof head.name)));
-    const QString text = QString::fromUtf8(bytes);
-    return text.contains(QChar::ReplacementCharacter) ? QString::fromLatin1(bytes) : text;
-}
-
 ItemRow rowOfItem(const StageItem &item)
 {
     ItemRow row;
     row.id = item.id;
     if (item.kind == ITEM_HEAD) {
-        const HeadRecord *head = item_head_first_record(&item);
+        const HeadRecord *head = head_patched_record(item.head_index); // its cells have other numbers
         row.isHead = true;
         row.name = QString("%1: %2")
                        .arg(head ? head->head_number : item.head_number)
-                       .arg(head ? headName(*head) : QString());
+                       .arg(head ? vis_name_text(head->name) : QString());
         row.hangType = head ? int32_t(head->layout_long) : 0;
     } else if (item.kind == ITEM_OBJECT) {
-        row.name = QString::fromUtf8(item.name, int(qstrnlen(item.name, sizeof item.name)));
+        row.name = vis_name_text(item.name);
         row.isTruss = item.code >= ITEM_CODE_OLD_TRUSS && item.code <= ITEM_CODE_CURVED_TRUSS;
         row.isHangTarget = row.isTruss || item.code == ITEM_CODE_INVISIBLE_CURVED ||
                            item.code == ITEM_CODE_PIPE || !item.code;

@@ -35,6 +35,15 @@ QString rangeText(float least, float most)
     return from == to ? from : QString("%1 > %2").arg(from, to);
 }
 
+// -180° and 180° are the same turn. Spreading from one to the other would turn the items between.
+bool areSameTurn(const std::vector<QVector3D> &angles, int axis)
+{
+    constexpr float shown = 0.05f;
+    return std::ranges::all_of(angles, [&angles, axis](const QVector3D &angle) {
+        return std::fabs(std::remainder(angle[axis] - angles[0][axis], 360.0f)) < shown;
+    });
+}
+
 // Polls come at any time, and must not take away what the user is typing.
 void showUnlessTyping(QLineEdit *edit, const QString &text)
 {
@@ -306,7 +315,8 @@ void PropertiesBox::showValues(PlacementPart part)
         if (!values.empty()) {
             const auto [least, most] =
                 std::ranges::minmax(values, {}, [axis](const QVector3D &value) { return value[axis]; });
-            text = rangeText(least[axis], most[axis]);
+            const bool alike = part == PLACEMENT_ROTATION && areSameTurn(values, axis);
+            text = rangeText(least[axis], alike ? least[axis] : most[axis]);
         }
         QLineEdit *edit = axisRows[part][size_t(axis)].edit;
         showUnlessTyping(edit, text);

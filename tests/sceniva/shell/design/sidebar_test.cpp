@@ -50,6 +50,15 @@ TEST_F(DesignSidebarTest, TreeAndPlotShareASelectionThatOutlastsARebuild)
     EXPECT_EQ(shown("positionX") + shown("rotationX"), "");
 }
 
+TEST_F(DesignSidebarTest, HalfATurnIsTheSameEitherWay)
+{
+    head(101).yaw = -180;
+    head(102).yaw = 180;
+    choose({spots[0], spots[1]});
+    const std::string turn = shown("rotationY");
+    EXPECT_TRUE(turn == "180.0" || turn == "-180.0") << turn;
+}
+
 TEST_F(DesignSidebarTest, ItemsWithoutASymbolCanBeSelectedAndRemoved)
 {
     useDialog("Add", [](QDialog &dialog) { pick(*dialog.findChild<QComboBox *>("typeBox"), "Cal Markers"); });
