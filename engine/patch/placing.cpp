@@ -23,6 +23,13 @@ static int report_taken(int slot, const HeadRecord &user)
     return 0;
 }
 
+// An unpatched head gives them up. Virtual ones have no other output.
+static bool keeps_further_addresses(const HeadRecord &head)
+{
+    return !(head.chan_type & CHAN_UNPATCHED) || (head.state & STATE_VDIM_RECORD) ||
+           (head.personality->options & HEAD_OPTIONS_VIRTUAL_CHANS);
+}
+
 int patch_slots_usable(int start, int count)
 {
     if (!chan_valid(start) || (count > 0 && !chan_valid(int64_t(start) + count - 1))) {
@@ -32,7 +39,8 @@ int patch_slots_usable(int start, int count)
     for (int i = start; i < start + count; ++i) {
         if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED))
             return report_taken(i, head_table[i]);
-        if (const HeadRecord *repeated = patch_extra_owner(i))
+        const HeadRecord *repeated = patch_extra_owner(i);
+        if (repeated && keeps_further_addresses(*repeated))
             return report_taken(i, *repeated);
     }
     return 1;
@@ -44,6 +52,8 @@ int patch_clear_slots(int start, int count, int first, int last)
     for (int i = start; i < start + count; ++i)
         if (head_table[i].personality)
             return report_taken(i, head_table[i]);
+    for (int i = start; i < start + count; ++i)
+        patch_release_extra_slot(i);
     return 1;
 }
 

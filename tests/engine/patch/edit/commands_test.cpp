@@ -2,6 +2,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
+#include "engine/patch/links.h"
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/copy_command.h"
 #include "engine/patch/commands/numbering.h"
@@ -152,6 +153,13 @@ TEST_F(PatchCommands, FurtherAddresses)
     type_in(DIMMER, "1@40");
     EXPECT_FALSE(patch_multi_address(521, "40"));
     EXPECT_FALSE(head_table[40].chan_type & CHAN_EXTRA_CHAN);
+
+    // An unpatched head gives its further addresses to the next one.
+    head_mark_unpatched(521);
+    type_in(DIMMER, "1@30");
+    patch_refresh_links();
+    EXPECT_TRUE(head_table[30].personality);
+    EXPECT_FALSE(head_table[30].chan_type & CHAN_EXTRA_CHAN);
 }
 
 // Older shows have heads that stand where another one is repeated.
