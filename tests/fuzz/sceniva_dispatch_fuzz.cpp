@@ -1,7 +1,7 @@
 // Messages of the followed console, from their type on. Behind the type of sync data stand only its records.
 // The room is built of what they leave behind.
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QTemporaryDir>
 #include <cstdlib>
 
@@ -29,7 +29,7 @@ static void start_small_engine()
     static int argc = 1;
     static char name[] = "fuzz", *argv[] = {name};
     qputenv("QT_QPA_PLATFORM", "offscreen");
-    new QGuiApplication(argc, argv);
+    new QApplication(argc, argv);
     static const QTemporaryDir folder;
     static const QByteArray folder_name = folder.path().toUtf8();
     qputenv("HOME", folder_name);
