@@ -169,17 +169,23 @@ TEST(LoadedPersonalities, AreReplacedInPlace)
     EXPECT_FALSE(read_record(other, rf_format_version, {.replace = loaded}));
 }
 
-TEST(LoadedPersonalities, ElementsComeWithTheirFixture)
+static Personality *make_bar_of(Personality *cell)
 {
-    Personality *cell = make_person("Acme", "Cell", "", {0, 16, 17, 18});
     cell->id = 3;
-    snprintf(cell->full_name, sizeof cell->full_name, "A cell of the bar");
     Personality *bar = make_person("Acme", "Bar", "", {2});
     bar->id = 2;
     bar->options = HEAD_OPTIONS_AFTER;
     bar->element_count = 8;
     bar->element_channels = 4;
     bar->element_person = cell;
+    return bar;
+}
+
+TEST(LoadedPersonalities, ElementsComeWithTheirFixture)
+{
+    Personality *cell = make_person("Acme", "Cell", "", {0, 16, 17, 18});
+    snprintf(cell->full_name, sizeof cell->full_name, "A cell of the bar");
+    Personality *bar = make_bar_of(cell);
     const QByteArray bar_text = record_text(bar);
     const QByteArray cell_text = record_text(cell);
 
@@ -211,13 +217,7 @@ TEST(LoadedPersonalities, ElementsOfOldShowsAreStillTheirFixtures)
         {"Cell", long_mode, "Acme_Cell_A mode with a name that is nearly as lo"}};
     for (const auto &[name, mode, old_stem] : cells) {
         Personality *cell = make_person("Acme", name, mode, {0, 16, 17, 18});
-        cell->id = 3;
-        Personality *bar = make_person("Acme", "Bar", "", {2});
-        bar->id = 2;
-        bar->options = HEAD_OPTIONS_AFTER;
-        bar->element_count = 8;
-        bar->element_channels = 4;
-        bar->element_person = cell;
+        Personality *bar = make_bar_of(cell);
         const QByteArray stem = QByteArray("\"") + cell->file_stem + '"';
         const auto old_text = [&](Personality *person) {
             return record_text(person).replace(stem, QByteArray("\"") + old_stem + '"');
