@@ -30,7 +30,7 @@ stage_test_support(test_support tests/support engine GTest::gtest GTest::gmock)
 target_sources(test_support PRIVATE tests/support/main.cpp tests/support/source_tree.cpp)
 set_source_files_properties(tests/support/source_tree.cpp PROPERTIES
   COMPILE_DEFINITIONS STAGE_SOURCE_DIR="${CMAKE_SOURCE_DIR}")
-stage_test_support(test_support_media tests/support/media test_support Qt5::Multimedia)
+stage_test_support(test_support_media tests/support/media test_support vendrel_parts Qt5::Multimedia)
 
 function(stage_tests tree platform)
   file(GLOB_RECURSE all_tests CONFIGURE_DEPENDS tests/${tree}/*_test.cpp)

@@ -3,7 +3,7 @@
 #include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/render/thumbnail.h"
+#include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/base/configuration.h"

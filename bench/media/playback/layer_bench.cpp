@@ -13,7 +13,7 @@
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
 #include "media/src/playback/clock/timing_engine.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 #include "media/src/base/configuration.h"
 #include "tests/support/media/clocked_layer.h"
 

@@ -9,7 +9,7 @@
 #include "media/src/render/overlays/hud_grid.h"
 #include "media/src/render/pixelmap/pixmap.h"
 #include "media/src/render/text/text_layer.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 #include "media/src/shell/hud/hud_layer.h"
 #include "media/src/shell/hud/hud_manager.h"
 

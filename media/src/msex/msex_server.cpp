@@ -6,7 +6,7 @@
 #include "engine/foundation/text/text.h"
 #include "engine/showfile/setup.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/render/thumbnail.h"
+#include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/msex/picture_data.h"
 #include "media/src/msex/streams.h"

@@ -5,7 +5,7 @@
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/render/thumbnail.h"
+#include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/media_worker.h"
 #include "media/src/base/configuration.h"
 #include "media/src/base/engine_setup.h"

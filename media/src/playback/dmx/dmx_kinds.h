@@ -4,9 +4,9 @@
 #include "media/src/playback/dmx/dmx_parameter.h"
 #include "media/src/playback/layer/play_mode.h"
 #include "media/src/base/transition_types.h"
-#include "media/src/render/layer_effects.h"
-#include "media/src/render/placement_modes.h"
-#include "media/src/render/scroll_direction.h"
+#include "media/src/render/layer/layer_effects.h"
+#include "media/src/render/layer/placement_modes.h"
+#include "media/src/render/motion/scroll_direction.h"
 #include "media/src/base/loop_mode.h"
 
 #include <limits>

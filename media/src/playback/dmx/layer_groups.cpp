@@ -1,6 +1,6 @@
 #include "media/src/playback/dmx/layer_groups.h"
 
-#include "media/src/render/layer_geometry.h"
+#include "media/src/render/layer/layer_geometry.h"
 
 PositionGroup::PositionGroup(Form form) : DmxGroup("Position")
 {

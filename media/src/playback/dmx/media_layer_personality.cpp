@@ -1,7 +1,7 @@
 #include "media/src/playback/dmx/media_layer_personality.h"
 
 #include "media/src/base/layer_context.h"
-#include "media/src/render/layer_geometry.h"
+#include "media/src/render/layer/layer_geometry.h"
 
 MediaLayerPersonality::MediaLayerPersonality(const LayerContext &context)
     : LayerPersonality(QByteArray("Layer ") + context.id)

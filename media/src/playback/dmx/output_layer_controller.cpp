@@ -2,8 +2,8 @@
 
 #include "engine/foundation/host/logger.h"
 #include "media/src/library/media_library.h"
-#include "media/src/render/mask.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/layer/mask.h"
+#include "media/src/render/output/video_window.h"
 
 OutputLayerController::OutputLayerController(VideoWindow *window, const MediaLibrary *library)
     : window(window), library(library)

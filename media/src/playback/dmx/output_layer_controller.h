@@ -3,7 +3,7 @@
 
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/output_layer_personality.h"
-#include "media/src/render/keystonable.h"
+#include "media/src/render/keystone/keystonable.h"
 
 #include <QList>
 #include <memory>

@@ -2,7 +2,7 @@
 
 #include "media/src/library/media_library.h"
 #include "media/src/playback/layer/media_layer.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 
 QuickLayerController::QuickLayerController(const LayerContext &context, MediaLayer *layerA,
                                            MediaLayer *layerB, VideoWindow *window,

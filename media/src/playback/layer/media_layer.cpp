@@ -2,8 +2,8 @@
 
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
-#include "media/src/render/framebuffer_pixmap.h"
-#include "media/src/render/picture_turn.h"
+#include "media/src/render/output/framebuffer_pixmap.h"
+#include "media/src/render/layer/picture_turn.h"
 
 #include <cstring>
 #include <utility>

@@ -10,8 +10,8 @@
 #include "media/src/playback/decode/media_decoder.h"
 #include "media/src/playback/layer/playback.h"
 #include "media/src/base/time_source.h"
-#include "media/src/render/i_pixel_layer.h"
-#include "media/src/render/layer_geometry.h"
+#include "media/src/render/layer/i_pixel_layer.h"
+#include "media/src/render/layer/layer_geometry.h"
 
 #include <QPixmap>
 #include <QThread>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/src/render/i_pixel_layer.h"
+#include "media/src/render/layer/i_pixel_layer.h"
 
 // Stands in for a layer's picture while there is no window.
 class NullPixelLayer : public IPixelLayer

@@ -2,7 +2,7 @@
 
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/decode/media_decoder.h"
-#include "media/src/render/enableable.h"
+#include "media/src/render/gl/enableable.h"
 
 #include <QTimer>
 #include <cmath>

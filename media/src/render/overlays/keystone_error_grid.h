@@ -3,7 +3,7 @@
 #pragma once
 
 #include "media/src/base/keystone_quad.h"
-#include "media/src/render/keystonable.h"
+#include "media/src/render/keystone/keystonable.h"
 #include "media/src/render/overlays/overlay.h"
 
 class KeystoneErrorGrid : public Overlay, public Keystonable

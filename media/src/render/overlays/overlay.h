@@ -1,7 +1,7 @@
 // A picture that is painted by the processor, and laid over the finished output.
 #pragma once
 
-#include "media/src/render/mask.h"
+#include "media/src/render/layer/mask.h"
 
 #include <QImage>
 

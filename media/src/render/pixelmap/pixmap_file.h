@@ -6,7 +6,7 @@
 // The last four are parts of the output, from its top left corner.
 #pragma once
 
-#include "media/src/render/pixmap_user.h"
+#include "media/src/render/output/pixmap_user.h"
 
 // Each area is drawn for every frame, and each universe sent every 30 ms.
 constexpr int MAX_PIXMAP_AREAS = 1024;

@@ -2,7 +2,7 @@
 // pixel is never split between two.
 #pragma once
 
-#include "media/src/render/pixmap_user.h"
+#include "media/src/render/output/pixmap_user.h"
 
 #include <QMap>
 

@@ -1,7 +1,7 @@
 #include "media/src/render/text/text_layer.h"
 
 #include "media/src/base/layer_log.h"
-#include "media/src/render/gl_check.h"
+#include "media/src/render/gl/gl_check.h"
 #include "media/src/render/text/text_file.h"
 
 #include <QFontDatabase>

@@ -3,13 +3,13 @@
 // that.
 #pragma once
 
-#include "media/src/render/blend.h"
-#include "media/src/render/layer_geometry.h"
-#include "media/src/render/scroller.h"
-#include "media/src/render/shader.h"
+#include "media/src/render/layer/blend.h"
+#include "media/src/render/layer/layer_geometry.h"
+#include "media/src/render/motion/scroller.h"
+#include "media/src/render/gl/shader.h"
 #include "media/src/render/text/text_block.h"
 #include "media/src/render/text/text_position.h"
-#include "media/src/render/texture.h"
+#include "media/src/render/gl/texture.h"
 
 #include <QImage>
 

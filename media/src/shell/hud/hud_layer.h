@@ -5,7 +5,7 @@
 
 #include "media/src/shell/player/message_list.h"
 #include "media/src/render/overlays/overlay.h"
-#include "media/src/render/pixmap_user.h"
+#include "media/src/render/output/pixmap_user.h"
 #include "media/src/shell/timing_mode.h"
 
 #include <QFont>

@@ -1,6 +1,6 @@
 #include "media/src/shell/player/hd_output_buffered_thumbnail.h"
 
-#include "media/src/render/thumbnail.h"
+#include "media/src/render/output/thumbnail.h"
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/player/player_manager.h"
 

@@ -1,7 +1,7 @@
 #include "media/src/shell/windows/vendrel_window.h"
 
 #include "media/src/manager/media_manager.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 #include "media/src/base/configuration.h"
 #include "media/src/shell/key_event_text.h"
 #include "media/src/shell/player/player.h"

@@ -1,9 +1,9 @@
 // The menus of the output and of its control window, and the dialogs that they open.
 #include "engine/foundation/host/maker.h"
 #include "media/src/manager/media_manager.h"
-#include "media/src/render/thumbnail.h"
+#include "media/src/render/output/thumbnail.h"
 #include "media/src/shell/player/player.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 #include "media/src/base/configuration.h"
 #include "media/src/shell/convert_media_dialog.h"
 #include "media/src/shell/screens.h"

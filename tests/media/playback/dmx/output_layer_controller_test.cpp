@@ -5,7 +5,7 @@
 
 #include "media/src/library/media_library.h"
 #include "media/src/base/time_source.h"
-#include "media/src/render/video_window.h"
+#include "media/src/render/output/video_window.h"
 #include "media/src/base/configuration.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"

@@ -4,7 +4,7 @@
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/playback/dmx/quick_mode_layer_personality.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
-#include "media/src/render/layer_geometry.h"
+#include "media/src/render/layer/layer_geometry.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/chan_type.h"
 #include "engine/personality/library/library.h"

@@ -1,7 +1,7 @@
 #include "media/src/playback/layer/playback.h"
 
 #include "media/src/playback/decode/media_decoder.h"
-#include "media/src/render/enableable.h"
+#include "media/src/render/gl/enableable.h"
 #include "tests/support/media/clip.h"
 
 #include <QCoreApplication>

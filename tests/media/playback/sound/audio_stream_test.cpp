@@ -2,7 +2,7 @@
 #include "media/src/playback/sound/audio_devices.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/clock/timing_engine.h"
-#include "media/src/render/framebuffer_pixmap.h"
+#include "media/src/render/output/framebuffer_pixmap.h"
 #include "tests/support/media/clip.h"
 #include "tests/support/media/clocked_layer.h"
 #include "tests/support/media/sound_server.h"

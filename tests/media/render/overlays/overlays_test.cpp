@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "media/src/render/blend.h"
+#include "media/src/render/layer/blend.h"
 #include "media/src/render/overlays/hud_grid.h"
 #include "media/src/render/overlays/keystone_error_grid.h"
-#include "tests/media/render/drawing.h"
+#include "tests/support/media/drawing.h"
 
 TEST(HUDGrid, IsSymmetricalWithAGapRoundItsCross)
 {

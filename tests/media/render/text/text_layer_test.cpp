@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "tests/media/render/drawing.h"
+#include "tests/support/media/drawing.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 

@@ -1,0 +1,34 @@
+#include "media/src/render/layer/picture_turn.h"
+
+extern "C" {
+#include <libavutil/frame.h>
+}
+
+#include <cmath>
+
+static const int32_t *display_matrix(const AVFrame &picture)
+{
+    const AVFrameSideData *data = av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX);
+    return data && data->size >= 9 * sizeof(int32_t) ? reinterpret_cast<const int32_t *>(data->data)
+                                                     : nullptr;
+}
+
+// Only quarter turns, with or without a flip. Others would need a larger picture.
+QMatrix2x2 pictureTurn(const AVFrame &picture)
+{
+    QMatrix2x2 turn;
+    const int32_t *matrix = display_matrix(picture);
+    if (!matrix)
+        return turn;
+    constexpr float ONE = 1 << 16;
+    const float values[] = {std::round(float(matrix[0]) / ONE), std::round(float(matrix[1]) / ONE),
+                            std::round(float(matrix[3]) / ONE), std::round(float(matrix[4]) / ONE)};
+    const QMatrix2x2 found(values);
+    return found * found.transposed() == QMatrix2x2() ? found : turn;
+}
+
+QSize uprightSize(const AVFrame &picture)
+{
+    const QSize size(picture.width, picture.height);
+    return pictureTurn(picture)(0, 0) == 0 ? size.transposed() : size;
+}
