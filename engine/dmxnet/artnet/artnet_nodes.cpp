@@ -96,13 +96,13 @@ void update_entry(int index, const ArtNode &reply, int ports)
         states[index].port_count = highest * ports;
 }
 
-void add_entry(int index, const ArtNode &reply, int ports)
+void add_entry(int index, const ArtNode &reply, int ports, uint32_t sender)
 {
     artnet_node_remove(index);
     artnet_node_table[index] = reply;
     states[index].port_count = ports;
     if (get_le16(reply.esta) == ESTA_CHAUVET)
-        chauvet_add_node(ip_of(reply));
+        chauvet_add_node(sender); // the reply could name anybody
 }
 
 void describe_port(ArtNodePort *port, const ArtNode &reply, int k)
@@ -152,7 +152,7 @@ const ArtNode *entry_by_ordinal(int ordinal)
 }
 } // namespace
 
-void artnet_node_update(const uint8_t *packet, int length)
+void artnet_node_update(const uint8_t *packet, int length, uint32_t sender)
 {
     const ArtNode reply = read_reply(packet, length);
     if (!in_use(reply))
@@ -168,7 +168,7 @@ void artnet_node_update(const uint8_t *packet, int length)
         index = free_entry();
         if (index < 0)
             return;
-        add_entry(index, reply, ports);
+        add_entry(index, reply, ports, sender);
     }
     states[index].seen = std::max<uint64_t>(engine_tick, 1);
     update_ports(index, reply, ports);

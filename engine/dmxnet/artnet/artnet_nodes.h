@@ -73,7 +73,7 @@ int artnet_send_poll(int node); // to one node, or to all for a number outside 0
 int artnet_broadcast_poll();
 int artnet_send_poll_reply(uint32_t ip); // 0 = broadcast
 int artnet_send_poll_reply_checked(uint32_t ip);
-void artnet_node_update(const uint8_t *reply, int length);
+void artnet_node_update(const uint8_t *reply, int length, uint32_t sender);
 void artnet_node_remove(int node);
 void artnet_nodes_clear();
 void artnet_nodes_age(); // after each batch of packets: drops silent nodes and polls again

@@ -134,7 +134,7 @@ void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t 
         artnet_send_poll_reply_checked(source);
         return;
     case ARTNET_POLL_REPLY:
-        return artnet_node_update(packet, length);
+        return artnet_node_update(packet, length, source);
     case ARTNET_CONSOLE_ANNOUNCE:
         return artnet_receive_console_announce(packet, length);
     case ARTNET_CONSOLE_INFO:

@@ -39,7 +39,9 @@ void Chauvet::pollAll()
 
 void Chauvet::onAuthenticationRequired(QNetworkReply *reply, QAuthenticator *authenticator)
 {
-    authenticate(reply, authenticator, chauvet_user, chauvet_password);
+    for (const ChauvetNode &node : chauvet_nodes)
+        if (isFrom(reply, node.address) && chauvet_may_get_password(node.address))
+            authenticate(reply, authenticator, chauvet_user, chauvet_password);
 }
 
 void Chauvet::onStatusReply()

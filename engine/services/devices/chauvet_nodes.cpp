@@ -1,14 +1,25 @@
 #include "engine/services/devices/chauvet_nodes.h"
 
+#include <QRegularExpression>
+#include <QStringList>
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
 
 #include "engine/foundation/text/csv.h"
+#include "engine/foundation/text/text.h"
 
 std::vector<ChauvetNode> chauvet_nodes;
 char chauvet_user[64];
 char chauvet_password[64];
+char chauvet_password_addresses[256];
+
+bool chauvet_may_get_password(uint32_t ip)
+{
+    static const QRegularExpression separators("[\\s,]+");
+    const QStringList addresses = QString(chauvet_password_addresses).split(separators);
+    return addresses.contains(ip_to_qstring(ip));
+}
 
 int chauvet_add_node(uint32_t ip)
 {

@@ -19,9 +19,12 @@ struct ChauvetNode {
 };
 extern std::vector<ChauvetNode> chauvet_nodes; // in the order of their discovery
 
-// For all nodes; kept with the set-up's other secrets. Whoever poses as a node and asks gets them too.
+// Kept with the set-up's other secrets. Only the nodes at the addresses that the user names beside them get
+// them, since anybody can pose as a node.
 extern char chauvet_user[64];
 extern char chauvet_password[64];
+extern char chauvet_password_addresses[256]; // with blanks or commas between them
+bool chauvet_may_get_password(uint32_t ip);
 
 int chauvet_add_node(uint32_t ip); // 0 when the list is full
 void chauvet_clear_nodes();

@@ -45,6 +45,7 @@ struct Secret {
 };
 
 const QByteArray panel_prefix = "panel_";
+constexpr mode_t owner_only = 0600;
 
 QVector<Secret> all_secrets()
 {
@@ -54,6 +55,7 @@ QVector<Secret> all_secrets()
          sizeof console_setup.session_login_key, false},
         {"node_user", chauvet_user, sizeof chauvet_user},
         {"node_password", chauvet_password, sizeof chauvet_password},
+        {"node_address", chauvet_password_addresses, sizeof chauvet_password_addresses},
     };
     // They belong to the panel at an address, wherever it stands in the table.
     for (LyntecPanel &panel : lyntec_panels) {
@@ -74,6 +76,8 @@ bool read_secrets(StoredSecrets &stored)
         return true;
     if (!file.open(QIODevice::ReadOnly))
         return false;
+    fchmod(file.handle(),
+           owner_only); // the user may have written it, with an editor that knows nothing of it
     for (const QByteArray &line : file.readAll().split('\n')) {
         const int end = line.indexOf('=');
         if (end > 0)
@@ -85,7 +89,6 @@ bool read_secrets(StoredSecrets &stored)
 bool write_secrets(const StoredSecrets &secrets)
 {
     ReplaceFile file(secrets_path());
-    constexpr mode_t owner_only = 0600;
     if (!file.stream() || fchmod(fileno(file.stream()), owner_only))
         return false;
     for (auto secret = secrets.begin(); secret != secrets.end(); ++secret)

@@ -85,21 +85,24 @@ TEST_F(Devices, TheDemonstrationPanelNeedsItsHost)
     EXPECT_EQ(lyntec_panels[0].flags, LYNTEC_STATUS_READ);
 }
 
-TEST_F(Devices, ANodeGetsThePasswordOnlyWhenOneIsSet)
+TEST_F(Devices, OnlyANodeThatIsNamedGetsThePassword)
 {
     device.login = "admin:right";
     pages["GET /get_values.cgi"] = R"({"x":1,"data":[1,2,3,4,-5,0x10,2,5,19,0,0,0,0,0,15,16]})";
     for (const char *ip : {"10.77.0.4", "10.77.0.3", "10.77.0.3"})
         chauvet_add_node(address(ip));
     chauvet_create();
-    const auto poll = [this](const QByteArray &password) {
-        data.write("secrets.dat", "node_user=admin\nnode_password=" + password);
-        chauvet_password[0] = 0;
+    const auto poll = [this](const QByteArray &password, const QByteArray &named = "10.77.0.9, 10.77.0.3") {
+        data.write("secrets.dat", "node_user=admin\nnode_password=" + password + "\nnode_address=" + named);
+        chauvet_password[0] = chauvet_password_addresses[0] = 0;
         secrets_load();
+        EXPECT_EQ(QFileInfo(data.path("secrets.dat")).permission(QFile::ReadGroup | QFile::ReadOther), false);
         chauvet_poll_all();
         return exchange(chauvet_instance);
     };
     EXPECT_EQ(poll(""), "");
+    EXPECT_EQ(poll("right", ""), "");
+    EXPECT_EQ(poll("right", "10.77.0.30"), "");
     EXPECT_TRUE(device.loginsSeen.isEmpty());
     EXPECT_EQ(poll("wrong"), "");
     EXPECT_EQ(poll("right"), "GET /get_values.cgi");

@@ -59,7 +59,7 @@ void reply(const Reply &reply, int length = ARTNET_POLL_REPLY_SIZE)
         node.sw_out[i] = uint8_t((reply.address & 0xF) + i);
     }
     node.bind_index = uint8_t(reply.bind_index);
-    artnet_node_update(reinterpret_cast<const uint8_t *>(&node), length);
+    artnet_node_update(reinterpret_cast<const uint8_t *>(&node), length, reply.ip);
 }
 
 // The next Art-Net packet that the other host gets, without a poll.
