@@ -4,9 +4,8 @@
 #include <QLoggingCategory>
 #include <QProcess>
 #include <QRegularExpression>
-#include <algorithm>
-#include <climits>
 
+#include "engine/services/audio/ffmpeg_output.h"
 #include "engine/services/ffmpeg.h"
 
 static Q_LOGGING_CATEGORY(tagReaderLog, "audio.metadata.reader", QtInfoMsg);
@@ -23,25 +22,34 @@ void AudioMetadataReader::readMetadata()
     ffmpeg.setProcessChannelMode(QProcess::MergedChannels);
     ffmpeg.start(ffmpeg_path(), {"-hide_banner", "-i", audioPath, "-y", "-f", "ffmetadata", metadataPath});
     const bool ended = ffmpeg.waitForFinished(LONGEST_RUN_MS);
-    parseDuration(QString::fromUtf8(ffmpeg.readAll()));
+    const QString output = QString::fromUtf8(ffmpeg.readAll());
+    duration = ffmpeg_duration(output).value_or(duration);
     // After a failure the text file may be that of an earlier run.
-    if (ended && ffmpeg.exitStatus() == QProcess::NormalExit && ffmpeg.exitCode() == 0)
-        parseMetadataFile();
-    else
+    if (!ended || ffmpeg.exitStatus() != QProcess::NormalExit || ffmpeg.exitCode() != 0) {
         qCDebug(tagReaderLog) << "ffmpeg couldn't read the tags of" << audioPath;
+        return;
+    }
+    parseSoundTags(output);
+    parseMetadataFile();
 }
 
-// "  Duration: 00:03:25.43, start: ...", or "N/A" for the time.
-void AudioMetadataReader::parseDuration(const QString &output)
+// An Ogg file has its tags with the sound itself, and ffmpeg leaves those out of the text file.
+void AudioMetadataReader::parseSoundTags(const QString &output)
 {
-    static const QRegularExpression line(R"(^ *Duration: *(?:(\d+):(\d+):(\d+)(?:\.(\d+))?)?)",
-                                         QRegularExpression::MultilineOption);
-    const QRegularExpressionMatch time = line.match(output);
-    if (!time.hasMatch())
+    static const QRegularExpression block(R"(^ *Stream #0:\d+.*: Audio: .*\n( *)Metadata:\n((?:\1  .*\n)+))",
+                                          QRegularExpression::MultilineOption);
+    if (!ffmpeg_opened_ogg(output))
         return;
-    const auto part = [&time](int i) { return qint64(time.captured(i).toUInt()); };
-    const qint64 seconds = (part(1) * 60 + part(2)) * 60 + part(3);
-    duration = int(std::min<qint64>(seconds * 1000 + part(4) * 10, INT_MAX));
+    for (const QString &line : block.match(output).captured(2).split('\n'))
+        takeTag(line.section(':', 0, 0).trimmed(), line.section(": ", 1));
+}
+
+void AudioMetadataReader::takeTag(const QString &name, const QString &value)
+{
+    if (name.endsWith("title", Qt::CaseInsensitive))
+        title = value;
+    else if (name.endsWith("artist", Qt::CaseInsensitive)) // the album's counts as well
+        artist = value;
 }
 
 void AudioMetadataReader::parseMetadataFile()
@@ -51,11 +59,16 @@ void AudioMetadataReader::parseMetadataFile()
         qCDebug(tagReaderLog) << "File missing: " << metadataPath;
         return;
     }
-    for (const QString &line : QString::fromUtf8(file.readAll()).split('\n')) {
-        if (line.contains("title="))
-            title = line.section('=', 1, 1);
-        else if (line.contains("artist="))
-            artist = line.section('=', 1, 1);
+    const QString text = QString::fromUtf8(file.readAll());
+    // A backslash stands before each "=", ";", "#", "\" and line end that belongs to a text.
+    static const QRegularExpression tag(R"(^((?:[^=\\\n]++|\\.)++)=((?:[^=\\\n]++|\\.)*+))",
+                                        QRegularExpression::MultilineOption |
+                                            QRegularExpression::DotMatchesEverythingOption);
+    static const QRegularExpression escaped(R"(\\(.))", QRegularExpression::DotMatchesEverythingOption);
+    const int chapters = text.indexOf("\n[CHAPTER]"); // those have titles of their own
+    for (auto tags = tag.globalMatch(text.left(chapters)); tags.hasNext();) {
+        const QRegularExpressionMatch match = tags.next();
+        takeTag(match.captured(1), match.captured(2).replace(escaped, "\\1"));
     }
     emit loadedMetadata();
 }

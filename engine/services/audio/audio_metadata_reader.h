@@ -25,5 +25,6 @@ signals:
     void loadedMetadata(); // not after a failure
 
 private:
-    void parseDuration(const QString &output);
+    void parseSoundTags(const QString &output);
+    void takeTag(const QString &name, const QString &value);
 };

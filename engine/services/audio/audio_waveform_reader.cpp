@@ -5,6 +5,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
+#include "engine/services/audio/ffmpeg_output.h"
 #include "engine/services/ffmpeg.h"
 
 static Q_LOGGING_CATEGORY(waveformLog, "audio.waveform.reader", QtInfoMsg);
@@ -165,16 +166,39 @@ void AudioWaveformReader::finishedWaveformProcess(int code)
     if (!takeChunk(chunk))
         return fail(FFMPEG_OUTPUT_MISSING);
     chunkSamples = chunk[BAND_FULL].size() / 2;
-    totalSamples += uint64_t(chunkSamples);
+    if (chunkSamples > 0)
+        fillGapBefore(chunk);
+    totalSamples += uint64_t(chunk[BAND_FULL].size() / 2);
     if (!appendRecords(chunk))
         return fail(FAILED_TO_PROCESS);
-    // Only a whole chunk has a next one. Asked for a time behind its end, an Ogg file gives its last second
-    // again and again.
-    constexpr int SEEK_TOLERANCE = WAVEFORM_SAMPLE_RATE / 10;
-    if (chunkSamples > chunkSeconds * WAVEFORM_SAMPLE_RATE - SEEK_TOLERANCE)
-        continueWithNextChunk();
-    else
+    if (isLastChunk())
         finishGeneration();
+    else
+        continueWithNextChunk();
+}
+
+// A chunk is short when its sound starts late or is damaged. What follows still stands at its own time.
+void AudioWaveformReader::fillGapBefore(WaveformChunk &chunk) const
+{
+    const int64_t missing = int64_t(chunkStart) * WAVEFORM_SAMPLE_RATE - int64_t(totalSamples);
+    for (QByteArray &band : chunk)
+        if (missing > 0)
+            band.prepend(QByteArray(int(missing) * 2, 0));
+}
+
+// The sound ends where ffmpeg gives no more. But asked for a time behind its end, an Ogg file gives its last
+// second again and again, so there the length counts that ffmpeg tells.
+bool AudioWaveformReader::isLastChunk() const
+{
+    if (chunkSamples == 0)
+        return true;
+    const QString output = QString::fromUtf8(waveformProcess->readAll());
+    if (!ffmpeg_opened_ogg(output))
+        return false;
+    const int length = ffmpeg_duration(output).value_or(0);
+    if (length == 0 || output.contains("Estimating duration"))
+        return chunkSamples < chunkSeconds * WAVEFORM_SAMPLE_RATE;
+    return length <= (chunkStart + chunkSeconds) * 1000;
 }
 
 bool AudioWaveformReader::takeChunk(WaveformChunk &chunk) const

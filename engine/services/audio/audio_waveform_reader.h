@@ -62,6 +62,8 @@ private:
     QString waveformPath(int resolution) const;
     QString unfinishedPath(int resolution) const;
     bool takeChunk(WaveformChunk &chunk) const;
+    void fillGapBefore(WaveformChunk &chunk) const;
+    bool isLastChunk() const;
     bool appendRecords(const WaveformChunk &chunk) const;
     void continueWithNextChunk();
     void finishGeneration();

@@ -115,14 +115,14 @@ TEST_F(Audio, BeatsSetTheTempoOfRunningStacksThatListen)
 TEST_F(Audio, TagsAreReadButNotThoseOfAnEarlierRun)
 {
     makeTone("a.b.flac", 440, 61.25,
-             {"-metadata", "title=Gr\u00fcn", "-metadata", "artist=The Acmes", "-metadata",
+             {"-metadata", "TITLE=Gr\u00fcn; A=\\B", "-metadata", "artist=The Acmes", "-metadata",
               "comment=Duration: 09:00:00.00,"});
     const AudioWaveformReader makesTheFolder("a.b.flac");
     AudioMetadataReader reader("a.b.flac");
     int loads = 0;
     QObject::connect(&reader, &AudioMetadataReader::loadedMetadata, [&loads] { ++loads; });
     reader.readMetadata();
-    EXPECT_EQ(reader.title, "Gr\u00fcn");
+    EXPECT_EQ(reader.title, "Gr\u00fcn; A=\\B");
     EXPECT_EQ(reader.artist, "The Acmes");
     EXPECT_EQ(reader.duration, 61250);
     EXPECT_TRUE(data.has("show/audio/_bin/a_b.flac/a.txt"));
@@ -130,6 +130,19 @@ TEST_F(Audio, TagsAreReadButNotThoseOfAnEarlierRun)
     QFile::remove(reader.audioPath);
     reader.readMetadata();
     EXPECT_EQ(loads, 1);
+}
+
+TEST_F(Audio, TagsOfTheSoundItselfCountAndThoseOfChaptersDoNot)
+{
+    makeTone("a.opus", 440, 1, {"-metadata", "title=AC/DC; Live: 1", "-metadata", "artist=The Acmes"});
+    data.write("chapters", ";FFMETADATA1\ntitle=Book\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=1\ntitle=One\n");
+    makeTone("b.m4a", 440, 1, {"-i", data.path("chapters"), "-map_metadata", "1"});
+    for (const auto &[name, title] : {std::pair("a.opus", "AC/DC; Live: 1"), {"b.m4a", "Book"}}) {
+        const AudioWaveformReader makesTheFolder(name);
+        AudioMetadataReader reader(name);
+        reader.readMetadata();
+        EXPECT_EQ(reader.title, title);
+    }
 }
 
 TEST_F(Audio, ATonePeaksInItsBand)
@@ -167,6 +180,19 @@ TEST_F(Audio, ChunksAreJoinedAndKeptForTheNextReader)
     data.write("show/audio/a.wav", "no audio");
     ASSERT_EQ(read(second), AudioWaveformReader::LOADED);
     EXPECT_EQ(second.waveforms[RESOLUTION_MEDIUM].rms, first.waveforms[RESOLUTION_MEDIUM].rms);
+}
+
+TEST_F(Audio, AFileEndsWhereItsSoundDoes)
+{
+    // An Ogg file gives its last second again and again; sound that starts late makes the first chunk short.
+    const QStringList late = {"-f", "lavfi", "-i", "color=s=16x16:r=1:d=70", "-af", "asetpts=PTS+0.5/TB"};
+    makeTone("a.ogg", 600, 70);
+    makeTone("b.mkv", 600, 70, late);
+    for (const char *name : {"a.ogg", "b.mkv"}) {
+        AudioWaveformReader reader(name);
+        ASSERT_EQ(read(reader), AudioWaveformReader::LOADED);
+        EXPECT_NEAR(reader.recordCount(), 7025, 30) << name;
+    }
 }
 
 TEST_F(Audio, ARunThatFailsHalfWayLeavesNoWaveform)
