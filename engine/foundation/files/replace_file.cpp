@@ -29,11 +29,17 @@ ReplaceFile::~ReplaceFile()
         fclose(file);
 }
 
+bool ReplaceFile::sync()
+{
+    if (file)
+        synced = file_close_synced(std::exchange(file, nullptr));
+    return synced;
+}
+
 bool ReplaceFile::finish()
 {
     // On the disk before it takes the old file's place, or a power cut leaves neither.
-    return file && file_close_synced(std::exchange(file, nullptr)) &&
-           fs_move_file_overwrite(QFile::decodeName(temporary.path()), target, true);
+    return sync() && fs_move_file_overwrite(QFile::decodeName(temporary.path()), target, true);
 }
 
 bool replace_file(const QString &target, const QByteArray &content)

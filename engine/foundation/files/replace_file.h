@@ -25,6 +25,9 @@ public:
     // Null when no file can be made beside the target.
     FILE *stream() const { return file; }
 
+    // Waits until all of it is on the disk, which can take seconds: another thread may do that first. Nothing
+    // more can be written. False when a write failed.
+    bool sync();
     // Puts the new file in place. False when a write failed; then the target is untouched.
     bool finish();
 
@@ -32,6 +35,7 @@ private:
     QString target;
     UnfinishedFile temporary;
     FILE *file;
+    bool synced = false;
 };
 
 // The same for what is in memory already, such as what a QDataStream or QTextStream wrote into a QByteArray.

@@ -16,3 +16,4 @@ void icons_unpack_library(const QString &packed_file, const QString &destination
 void icons_remove_library_from_show(); // the icons that users made stay
 
 void icons_expand_records(const QString &folder); // the older form
+bool icons_is_library(const QString &path);       // of the older form

@@ -94,6 +94,17 @@ void mark(const QString &marker, const QByteArray &first)
 
 } // namespace
 
+bool icons_is_library(const QString &path)
+{
+    constexpr int most_before_the_first = 10;
+    const File file = open_records(path);
+    char token[rf_field_size];
+    for (int i = 0; file && i < most_before_the_first && rf_read_token(file.get(), token); ++i)
+        if (!strcmp(token, "II"))
+            return true;
+    return false;
+}
+
 void icons_expand_records(const QString &folder)
 {
     const QString packed = fs_join2(folder, "icons.all.gz"), marker = fs_join2(folder, "icons.exp");

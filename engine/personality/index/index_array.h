@@ -6,6 +6,7 @@
 #include <cstring>
 #include <memory>
 #include <span>
+#include <vector>
 
 inline std::span<HeadIndexEntry> headidx_entries()
 {
@@ -21,6 +22,10 @@ HeadIndexBlock headidx_make_block(size_t count);
 void headidx_replace(HeadIndexBlock block, int count);
 
 void headidx_clear_attributes(HeadIndexEntry *entry);
+
+// Where the fixtures of a packed library begin, by its own index. None when that can't be read. The head
+// index stays as it is.
+std::vector<uint64_t> headidx_library_offsets(FILE *library, const char *path);
 
 // Texts into the fixed fields of an entry, cut at the end of a character.
 void headidx_set_text(char *field, size_t size, const char *text);

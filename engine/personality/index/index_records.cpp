@@ -210,18 +210,13 @@ static bool read_library_header(FILE *file, const char *path, LibraryHeader &hea
     return false;
 }
 
-static int read_library(FILE *file, const char *path)
+// The entries behind a header that has been read.
+static int read_library_entries(FILE *file, const char *path, const LibraryHeader &header,
+                                HeadIndexBlock &block)
 {
-    LibraryHeader header;
-    if (!read_library_header(file, path, header))
-        return HEADLIB_NO_INDEX;
-    for (int i = 0; i < 4; ++i)
-        show_library_words[i] = std::max(show_library_words[i], header.words[i]);
     if (header.position == 0)
         return HEADLIB_NO_POSITION;
-
     uint32_t found = 0;
-    HeadIndexBlock block;
     if (header.count <= most_entries(file, header.position)) {
         block = headidx_make_block(header.count);
         if (!block)
@@ -237,11 +232,36 @@ static int read_library(FILE *file, const char *path)
                        found, header.count);
         return HEADLIB_SHORT;
     }
-    for (uint32_t i = 0; i < found; ++i)
+    return HEADLIB_READ;
+}
+
+static int read_library(FILE *file, const char *path)
+{
+    LibraryHeader header;
+    if (!read_library_header(file, path, header))
+        return HEADLIB_NO_INDEX;
+    for (int i = 0; i < 4; ++i)
+        show_library_words[i] = std::max(show_library_words[i], header.words[i]);
+    HeadIndexBlock block;
+    if (const int result = read_library_entries(file, path, header, block); result != HEADLIB_READ)
+        return result;
+    for (uint32_t i = 0; i < header.count; ++i)
         block[i].source_flags = (block[i].source_flags | HEADIDX_LIBRARY) & ~HEADIDX_LOCAL;
     headidx_set_library_path(path);
-    headidx_replace(std::move(block), found);
+    headidx_replace(std::move(block), header.count);
     return HEADLIB_READ;
+}
+
+std::vector<uint64_t> headidx_library_offsets(FILE *library, const char *path)
+{
+    LibraryHeader header;
+    HeadIndexBlock block;
+    std::vector<uint64_t> offsets;
+    if (read_library_header(library, path, header) &&
+        read_library_entries(library, path, header, block) == HEADLIB_READ)
+        for (uint32_t i = 0; i < header.count; ++i)
+            offsets.push_back(block[i].library_offset);
+    return offsets;
 }
 
 int headidx_read_library(const char *path)

@@ -13,6 +13,8 @@
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/options.h"
 
+#include <QFile>
+#include <algorithm>
 #include <cstring>
 #include <strings.h>
 
@@ -92,6 +94,23 @@ FILE *headlib_open_personality(const char *name)
 }
 
 // ---- A new library -------------------------------------------------------------------------------------
+
+bool headlib_is_whole(const QString &path)
+{
+    const std::lock_guard lock(head_index_lock);
+    const QByteArray name = QFile::encodeName(path);
+    FILE *file = fopen(name, "rb");
+    if (!file)
+        return false;
+    const std::vector<uint64_t> offsets = headidx_library_offsets(file, name);
+    rf_bytewise = true;
+    const bool whole =
+        !offsets.empty() && std::all_of(offsets.begin(), offsets.end(),
+                                        [file](uint64_t offset) { return seek_to_records(file, offset); });
+    rf_bytewise = rf_scrambled_in = false;
+    fclose(file);
+    return whole;
+}
 
 void headidx_update_done(const QString &file)
 {

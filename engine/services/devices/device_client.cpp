@@ -25,7 +25,7 @@ QUrl DeviceClient::address(const QString &host, const QString &path)
 
 QNetworkReply *DeviceClient::get(const QString &host, const QString &path)
 {
-    return manager->get(QNetworkRequest(address(host, path)));
+    return manager->get(http_request(address(host, path)));
 }
 
 QNetworkReply *DeviceClient::currentReply() const
@@ -46,7 +46,7 @@ bool DeviceClient::isFrom(const QNetworkReply *reply, uint32_t ip)
 
 void DeviceClient::logUnknownHost(const QNetworkReply *reply)
 {
-    host_log_debug("An answer of no known device: %s", qUtf8Printable(reply->url().toString()));
+    host_log_debug("An answer of no known device: %s", qUtf8Printable(reply->url().toDisplayString()));
 }
 
 void DeviceClient::authenticate(QNetworkReply *reply, QAuthenticator *authenticator, const char *user,

@@ -3,6 +3,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/services/online/http.h"
 #include "engine/services/online/service_settings.h"
 
 Lyntec *lyntec_instance;
@@ -88,7 +89,7 @@ void Lyntec::parseWith(void (*parse)(int panel, std::string_view page))
 void Lyntec::onSetReply()
 {
     if (!goodReply())
-        host_log_debug("A relay panel didn't switch: %s", qUtf8Printable(currentReply()->errorString()));
+        host_log_debug("A relay panel didn't switch: %s", qUtf8Printable(http_error_text(currentReply())));
 }
 
 void lyntec_create()

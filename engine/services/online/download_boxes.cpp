@@ -20,10 +20,10 @@ void download_show_progress(const UrlDownloader *download, QProgressDialog *dial
                      [dialog](float fraction) { dialog->setValue(qRound(fraction * 100)); });
 }
 
-QMessageBox *download_show_failure(const UrlDownloader *download, QWidget *parent)
+QMessageBox *download_show_failure(const QString &text, QWidget *parent)
 {
-    auto *box = new QMessageBox(QMessageBox::Critical, QObject::tr("Download failed"), download->errorText(),
-                                QMessageBox::Ok, parent);
+    auto *box =
+        new QMessageBox(QMessageBox::Critical, QObject::tr("Download failed"), text, QMessageBox::Ok, parent);
     box->setTextFormat(Qt::PlainText); // some of it is the server's
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();

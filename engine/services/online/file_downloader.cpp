@@ -1,11 +1,13 @@
 #include "engine/services/online/file_downloader.h"
 
 #include <QTemporaryFile>
+#include <QTimer>
 #include <algorithm>
 #include <utility>
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
 #include "engine/services/online/download_boxes.h"
 #include "engine/services/online/rk_message_box.h"
@@ -23,10 +25,10 @@ FileDownloader::~FileDownloader()
 }
 
 void FileDownloader::addFile(const QString &url, const QString &targetPath, const QString &title, int size,
-                             const QString &md5, bool useTemporaryFile)
+                             const QString &md5, bool useTemporaryFile, Check check)
 {
     const QString digest = md5.size() < MD5_DIGITS ? QString() : md5;
-    pending += Entry{url, targetPath, targetPath, title, size, digest, useTemporaryFile};
+    pending += Entry{url, targetPath, targetPath, title, size, digest, useTemporaryFile, check};
 }
 
 bool FileDownloader::start(bool retry)
@@ -107,7 +109,8 @@ bool FileDownloader::chooseDownloadPath()
     Entry &entry = currentEntry;
     if (!entry.useTemporaryFile) {
         // What may still fail its check must not replace the good file.
-        entry.downloadPath = entry.md5.isEmpty() ? entry.targetPath : entry.targetPath + ".download";
+        const bool isChecked = !entry.md5.isEmpty() || entry.check;
+        entry.downloadPath = isChecked ? entry.targetPath + ".download" : entry.targetPath;
         return true;
     }
     QTemporaryFile file;
@@ -118,11 +121,21 @@ bool FileDownloader::chooseDownloadPath()
     return true;
 }
 
+bool FileDownloader::isGood() const
+{
+    const Entry &entry = currentEntry;
+    const bool isRight = entry.md5.isEmpty() || !entry.md5.compare(current->md5(), Qt::CaseInsensitive);
+    if (isRight && (!entry.check || entry.check(entry.downloadPath)))
+        return true;
+    log_printf(LEVEL_ERROR, "%s: the server sent something else (%s)", qUtf8Printable(entry.title),
+               isRight ? "it can't be read" : "its digest differs");
+    return false;
+}
+
 void FileDownloader::onDownloaded()
 {
     const Entry entry = currentEntry;
-    const bool stored = (entry.md5.isEmpty() || fs_file_md5(entry.downloadPath) == entry.md5) &&
-                        fs_move_file_overwrite(entry.downloadPath, entry.targetPath, true);
+    const bool stored = isGood() && fs_move_file_overwrite(entry.downloadPath, entry.targetPath, true);
     dropCurrent();
     if (stored)
         emit downloadedfile(entry.targetPath);
@@ -134,7 +147,8 @@ void FileDownloader::onDownloaded()
 void FileDownloader::onError()
 {
     progressBox->hide();
-    connect(download_show_failure(current, nullptr), &QDialog::finished, this, &FileDownloader::end);
+    connect(download_show_failure(current->errorText(), nullptr), &QDialog::finished, this,
+            &FileDownloader::end);
     dropCurrent();
 }
 

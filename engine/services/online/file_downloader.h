@@ -18,9 +18,12 @@ public:
     FileDownloader();
     ~FileDownloader() override;
 
+    // Opens what was downloaded as what it is to be.
+    using Check = bool (*)(const QString &path);
+
     // `size` is only shown. An `md5` of less than 32 characters isn't checked.
     void addFile(const QString &url, const QString &targetPath, const QString &title, int size,
-                 const QString &md5, bool useTemporaryFile);
+                 const QString &md5, bool useTemporaryFile, Check check = nullptr);
     bool start(bool retry);
 
 signals:
@@ -41,10 +44,12 @@ private:
         int size = 0;
         QString md5;
         bool useTemporaryFile = false;
+        Check check = nullptr;
     };
 
     void startDownloads();
     bool chooseDownloadPath();
+    bool isGood() const;
     void onDownloaded();
     void onError();
     void dropCurrent();

@@ -10,9 +10,16 @@ bool http_is_web_address(const QUrl &url)
     return url.isValid() && !url.host().isEmpty() && (url.scheme() == "http" || url.scheme() == "https");
 }
 
-QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
+QNetworkRequest http_request(const QUrl &url)
 {
     QNetworkRequest request(url);
+    request.setRawHeader("Accept-Encoding", "identity");
+    return request;
+}
+
+QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
+{
+    QNetworkRequest request = http_request(url);
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     request.setHeader(QNetworkRequest::ContentLengthHeader, body.size());
     request.setAttribute(QNetworkRequest::User, body);
@@ -22,6 +29,12 @@ QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
 QByteArray http_request_body(const QNetworkReply *reply)
 {
     return reply->request().attribute(QNetworkRequest::User).toByteArray();
+}
+
+QString http_error_text(const QNetworkReply *reply)
+{
+    const QUrl url = reply->url();
+    return reply->errorString().replace(url.toString(), url.toDisplayString());
 }
 
 void http_limit_answer(QNetworkReply *reply)

@@ -2,6 +2,7 @@
 
 #include <QProcess>
 
+#include "engine/foundation/host/logger.h"
 #include "engine/services/online/reporting_api.h"
 #include "engine/services/online/service_settings.h"
 #include "engine/showfile/data_dir.h"
@@ -18,7 +19,7 @@ uint32_t RemoteAssistance::start(uint32_t number)
 
 bool RemoteAssistance::writeKey(const QString &key)
 {
-    const QByteArray bytes = key.toUtf8();
+    const QByteArray bytes = key.trimmed().toUtf8() + '\n'; // ssh takes no key without its last line's end
     const bool written =
         keyFile.open() && keyFile.resize(0) && keyFile.write(bytes) == bytes.size() && keyFile.flush();
     keyFile.close();
@@ -35,9 +36,13 @@ void RemoteAssistance::openTunnel(const QString &key, const QString &userName, c
     stop();
     process = new QProcess(this);
     connect(process, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), this,
-            &RemoteAssistance::release);
-    connect(process, &QProcess::errorOccurred, this, &RemoteAssistance::release);
+            &RemoteAssistance::onEnded);
+    connect(process, &QProcess::errorOccurred, this, &RemoteAssistance::onEnded);
     QStringList arguments = {"-i", keyFile.fileName(), "-N", "-q", "-R", "12345:localhost:22"};
+    // It runs only as long as there is a tunnel, asks the user nothing, and offers no key but this one: a
+    // server turns away who tries many.
+    for (const char *option : {"ExitOnForwardFailure=yes", "BatchMode=yes", "IdentitiesOnly=yes"})
+        arguments += {"-o", option};
     arguments += {"-o", "StrictHostKeyChecking=yes", "-o", "GlobalKnownHostsFile=/dev/null"};
     arguments += {"-o", "UserKnownHostsFile=\"" + datadir_file_path(knownHosts) + '"'};
     arguments += userName + '@' + hostName;
@@ -55,6 +60,13 @@ void RemoteAssistance::stop()
     // The next tunnel needs the same port.
     if (!client->waitForFinished(TIME_TO_END_MS))
         client->kill();
+}
+
+void RemoteAssistance::onEnded()
+{
+    log_printf(LEVEL_ERROR, "The tunnel for remote assistance has ended (%s, exit code %d)",
+               qUtf8Printable(process->errorString()), process->exitCode());
+    release();
 }
 
 void RemoteAssistance::release()

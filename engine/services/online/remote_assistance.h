@@ -23,6 +23,7 @@ public:
 
 private:
     bool writeKey(const QString &key);
+    void onEnded();
     void release();
 
     QProcess *process = nullptr;

@@ -63,7 +63,8 @@ private:
     void takeReceipt(const QString &module, int status, const QString &data);
     void takeFileAnswer(const QJsonObject &answer);
     void takeRelease(const QJsonObject &answer);
-    void orderDownload(const QJsonObject &answer, const QString &name, const QString &title);
+    void orderDownload(const QJsonObject &answer, const QString &name, const QString &title,
+                       bool (*check)(const QString &path));
     void refuseAnswer();
     void finish();
 

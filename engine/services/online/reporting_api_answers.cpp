@@ -4,6 +4,8 @@
 #include <QJsonDocument>
 
 #include "engine/foundation/files/files.h"
+#include "engine/personality/icons/icon_library.h"
+#include "engine/personality/index/index.h"
 #include "engine/services/online/file_downloader.h"
 #include "engine/services/online/http.h"
 #include "engine/showfile/data_dir.h"
@@ -74,9 +76,9 @@ void ReportingAPI::takeFileAnswer(const QJsonObject &answer)
     if (file == "stable" || file == "beta")
         takeRelease(answer);
     else if (file == "heads")
-        orderDownload(answer, "heads/heads.all", tr("Heads library"));
+        orderDownload(answer, "heads/heads.all", tr("Heads library"), headlib_is_whole);
     else if (file == "icons")
-        orderDownload(answer, "icons/icons.all", tr("Icons library"));
+        orderDownload(answer, "icons/icons.all", tr("Icons library"), icons_is_library);
 }
 
 void ReportingAPI::takeRelease(const QJsonObject &answer)
@@ -90,11 +92,12 @@ void ReportingAPI::takeRelease(const QJsonObject &answer)
     const QString name = fs_safe_name(answer["filename"].toString());
     if (name.isEmpty())
         return refuseAnswer();
-    orderDownload(answer, name, tr("Ardova v%1").arg(version));
+    orderDownload(answer, name, tr("Ardova v%1").arg(version), nullptr);
 }
 
 // `name` is that below the folder "show".
-void ReportingAPI::orderDownload(const QJsonObject &answer, const QString &name, const QString &title)
+void ReportingAPI::orderDownload(const QJsonObject &answer, const QString &name, const QString &title,
+                                 bool (*check)(const QString &path))
 {
     const QString url = answer["url"].toString();
     if (!http_is_web_address(QUrl(url)))
@@ -103,6 +106,6 @@ void ReportingAPI::orderDownload(const QJsonObject &answer, const QString &name,
         return finish();
     downloading = true;
     downloader->addFile(url, datadir_root() + "/show/" + name, title, answer["filesize"].toInt(),
-                        answer["filehash"].toString(), false);
+                        answer["filehash"].toString(), false, check);
     downloader->start(false);
 }

@@ -1,5 +1,6 @@
 #include "engine/services/online/update_heads.h"
 
+#include "engine/personality/index/index.h"
 #include "engine/services/online/owned_downloader.h"
 #include "engine/services/online/service_settings.h"
 #include "engine/showfile/data_dir.h"
@@ -17,6 +18,6 @@ void UpdateHeadsInternal::downloadHeadsLibrary()
         return;
     }
     downloader->addFile("http://" + host + ":8080/heads.all", datadir_root() + "/show/heads/heads.all",
-                        tr("Heads library"), 0, {}, false);
+                        tr("Heads library"), 0, {}, false, headlib_is_whole);
     downloader->start(false);
 }

@@ -1,12 +1,12 @@
 // Fetches one address into one file. A file that is there stays until the new one is whole.
 #pragma once
 
-#include <QNetworkAccessManager>
-#include <QNetworkReply>
-#include <QTimer>
+#include <QStringList>
+#include <QThread>
+#include <QUrl>
 #include <memory>
 
-#include "engine/foundation/files/replace_file.h"
+class ReplaceFile;
 
 class UrlDownloader : public QObject
 {
@@ -16,13 +16,14 @@ public:
     // Starts at once. It ends with either `downloaded` or `error`, then `finished`; never before the caller
     // is back in the event loop.
     UrlDownloader(const QString &address, const QString &path);
-    ~UrlDownloader() override;
+    ~UrlDownloader() override; // release it instead where nothing may wait for a disk
 
     void cancel(); // ends with `error`
     // The owner hears no more of it. It is cancelled if it still runs, and deletes itself.
     void release(const QObject *owner);
     QStringList errors() const { return errorLines; }
-    QString errorText() const; // for a message box
+    QString errorText() const;             // for a message box
+    QString md5() const { return digest; } // of what was downloaded
 
 signals:
     void downloaded();
@@ -30,26 +31,20 @@ signals:
     void progress(float fraction); // only when the server tells the size
     void finished();
 
-private slots:
-    void networkError(QNetworkReply::NetworkError);
-
 private:
-    void request();
-    void takeData(bool isLast);
-    bool isErrorPage();
-    void onReplyFinished();
+    void startThread();
+    void fetch();
+    void takeProgress(float fraction);
+    void takeResult(const QStringList &errors, const QString &md5);
     void fail(const QString &reason);
-    void endWithErrors(const QStringList &lines);
-    void end();
+    void end(const QStringList &errors);
 
     QStringList errorLines;
-    QUrl url;
-    QString path;
-    QNetworkAccessManager manager;
-    QNetworkReply *reply = nullptr;
-    std::unique_ptr<ReplaceFile> saveFile;
-    QTimer silence;
-    QByteArray unwritten;
-    bool firstChunk = true; // too little has come to tell the file from an error page
+    QString digest;
+    const QUrl url;
+    const QString path;
+    std::unique_ptr<ReplaceFile> saveFile; // the thread's while that runs
+    std::unique_ptr<QThread> thread;       // null before and after its run
     bool ended = false;
+    bool released = false;
 };

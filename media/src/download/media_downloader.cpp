@@ -12,6 +12,7 @@
 #include <QProgressDialog>
 #include <QPushButton>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <algorithm>
 #include <array>
 
@@ -36,6 +37,8 @@ constexpr std::array<BasicClip, 5> BASIC_CLIPS = {{
     {"Vendrel_1_2a.zip", "download2.tmp", 1, "002_water.mp4"},
 }};
 
+constexpr int64_t LARGEST_CLIP = 512 * 1024 * 1024; // all five together are 170 MiB
+
 int missing_clips()
 {
     return int(std::count_if(BASIC_CLIPS.begin(), BASIC_CLIPS.end(), std::mem_fn(&BasicClip::isMissing)));
@@ -57,7 +60,8 @@ MediaDownloader::MediaDownloader(Decorate decorate)
 
 MediaDownloader::~MediaDownloader()
 {
-    delete download;
+    if (download)
+        download->release(this);
 }
 
 bool MediaDownloader::isWorthOffering()
@@ -172,10 +176,26 @@ void MediaDownloader::fileDownloaded()
 {
     const QString path = BASIC_CLIPS[index].path();
     log_printf(LEVEL_INFO, "Unzipping %s", qUtf8Printable(path));
-    if (zip_unpack_file(temporaryPath(), path)) {
+    unpacking = true;
+    unpacker = std::async(std::launch::async, [this, path, packed = temporaryPath()] {
+        QString problem;
+        zip_unpack_file(packed, path, LARGEST_CLIP, &problem);
+        QMetaObject::invokeMethod(
+            this, [this, problem] { fileUnpacked(problem); }, Qt::QueuedConnection);
+    });
+}
+
+void MediaDownloader::fileUnpacked(const QString &problem)
+{
+    unpacking = false;
+    if (problem.isEmpty()) {
         fs_remove_file(testPicturePath()); // it has the first clip's number
         installed = true;
+    } else {
+        problems += tr("%1 couldn't be installed: %2").arg(BASIC_CLIPS[index].name, problem);
     }
+    if (ended) // cancelled meanwhile
+        return leave();
     ++fileCounter;
     ++index;
     next();
@@ -186,6 +206,8 @@ void MediaDownloader::finished()
     log_step("finished");
     ended = true;
     progressDialog->hide();
+    if (!problems.isEmpty())
+        download_show_failure(problems.join('\n'), nullptr);
     end();
 }
 
@@ -199,7 +221,8 @@ void MediaDownloader::error()
 {
     log_step("error");
     // Queued: abandoning may show a box of its own.
-    connect(download_show_failure(download, progressDialog.get()), &QDialog::finished, this,
+    const QString text = (problems << download->errorText()).join('\n');
+    connect(download_show_failure(text, progressDialog.get()), &QDialog::finished, this,
             &MediaDownloader::abandon, Qt::QueuedConnection);
 }
 
@@ -210,6 +233,12 @@ void MediaDownloader::abandon()
     log_step("abandon");
     dropDownload();
     progressDialog->hide();
+    if (!unpacking)
+        leave();
+}
+
+void MediaDownloader::leave()
+{
     reportInstallFailure();
     end();
 }

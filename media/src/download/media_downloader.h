@@ -4,7 +4,9 @@
 
 #include <QObject>
 #include <QPointer>
+#include <QStringList>
 #include <functional>
+#include <future>
 #include <memory>
 
 class QProgressDialog;
@@ -41,10 +43,12 @@ public slots:
 
 private:
     void fileDownloaded();
+    void fileUnpacked(const QString &problem);
     void finished();
     void canceled();
     void error();
     void abandon();
+    void leave();
     void dropDownload();
     void end();
     QString temporaryPath() const;
@@ -60,4 +64,7 @@ private:
     const QString testPictureSource;
     bool installed = true; // there is something to show, or nothing was tried
     bool ended = false;
+    bool unpacking = false;
+    QStringList problems;       // a line for each clip that couldn't be installed
+    std::future<void> unpacker; // the last member: it waits for the thread, which uses the others
 };

@@ -4,6 +4,7 @@
 #include "engine/foundation/host/logger.h"
 
 #include <QScopeGuard>
+#include <cerrno>
 #include <functional>
 #include <memory>
 #include <zlib.h>
@@ -14,7 +15,7 @@ namespace
 constexpr uInt ZIP_BLOCK = 16384;
 
 // Feeds the source through `step`, which is zlib's deflate or inflate, until the stream ends.
-int pump_stream(z_stream &stream, FILE *source, FILE *dest, const std::function<int()> &step)
+int pump_stream(z_stream &stream, FILE *source, FILE *dest, int64_t most, const std::function<int()> &step)
 {
     Bytef in[ZIP_BLOCK], out[ZIP_BLOCK];
     int result = Z_OK;
@@ -34,6 +35,8 @@ int pump_stream(z_stream &stream, FILE *source, FILE *dest, const std::function<
         if (result < 0)
             return result;
         const size_t made = ZIP_BLOCK - stream.avail_out;
+        if ((most -= int64_t(made)) < 0)
+            return Z_BUF_ERROR;
         if (fwrite(out, 1, made, dest) != made)
             return Z_ERRNO;
     }
@@ -49,6 +52,8 @@ QString zip_error_text(int code, FILE *source, FILE *dest)
         return "out of memory";
     case Z_DATA_ERROR:
         return "invalid or incomplete deflate data";
+    case Z_BUF_ERROR:
+        return "far more data than expected";
     case Z_STREAM_ERROR:
         return "invalid compression level";
     case Z_ERRNO:
@@ -64,23 +69,28 @@ QString zip_error_text(int code, FILE *source, FILE *dest)
     return texts.join(' ');
 }
 
-bool convert_whole_file(const QString &input, const QString &output, int (*convert)(FILE *, FILE *))
+QString report_file_error(const char *what, const QString &path)
+{
+    const QString reason = qt_error_string(errno);
+    log_printf(LEVEL_ERROR, "%s %s: %s", what, qUtf8Printable(path), qUtf8Printable(reason));
+    return reason;
+}
+
+// Gives what went wrong; empty when nothing did.
+QString convert_whole_file(const QString &input, const QString &output,
+                           const std::function<int(FILE *, FILE *)> &convert)
 {
     const std::unique_ptr<FILE, int (*)(FILE *)> source(fopen(QFile::encodeName(input).constData(), "rb"),
                                                         fclose);
-    if (!source) {
-        log_printf(LEVEL_ERROR, "Couldn't read %s", qUtf8Printable(input));
-        return false;
-    }
+    if (!source)
+        return report_file_error("Couldn't read", input);
     ReplaceFile dest(output);
     if (const int result = dest.stream() ? convert(source.get(), dest.stream()) : Z_OK; result != Z_OK) {
+        const QString reason = qt_error_string(errno);
         zip_report_error(result, source.get(), dest.stream());
-        return false;
+        return result == Z_ERRNO ? reason : zip_error_text(result, source.get(), dest.stream());
     }
-    if (dest.finish())
-        return true;
-    log_printf(LEVEL_ERROR, "Couldn't write %s", qUtf8Printable(output));
-    return false;
+    return dest.finish() ? QString() : report_file_error("Couldn't write", output);
 }
 
 } // namespace
@@ -91,17 +101,17 @@ int def(FILE *source, FILE *dest, int level)
     if (const int result = deflateInit(&stream, level); result != Z_OK)
         return result;
     const auto release = qScopeGuard([&stream] { deflateEnd(&stream); });
-    return pump_stream(stream, source, dest,
+    return pump_stream(stream, source, dest, INT64_MAX,
                        [&] { return deflate(&stream, feof(source) ? Z_FINISH : Z_NO_FLUSH); });
 }
 
-int inf(FILE *source, FILE *dest)
+int inf(FILE *source, FILE *dest, int64_t most)
 {
     z_stream stream = {};
     if (const int result = inflateInit(&stream); result != Z_OK)
         return result;
     const auto release = qScopeGuard([&stream] { inflateEnd(&stream); });
-    return pump_stream(stream, source, dest, [&stream] { return inflate(&stream, Z_NO_FLUSH); });
+    return pump_stream(stream, source, dest, most, [&stream] { return inflate(&stream, Z_NO_FLUSH); });
 }
 
 void zip_report_error(int code, FILE *source, FILE *dest)
@@ -112,19 +122,21 @@ void zip_report_error(int code, FILE *source, FILE *dest)
 
 bool zip_compress_file(const QString &input, const QString &output)
 {
-    return convert_whole_file(input, output,
-                              [](FILE *source, FILE *dest) { return def(source, dest, Z_BEST_COMPRESSION); });
+    const auto pack = [](FILE *source, FILE *dest) { return def(source, dest, Z_BEST_COMPRESSION); };
+    return convert_whole_file(input, output, pack).isEmpty();
 }
 
 bool zip_decompress_file(const QString &input, const QString &output)
 {
-    return convert_whole_file(input, output, inf);
+    const auto unpack = [](FILE *source, FILE *dest) { return inf(source, dest); };
+    return convert_whole_file(input, output, unpack).isEmpty();
 }
 
-bool zip_unpack_file(const QString &input, const QString &output)
+bool zip_unpack_file(const QString &input, const QString &output, int64_t most, QString *problem)
 {
-    if (!zip_decompress_file(input, output))
-        return false;
-    QFile::remove(input);
-    return true;
+    const auto unpack = [most](FILE *source, FILE *dest) { return inf(source, dest, most); };
+    const QString reason = convert_whole_file(input, output, unpack);
+    if (problem)
+        *problem = reason;
+    return reason.isEmpty() && QFile::remove(input);
 }

@@ -2,17 +2,35 @@
 #include <QMessageBox>
 #include <QProgressDialog>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
 #include "engine/services/online/file_downloader.h"
 #include "engine/services/online/http.h"
 #include "tests/support/boxes.h"
 #include "tests/support/http_server.h"
+#include "tests/support/log_capture.h"
 
 namespace
 {
 
 const QByteArray NEW_FILE = QByteArray("new ").repeated(50000);
 const QString NEW_MD5 = QCryptographicHash::hash(NEW_FILE, QCryptographicHash::Md5).toHex();
+
+QByteArray gzipped(const QByteArray &bytes)
+{
+    z_stream stream = {};
+    constexpr int GZIP_WINDOW = 15 + 16;
+    deflateInit2(&stream, Z_BEST_SPEED, Z_DEFLATED, GZIP_WINDOW, 8, Z_DEFAULT_STRATEGY);
+    QByteArray packed(int(deflateBound(&stream, uLong(bytes.size()))), 0);
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.data()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef *>(packed.data());
+    stream.avail_out = uInt(packed.size());
+    deflate(&stream, Z_FINISH);
+    packed.truncate(int(stream.total_out));
+    deflateEnd(&stream);
+    return packed;
+}
 
 struct Downloads : testing::Test {
     Downloads()
@@ -39,13 +57,14 @@ struct Downloads : testing::Test {
     }
     void expectOldFileAndOneEnd()
     {
-        QCoreApplication::processEvents();
+        const auto filesIn = [this](const char *folder) {
+            return QDir(data.path(folder)).entryList(QDir::Files | QDir::Hidden);
+        };
+        EXPECT_TRUE(waitFor([&] { return filesIn("to") == QStringList{"a"} && filesIn("tmp").isEmpty(); }));
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         EXPECT_EQ(std::exchange(ends, 0), 1);
         EXPECT_TRUE(stored.isEmpty());
         EXPECT_EQ(data.read("to/a"), "old");
-        EXPECT_EQ(QDir(data.path("to")).entryList(QDir::Files | QDir::Hidden), QStringList{"a"});
-        EXPECT_TRUE(QDir(data.path("tmp")).isEmpty());
         EXPECT_FALSE(shownBox<QDialog>());
     }
 
@@ -62,7 +81,7 @@ TEST_F(Downloads, FilesArriveOneAfterAnother)
 {
     downloader.addFile("http://10.77.0.2/b", data.path("to/b"), "B", 0, NEW_MD5, true);
     downloader.addFile("http://10.77.0.2/c", data.path("to/c"), "C", 0, QString(31, '0'), false);
-    fetch(NEW_MD5);
+    fetch(NEW_MD5.toUpper());
     ASSERT_TRUE(waitFor([this] { return ends; }));
     EXPECT_EQ(stored, (QStringList{data.path("to/b"), data.path("to/c"), data.path("to/a")}));
     EXPECT_TRUE(data.read("to/a") == NEW_FILE && data.read("to/b") == NEW_FILE);
@@ -82,6 +101,10 @@ TEST_F(Downloads, BadAnswersKeepTheOldFile)
         {HttpServer::file("gone", "404 Not Found"), "Not Found"},
         {HttpServer::file("<!-- --><!DOCTYPE html><title>Log in</title>"), "download:\nLog in\nSee log"},
         {HttpServer::file("\n<html><title>Hotel</title>" + NEW_FILE), "Hotel"},
+        {HttpServer::file("<?xml version='1.0'?><!--" + NEW_FILE, "200 OK",
+                          "Content-Type: application/xhtml+xml\r\n"),
+         "There was a problem"},
+        {HttpServer::file(gzipped(NEW_FILE).chopped(99), "200 OK", "Content-Encoding: gzip\r\n"), "packed"},
         {HttpServer::half(NEW_FILE, true), "stopped"},
     };
     for (const auto &bad : cases) {
@@ -94,6 +117,17 @@ TEST_F(Downloads, BadAnswersKeepTheOldFile)
         ASSERT_TRUE(pressButton("OK"));
         expectOldFileAndOneEnd();
     }
+}
+
+TEST_F(Downloads, APasswordInTheAddressIsNeitherToldNorLogged)
+{
+    const LogCapture log;
+    answer = HttpServer::file("", "404 Not Found");
+    fetch({}, false, "http://crew:s%40same@10.77.0.2/a");
+    const QString told = failure() + log.lines().join('\n');
+    EXPECT_TRUE(told.contains("10.77.0.2/a") && !told.contains("same")) << told.toStdString();
+    ASSERT_TRUE(pressButton("OK"));
+    expectOldFileAndOneEnd();
 }
 
 TEST_F(Downloads, LocalFilesAreNotFetched)

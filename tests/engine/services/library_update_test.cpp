@@ -1,5 +1,6 @@
 // A newer fixture library, from its server into the patch.
 #include <QCryptographicHash>
+#include <QMessageBox>
 #include <gtest/gtest.h>
 
 #include "engine/patch/patching.h"
@@ -48,6 +49,22 @@ TEST_F(LibraryUpdate, StraightFromTheBuildServer)
 {
     headlib_download_update();
     expectItCanBePatchedFrom();
+}
+
+TEST_F(LibraryUpdate, WhatIsNoWholeLibraryReplacesNothing)
+{
+    const QByteArray whole = data.read("new.all"), old = whole + "old";
+    data.write("show/heads/heads.all", old);
+    for (const QByteArray &sent :
+         {QByteArray(5000, ' ') + "<html>Log in</html>", whole.left(whole.size() - 100), "\r\n" + whole}) {
+        library.answer = [&sent](const auto &) { return HttpServer::file(sent); };
+        headlib_download_update();
+        ASSERT_TRUE(pressButton("Download"));
+        ASSERT_TRUE(waitFor([] { return shownBox<QMessageBox>(); }));
+        EXPECT_EQ(shownBox<QMessageBox>()->text(), "Some files failed to download");
+        ASSERT_TRUE(pressButton("Cancel"));
+        EXPECT_EQ(data.read("show/heads/heads.all"), old);
+    }
 }
 
 TEST_F(LibraryUpdate, FromWhereTheReportServiceSays)

@@ -2,6 +2,7 @@
 
 #include "media/src/download/zip.h"
 #include "tests/support/boxes.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/http_server.h"
 #include "tests/support/log_capture.h"
 
@@ -98,11 +99,26 @@ TEST_F(BasicMedia, ADamagedClipIsLeftOutAndAFailedDownloadEndsIt)
     special["GET /files/Vendrel_1_1a.zip"] = HttpServer::file(zlibStream(QByteArray(100000, 'x')).chopped(9));
     special["GET /files/Vendrel_2_3a.zip"] = HttpServer::file("", "404 Not Found");
     offer({"Yes"});
+    ASSERT_TRUE(waitFor([] { return shownBox<QMessageBox>(); }));
+    EXPECT_TRUE(shownBox<QMessageBox>()->text().startsWith(
+        "001_train.mp4 couldn't be installed: invalid or incomplete deflate data\n"));
     ASSERT_TRUE(pressButton("OK"));
     ASSERT_TRUE(waitFor([this] { return ends == 1; }));
     EXPECT_EQ(media(), (QStringList{"001/001_Test_card.png", "003/036_Philips_PM5544.png"}));
     EXPECT_EQ(server.requests.size(), 2);
     EXPECT_FALSE(shownBox<QDialog>());
+}
+
+TEST_F(BasicMedia, AClipWithoutRoomOnTheDiskIsNamedAtTheEnd)
+{
+    const FullDisk disk(50000);
+    special["GET /files/Vendrel_2_1a.zip"] = HttpServer::file(zlibStream(QByteArray(100000, 'x')));
+    data.write("show/media/001/001_Test_card.png", "card");
+    offer({"Yes"});
+    ASSERT_TRUE(waitFor([this] { return ends == 1; }));
+    EXPECT_EQ(shownBox<QMessageBox>()->text(), "001_flower.mp4 couldn't be installed: File too large");
+    EXPECT_EQ(media(), (QStringList{"001/001_train.mp4", "001/002_water.mp4", "002/002_berries.mp4",
+                                    "002/003_cow.mp4"}));
 }
 
 TEST_F(BasicMedia, NoInstallsTheTestPictureAndSkipDoesNothing)
@@ -137,6 +153,16 @@ TEST(Zip, FilesComeBackAsTheyWere)
         ASSERT_TRUE(zip_unpack_file(data.path("packed"), data.path("new/out")));
         EXPECT_TRUE(data.read("new/out") == bytes && !data.has("packed"));
     }
+}
+
+TEST(Zip, NoMoreComesOutThanIsAllowed)
+{
+    const DataDirectory data;
+    QString problem;
+    data.write("packed", zlibStream(QByteArray(100000, 'x')));
+    EXPECT_FALSE(zip_unpack_file(data.path("packed"), data.path("out"), 99999, &problem));
+    EXPECT_EQ(problem, "far more data than expected");
+    EXPECT_TRUE(zip_unpack_file(data.path("packed"), data.path("out"), 100000));
 }
 
 TEST(Zip, WhatIsNoWholeStreamReplacesNothing)

@@ -1,0 +1,44 @@
+// The part of a UrlDownloader that lives on a thread of its own, so that neither a fast server nor a slow
+// disk keeps the windows waiting.
+#pragma once
+
+#include <QCryptographicHash>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QTimer>
+
+class ReplaceFile;
+
+class UrlFetch : public QObject
+{
+    Q_OBJECT
+
+public:
+    UrlFetch(const QUrl &url, ReplaceFile &file); // starts at once
+
+signals:
+    void progress(float fraction); // at each whole percent, when the server tells the size
+    // Once. Without errors the whole file is on the disk, but not yet in its place.
+    void ended(const QStringList &errors, const QString &md5);
+
+private:
+    bool takeData(bool isLast); // false when that was the end
+    bool isRefused();
+    bool isErrorPage() const;
+    bool write();
+    bool failToWrite();
+    void tellProgress();
+    void onReplyFinished();
+    bool fail(const QString &reason); // gives false
+    void end(const QStringList &errors);
+
+    ReplaceFile &file;
+    QNetworkAccessManager manager;
+    QNetworkReply *reply;
+    QTimer silence;
+    QCryptographicHash digest{QCryptographicHash::Md5};
+    QByteArray unwritten;
+    qint64 written = 0;
+    int percent = 0;
+    bool started = false; // enough has come to tell the file from an error page
+};
