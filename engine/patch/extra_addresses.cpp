@@ -7,7 +7,8 @@
 #include "engine/programmer/command_line.h"
 
 // A head can be repeated at up to five further DMX addresses. The records there hold no head; they carry
-// EXTRA_CHAN and the channel that they repeat.
+// EXTRA_CHAN and the channel that they repeat. In older shows a virtual dimmer can stand there: it has no
+// output, and goes on naming the lamp that it dims.
 
 namespace
 {
@@ -31,10 +32,16 @@ void note_change(const HeadRecord &record)
         sync_mark_head_changed(int(record.index));
 }
 
+bool names_lamp(const HeadRecord &record)
+{
+    return record.state & STATE_VDIM_RECORD;
+}
+
 void unmark_record(HeadRecord &record)
 {
     record.chan_type &= ~CHAN_EXTRA_CHAN;
-    record.mirror_of = 0;
+    if (!names_lamp(record))
+        record.mirror_of = 0;
     note_change(record);
 }
 
@@ -42,6 +49,19 @@ bool has_extra_address(const HeadRecord &record)
 {
     return std::any_of(std::begin(record.extra_address), std::end(record.extra_address),
                        [](uint32_t address) { return address != 0; });
+}
+
+const HeadRecord *find_extra_owner(int index)
+{
+    const HeadRecord *owner = nullptr;
+    for (const HeadRecord *head = patched_channels; head && !owner; head = head->next_patched)
+        for (int slot = 0; head->head_offset == 0 && slot < HEAD_EXTRA_ADDRESSES; ++slot)
+            if (const uint32_t address = head->extra_address[slot])
+                for_extra_records(*head, int(address), slot, [&](const HeadRecord &record, int copied) {
+                    if (int(record.index) == index)
+                        owner = &head_table[copied];
+                });
+    return owner;
 }
 
 } // namespace
@@ -64,7 +84,8 @@ int patch_extra_mark(HeadRecord *head, int address, int slot)
         patch_extra_unmark(head, int(head->extra_address[slot]), slot);
     for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
         record.chan_type |= CHAN_EXTRA_CHAN;
-        record.mirror_of = copied;
+        if (!names_lamp(record))
+            record.mirror_of = copied;
         note_change(record);
     });
     return 1;
@@ -77,7 +98,7 @@ int patch_extra_unmark(HeadRecord *head, int address, int slot)
         return 0;
     }
     for_extra_records(*head, address, std::max(slot, 0), [](HeadRecord &record, int copied) {
-        if (record.mirror_of == copied)
+        if (record.mirror_of == copied || names_lamp(record))
             unmark_record(record);
     });
     return 1;
@@ -141,5 +162,7 @@ void patch_release_extra_slot(int index)
 const HeadRecord *patch_extra_owner(int index)
 {
     const HeadRecord &slot = head_table[index];
-    return slot.chan_type & CHAN_EXTRA_CHAN ? head_patched_record(slot.mirror_of) : nullptr;
+    if (!(slot.chan_type & CHAN_EXTRA_CHAN))
+        return nullptr;
+    return names_lamp(slot) ? find_extra_owner(index) : head_patched_record(slot.mirror_of);
 }

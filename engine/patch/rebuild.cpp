@@ -218,8 +218,9 @@ bool is_dimmer(const HeadSortEntry &head)
 // The fixture that the dimmer's record names, while both go by the same number.
 std::span<HeadRecord> fixture_of_dimmer(const HeadRecord &dimmer)
 {
-    const HeadRecord *colour =
-        dimmer.chan_type & CHAN_EXTRA_CHAN ? nullptr : head_patched_record(dimmer.mirror_of);
+    // A lamp at another head's further address names the channel that is repeated there.
+    const bool repeats = (dimmer.chan_type & CHAN_EXTRA_CHAN) && !vdim_came_by_itself(dimmer);
+    const HeadRecord *colour = repeats ? nullptr : head_patched_record(dimmer.mirror_of);
     if (!colour || colour->head_number != dimmer.head_number || person_is_dimmer(*colour->personality))
         return {};
     return head_records(int(colour->index) - colour->head_offset);
@@ -305,6 +306,7 @@ void announce_links(Links old_links, Links links)
     if (any ? !vdim_links_changed && old_links == links : !vdim_links_pending)
         return;
     vdim_links_changed = false;
+    grids_note_dimmers();
     host_dmx_map_rebuilt(nullptr);
     patch_mark_ignored_all();
     vdim_links_pending = any;

@@ -1,6 +1,7 @@
 #include "engine/comms/sync/applying.h"
 
 #include <QScopedValueRollback>
+#include <set>
 #include <string>
 #include <utility>
 
@@ -47,6 +48,7 @@ namespace
 
 int bulk_link = -1;
 bool heads_were_removed;
+std::set<uint32_t> groups_without_grid; // that came, and no record of their grid since
 
 // ---- Reading ----
 
@@ -94,7 +96,22 @@ int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
     // clang-format on
 }
 
-void follow_record(SyncKind kind, uint32_t id)
+// Elsewhere the patch has to be whole before a grid can be made: the record of one may still come.
+void follow_group(uint32_t id)
+{
+    if (!sync_applying)
+        group_grid_build(int(id), GROUP_GRID_ADD_HEADS);
+    else
+        groups_without_grid.insert(id);
+}
+
+void make_grids_of_groups()
+{
+    for (uint32_t id : std::exchange(groups_without_grid, {}))
+        group_grid_build(int(id), GROUP_GRID_BUILD);
+}
+
+void follow_record(SyncKind kind, uint32_t id, int flags = 0)
 {
     if (kind == SYNC_KIND_CUE) {
         pal_add_cue_refs(int(id));
@@ -104,8 +121,11 @@ void follow_record(SyncKind kind, uint32_t id)
             pal_cue_refs_rebuild();
         pal_propagate_change(int(id), 1, sync_applying);
     } else if (kind == SYNC_KIND_GROUP) {
-        group_grid_build(int(id), 0);
+        if (!(flags & SYNC_REPLAY)) // the journal has the grids
+            follow_group(id);
         vis_group_changed(int(id));
+    } else if (kind == SYNC_KIND_GRID && id > USER_GRIDS) {
+        groups_without_grid.erase(id - USER_GRIDS);
     } else if (kind == SYNC_KIND_PERSONALITY || kind == SYNC_KIND_HEAD) {
         engine_refresh_flags |= REFRESH_ITEMS;
         sync_reconfigure_pending = true;
@@ -229,7 +249,7 @@ int sync_apply_record(FILE *file, int flags, char letter, uint32_t id, uint32_t 
     if (change_count)
         counter.set(change_count);
     counter.set_ahead(false);
-    follow_record(kind->kind, id);
+    follow_record(kind->kind, id, flags);
     return 1;
 }
 
@@ -329,4 +349,6 @@ void sync_settle()
     } else if (removed) {
         rebuildDmxMap(); // else the lists of heads would go on naming the removed ones
     }
+    if (!sync_bulk_in_progress)
+        make_grids_of_groups();
 }

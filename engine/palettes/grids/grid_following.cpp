@@ -1,6 +1,7 @@
 // A cell keeps the channels and the number of its head. Both follow when heads move, go or are numbered anew:
 // the edits only note what happened, and the rebuild of the patch brings all grids up to date at once.
 
+#include <cstring>
 #include <set>
 #include <unordered_map>
 #include <utility>
@@ -15,7 +16,7 @@ namespace
 
 // Between the channels as the grids name them and where they are now. The second one, 0, has gone.
 std::unordered_map<uint32_t, uint32_t> places, names;
-bool numbers_changed;
+bool numbers_changed, dimmers_changed;
 std::set<int> regrouped; // groups that heads joined or left
 
 // 0: the grids don't know what stands there.
@@ -38,6 +39,14 @@ bool follow_channels(GridCell &cell)
     return moved;
 }
 
+// A virtual dimmer comes and goes with its number, and neither channel moves.
+bool has_other_dimmer(const GridCell &cell, int channel)
+{
+    const HeadRecord &head = head_table[channel];
+    const bool dimmed_elsewhere = cell.intensity && head_table[cell.intensity].head_start != head.head_start;
+    return cell.intensity != head.vdim_channel && (head.vdim_channel || dimmed_elsewhere);
+}
+
 // True when the cell isn't what it was.
 bool follow(Grid &grid, int index)
 {
@@ -50,9 +59,13 @@ bool follow(Grid &grid, int index)
     const int channel = grid_cell_first_head(&cell);
     if (!channel)
         return moved && grid_clear_cell(&grid, index);
-    if (moved && !cell.intensity) // its virtual dimmer went
+    const GridCell before = cell;
+    if (!places.empty() ||
+        numbers_changed) // while a show is read, the number may know better than the channel
+        cell.value = head_table[channel].head_number;
+    if ((moved && !cell.intensity) || has_other_dimmer(cell, channel))
         grid_cell_set_head(&grid, index, channel, cell.element, 1, cell.value);
-    return std::exchange(cell.value, head_table[channel].head_number) != cell.value || moved;
+    return moved || memcmp(&cell, &before, sizeof cell);
 }
 
 } // namespace
@@ -87,6 +100,11 @@ void grid_mark_changed()
     patch_changed = true;
 }
 
+void grids_note_dimmers()
+{
+    dimmers_changed = true;
+}
+
 void grids_note_group(int id)
 {
     regrouped.insert(id);
@@ -103,12 +121,12 @@ static void follow_heads()
     }
     places.clear();
     names.clear();
-    numbers_changed = false;
+    numbers_changed = dimmers_changed = false;
 }
 
 void grids_follow_patch()
 {
-    if (!places.empty() || numbers_changed)
+    if (!places.empty() || numbers_changed || dimmers_changed)
         follow_heads();
     for (int id : std::exchange(regrouped, {}))
         group_grid_build(id, GROUP_GRID_ADD_HEADS);

@@ -142,6 +142,7 @@ void grids_move_channels(int first, int new_first, int count);
 void grids_forget_channels(int first, int count);
 void grids_note_group(int id); // heads joined or left it
 void grid_mark_changed();      // heads have other numbers
+void grids_note_dimmers();     // heads have other virtual dimmers
 void grids_follow_patch();
 void grid_refresh(Grid *grid);
 void grid_update_all();

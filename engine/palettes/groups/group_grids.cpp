@@ -1,9 +1,12 @@
 // Every group has a grid of its own, which follows its heads. Once somebody has moved its cells, only heads
 // that come or go change it.
 
+#include <QScopedValueRollback>
 #include <algorithm>
+#include <cstring>
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_layout.h"
 #include "engine/palettes/grids/grid_rows.h"
@@ -21,11 +24,15 @@ uint32_t head_of_cell(const GridCell &cell)
     return channel ? uint32_t(channel) - head_table[channel].head_offset : 0;
 }
 
-// Gives the number of cells that still hold a head of the group.
-int drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
+struct CellCounts {
+    int left = 0; // those that hold a head of the group
+    int dropped = 0;
+};
+
+CellCounts drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
 {
     const std::vector<uint32_t> heads = group_sorted_heads(group);
-    int left = 0;
+    CellCounts cells;
     for (int i = 0; i < grid.width * grid.height; ++i) {
         const GridCell &cell = grid.cells[i];
         if (!grid_cell_holds_head(cell)) {
@@ -35,11 +42,11 @@ int drop_strangers(Grid &grid, const Group &group, bool other_kinds_too)
         }
         const uint32_t head = head_of_cell(cell);
         if (head && std::binary_search(heads.begin(), heads.end(), head))
-            ++left;
+            ++cells.left;
         else
-            grid_clear_cell(&grid, i);
+            cells.dropped += grid_clear_cell(&grid, i);
     }
-    return left;
+    return cells;
 }
 
 Grid *part_of_source_grid(const Group &group)
@@ -64,6 +71,30 @@ Grid *own_layout(const Group &group, const Grid *old, int mode)
     return grid_build_from_heads(&group, keep_size ? old->width : 0, keep_size ? old->height : 0, flags, old);
 }
 
+bool same_layout(const Grid &a, const Grid &b)
+{
+    return a.flags == b.flags && a.width == b.width && a.height == b.height &&
+           !memcmp(a.cells, b.cells, grid_cells(&a).size_bytes());
+}
+
+// A slave's master makes the same grid of the group itself.
+void tell_grid(Grid *grid)
+{
+    if (!is_slave)
+        sync_grid_changed(grid);
+}
+
+void replace_grid(int id, Grid *grid)
+{
+    const Grid *old = grid_table[id];
+    const bool changed = !old || !same_layout(*old, *grid);
+    if (old)
+        grid->change_count = old->change_count;
+    grid_store(id, grid);
+    if (changed)
+        tell_grid(grid);
+}
+
 } // namespace
 
 int group_grid_add_new_heads(int id)
@@ -86,7 +117,7 @@ int group_grid_add_new_heads(int id)
         return 0;
     grid_copy_settings(grid, joined);
     grid_refresh(joined);
-    grid_store(USER_GRIDS + id, joined);
+    replace_grid(USER_GRIDS + id, joined);
     return 1;
 }
 
@@ -97,7 +128,10 @@ int group_grid_build(int id, int mode)
         return 0;
     Grid *old = grid_table[USER_GRIDS + id];
     if (old && mode != GROUP_GRID_REBUILD) {
-        if (!drop_strangers(*old, *group, false))
+        const CellCounts cells = drop_strangers(*old, *group, false);
+        if (cells.dropped)
+            tell_grid(old);
+        if (!cells.left)
             old->flags |= GRID_AUTOMATIC;
         else if (!(old->flags & GRID_AUTOMATIC))
             return mode == GROUP_GRID_ADD_HEADS ? group_grid_add_new_heads(id) : 0;
@@ -108,17 +142,17 @@ int group_grid_build(int id, int mode)
     if (!grid)
         return 0;
     grid->id = uint16_t(USER_GRIDS + id);
-    if (old)
-        grid->change_count = old->change_count;
     grid->flags |= GRID_AUTOMATIC;
     grid_refresh(grid);
-    grid_store(USER_GRIDS + id, grid);
+    replace_grid(USER_GRIDS + id, grid);
     return 1;
 }
 
 void group_grids_build_all(int rebuild)
 {
     constexpr int groups_with_grids = 99;
+    const QScopedValueRollback untold(sync_applying,
+                                      sync_applying || !rebuild); // a show lacks them when it is read
     for (int id = 1; id <= groups_with_grids; ++id)
         if (group_table[id] && (rebuild || !grid_table[USER_GRIDS + id]))
             group_grid_build(id, GROUP_GRID_BUILD);

@@ -56,12 +56,6 @@ void empty_page(int number)
     page_table[number].name[0] = 0;
 }
 
-void remove_group_grid(uint32_t group)
-{
-    if (sync_apply_remove(SYNC_TO_SLAVES, SYNC_KIND_GRID, USER_GRIDS + group, 0))
-        tell_followers(*undo_object_of({'R', USER_GRIDS + group, 0}));
-}
-
 // The user may have chosen another format meanwhile.
 class RecordFormats
 {
@@ -105,8 +99,6 @@ public:
             undo_apply_journal_record(object.id, position);
         if (object.letter() == 'M')
             restore_cells(object.id);
-        if (!position && object.letter() == 'G') // its grid was made from it, and may be in no record
-            remove_group_grid(object.id);
         tell_followers(object);
     }
 

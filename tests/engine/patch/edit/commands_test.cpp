@@ -3,6 +3,8 @@
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/patch/links.h"
+#include "engine/palettes/grids/grid_editing.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/copy_command.h"
 #include "engine/patch/commands/numbering.h"
@@ -174,6 +176,33 @@ TEST_F(PatchCommands, AFurtherAddressStaysWhenAHeadLeavesIt)
     EXPECT_EQ(patch_extra_owner(2), &head_table[1]);
     EXPECT_TRUE(patch_unpatch_head(3, 1));
     EXPECT_EQ(patch_extra_owner(3), &head_table[1]);
+}
+
+TEST_F(PatchCommands, AVirtualDimmerAtAFurtherAddressKeepsItsLamp)
+{
+    type_in(RGB_PAR, "1@1");
+    type_in(DIMMER, "3@101");
+    const int dimmer = head_vdim_channel(1);
+    head_table[101].extra_address[0] = uint32_t(dimmer);
+    patch_refresh_links();
+    EXPECT_EQ(patch_extra_owner(dimmer), &head_table[101]);
+    EXPECT_FALSE(patch_place_head(dimmer, head_table[101].personality, 50)) << "a head is repeated there";
+    head_table[102].head_number = head_table[103].head_number = 1;
+    rebuildDmxMap();
+    EXPECT_EQ(head_vdim_channel(1), dimmer);
+}
+
+TEST_F(PatchCommands, AGridFollowsALampThatTakesTheNumberOfALoneDimmer)
+{
+    type_in(RGB_PAR, "1@1");
+    patch_remove_vdims(1);
+    type_in(DIMMER, "1@101");
+    grid_resize(1, 2, 1);
+    grid_set_cell(grid_table[1], 0, 1, 1, 0, 0, 0);
+    cmd_set_text("2");
+    head_number_command(&head_table[1], 1);
+    rebuildDmxMap();
+    EXPECT_EQ(grid_table[1]->cells[0].intensity, 101u);
 }
 
 TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)
