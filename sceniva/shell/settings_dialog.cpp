@@ -8,6 +8,7 @@
 #include "engine/showfile/status_files.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/host/dark_palette.h"
+#include "engine/foundation/host/low_screen.h"
 #include "sceniva/scene/link/console_link.h"
 #include "sceniva/shell/console_list_model.h"
 
@@ -99,9 +100,9 @@ SettingsDialog::SettingsDialog(QWidget *parent) : QDialog(parent)
 
     auto *tabs = new QTabWidget;
     tabs->setObjectName("tabWidget");
-    tabs->addTab(makeRenderingTab(), tr("3D Settings"));
-    tabs->addTab(makePlotTab(), tr("Plot Settings"));
-    tabs->addTab(makeNetworkTab(), tr("Network"));
+    tabs->addTab(scroll_where_low(makeRenderingTab()), tr("3D Settings"));
+    tabs->addTab(scroll_where_low(makePlotTab()), tr("Plot Settings"));
+    tabs->addTab(scroll_where_low(makeNetworkTab()), tr("Network"));
     // Its buttons only go without icons when the window's style is known first.
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
@@ -110,10 +111,9 @@ SettingsDialog::SettingsDialog(QWidget *parent) : QDialog(parent)
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(tabs);
     layout->addWidget(buttons);
-    resize(431, 700);
-
     fillInterfaces();
     updateConsoleList();
+    fit_to_screen(this, {431, 700});
 }
 
 // ---- The 3D views ----------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 #include <QRadioButton>
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/host/low_screen.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/report/fixture_position_table_model.h"
@@ -31,7 +32,6 @@ ReportDialog::ReportDialog(std::shared_ptr<Vis::Room> room, QWidget *parent)
     : QDialog(parent), room(std::move(room))
 {
     setWindowTitle(tr("Reports"));
-    resize(399, 530);
     buildPlotBox();
     buildPatchBox();
     buttonBox = new QDialogButtonBox(QDialogButtonBox::Cancel | QDialogButtonBox::Reset);
@@ -41,11 +41,17 @@ ReportDialog::ReportDialog(std::shared_ptr<Vis::Room> room, QWidget *parent)
     connect(buttonBox, &QDialogButtonBox::accepted, this, &ReportDialog::accept);
     connect(buttonBox, &QDialogButtonBox::rejected, this, &ReportDialog::reject);
 
-    auto *layout = new QVBoxLayout(this);
-    for (QWidget *part : std::initializer_list<QWidget *>{plotBox, patchBox, buttonBox})
-        layout->addWidget(part);
-    for (QGroupBox *box : {plotBox, patchBox})
+    auto *choices = new QWidget;
+    auto *column = new QVBoxLayout(choices);
+    column->setContentsMargins({});
+    for (QGroupBox *box : {plotBox, patchBox}) {
+        column->addWidget(box);
         box->setCheckable(true);
+    }
+    auto *layout = new QVBoxLayout(this);
+    layout->addWidget(scroll_where_low(choices));
+    layout->addWidget(buttonBox);
+    fit_to_screen(this, {399, 530});
 
     if (vis_settings_exists()) {
         setReportOptions(vis_settings()->reportOptions());

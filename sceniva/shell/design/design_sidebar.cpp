@@ -1,6 +1,7 @@
 #include "sceniva/shell/design/design_sidebar.h"
 
 #include "engine/comms/sync.h"
+#include "engine/foundation/host/low_screen.h"
 #include "engine/patch/items/items.h"
 #include "sceniva/scene/room/head_calibration.h"
 #include "sceniva/scene/room/room.h"
@@ -14,7 +15,6 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QScrollBar>
 
 namespace
 {
@@ -74,25 +74,10 @@ DesignSidebar::DesignSidebar(QWidget *parent)
     column->addWidget(itemsBox);
     column->addWidget(propertiesBox);
     column->addWidget(calibrate);
-    scrollWhereLow(tools);
-    connect(room.get(), &Vis::Room::itemsMoved, this, &DesignSidebar::poll);
-}
-
-// Below a 3D view a laptop's screen hasn't room for all of it.
-void DesignSidebar::scrollWhereLow(QWidget *tools)
-{
-    auto *area = new QScrollArea;
-    area->setFrameShape(QFrame::NoFrame);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setWidgetResizable(true);
-    area->setWidget(tools);
-    const QScrollBar *bar = area->verticalScrollBar();
-    connect(bar, &QScrollBar::rangeChanged, area, [=](int, int last) {
-        area->setMinimumWidth(tools->minimumSizeHint().width() + (last ? bar->sizeHint().width() : 0));
-    });
     auto *whole = new QVBoxLayout(this);
     whole->setContentsMargins(0, 0, 0, 0);
-    whole->addWidget(area);
+    whole->addWidget(scroll_where_low(tools)); // below a 3D view a laptop's screen hasn't room for all of it
+    connect(room.get(), &Vis::Room::itemsMoved, this, &DesignSidebar::poll);
 }
 
 void DesignSidebar::setSelection(const SelectedItems &ids)

@@ -41,7 +41,6 @@ public slots:
     void calibrateHeads();
 
 private:
-    void scrollWhereLow(QWidget *tools);
     void runForThisShow(QDialog *dialog);
 
     const std::shared_ptr<Vis::Room> room;

@@ -2,6 +2,7 @@
 
 #include "engine/citp/engine_view.h"
 #include "engine/citp/multicast.h"
+#include "engine/foundation/host/low_screen.h"
 #include "engine/startup/startup.h"
 #include "media/src/base/engine_setup.h"
 #include "media/src/capture/feeds/controller.h"
@@ -27,8 +28,9 @@ Window::Window(QWidget *parent) : QMainWindow(parent)
 {
     constexpr int interfaceInterval = 2000;
     ui.setText(this, "windowTitle", "Grellan");
-    setCentralWidget(ui.make<QWidget>("centralwidget"));
-    column = new QVBoxLayout(centralWidget());
+    auto *content = ui.make<QWidget>("centralwidget");
+    setCentralWidget(scroll_where_low(content));
+    column = new QVBoxLayout(content);
     column->setSpacing(0);
     column->addWidget(buildFeeds());
     column->addWidget(buildSettings());
@@ -220,8 +222,9 @@ void Window::setEditWidgetActive(bool b)
 void Window::fitHeight()
 {
     column->activate();
+    centralWidget()->updateGeometry();
     layout()->activate();
-    resize(isVisible() ? width() : sizeHint().width(), sizeHint().height());
+    fit_to_screen(this, {isVisible() ? width() : 0, 0});
 }
 
 // ---- The network -----------------------------------------------------------------------------------------
