@@ -31,9 +31,9 @@ FixturePositionRow rowOfHeadItem(const StageItem &item)
     const HeadRecord &head = head_table[item.head_index];
     row.name = vis_name_text(head.name);
     if (head.personality) {
-        row.manufacturer = head.personality->manufacturer;
-        row.model = head.personality->short_name;
-        row.mode = head.personality->mode;
+        row.manufacturer = vis_name_text(head.personality->manufacturer);
+        row.model = vis_name_text(head.personality->short_name);
+        row.mode = vis_name_text(head.personality->mode);
         row.dmx = DmxAddress::of(vis_head_address(head));
     }
     return row;

@@ -53,9 +53,9 @@ FixtureRow rowOfHead(const HeadRecord &head, const QString &position)
     const QString gel = head.gel ? QString::fromStdString(gel_code_text(head.gel)) : QString();
     FixtureRow row = {head.head_number,
                       vis_name_text(head.name),
-                      type.manufacturer,
-                      type.short_name,
-                      type.mode,
+                      vis_name_text(type.manufacturer),
+                      vis_name_text(type.short_name),
+                      vis_name_text(type.mode),
                       gel,
                       position,
                       type.body.weight,

@@ -2,6 +2,7 @@
 
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
+#include "sceniva/scene/room/name_text.h"
 #include "sceniva/scene/room/room.h"
 
 namespace Vis
@@ -63,8 +64,7 @@ std::vector<uint32_t> Room::groupMembers(uint32_t id)
 void Room::refreshGroup(uint32_t id, bool announce)
 {
     if (const Group *source = engine_group(id)) {
-        const QByteArray name(source->name, int(qstrnlen(source->name, sizeof source->name)));
-        groups[id] = {QString::fromUtf8(name), {}};
+        groups[id] = {vis_name_text(source->name), {}};
         if (announce)
             emit groupChanged(id);
     } else if (announce) {

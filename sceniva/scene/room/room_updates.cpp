@@ -3,6 +3,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/setup.h"
+#include "sceniva/scene/room/name_text.h"
 #include "sceniva/scene/room/room.h"
 
 namespace Vis
@@ -69,8 +70,7 @@ void Room::refreshTrackedPositions()
             continue;
         mark.stale = age > stale;
         mark.position = {source.position[0], source.position[1], source.position[2]};
-        const QByteArray name(source.name, int(qstrnlen(source.name, sizeof source.name)));
-        mark.name = name.isEmpty() ? QString::number(i) : QString::fromUtf8(name);
+        mark.name = *source.name ? vis_name_text(source.name) : QString::number(i);
     }
 }
 
