@@ -8,6 +8,7 @@
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/personality.h"
+#include "sceniva/plot/scene/ruler.h"
 #include "sceniva/scene/room/head_address.h"
 #include "sceniva/scene/room/name_text.h"
 
@@ -19,9 +20,12 @@ QString oneDecimal(float value)
     return QString::number(value, 'f', 1);
 }
 
-QString withNumbers(const QString &form, const QVector3D &numbers)
+// Beside rulers in feet, a bare number would be taken for feet.
+QString withLengths(const QString &form, const QVector3D &metres)
 {
-    return form.arg(oneDecimal(numbers.x()), oneDecimal(numbers.y()), oneDecimal(numbers.z()));
+    const char *unit = Plot::showIsImperial() ? "m" : "";
+    return form.arg(oneDecimal(metres.x()) + unit, oneDecimal(metres.y()) + unit,
+                    oneDecimal(metres.z()) + unit);
 }
 
 bool isStraightRig(uint32_t code)
@@ -81,14 +85,14 @@ ReportTableModel::Heading PositionTableModel::heading(int column) const
 QString PositionTableModel::positionText(const PositionRow &row)
 {
     const bool isRig = isStraightRig(row.code) || row.code == ITEM_CODE_CURVED_TRUSS;
-    return withNumbers(isRig ? tr("(%1, %3) Trim: %2") : "(%1, %3) %2", row.position);
+    return withLengths(isRig ? tr("(%1, %3) Trim: %2") : "(%1, %3) %2", row.position);
 }
 
 QString PositionTableModel::sizeText(const PositionRow &row)
 {
     if (row.code == ITEM_CODE_CURVED_TRUSS)
-        return withNumbers(tr("Diameter %1 (%2x%3)"), row.size);
-    return withNumbers(isStraightRig(row.code) ? tr("Length: %1 (%2x%3)") : "(%1x%2x%3)", row.size);
+        return withLengths(tr("Diameter %1 (%2x%3)"), row.size);
+    return withLengths(isStraightRig(row.code) ? tr("Length: %1 (%2x%3)") : "(%1x%2x%3)", row.size);
 }
 
 QVariant PositionTableModel::cell(int row, int column) const

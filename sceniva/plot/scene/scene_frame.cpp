@@ -44,34 +44,54 @@ struct Bands {
     QPainter &painter;
     QRectF outer;
     qreal width;
-    QColor figures;
-    bool horizontal; // the top and the bottom one
+    QColor figures, backing; // the backing dims the lines that run through the figures
+    bool horizontal;         // the top and the bottom one
 
     QPoint point(qreal along, qreal across) const
     {
         return horizontal ? QPoint(int(along), int(across)) : QPoint(int(across), int(along));
     }
 
-    void drawTick(qreal pixel, const QString &label) const // a minor one has no label
+    // Down the sides the figures are as wide as the band. Its ticks would strike them through.
+    template <typename PixelOf, typename TextOf>
+    void draw(const std::vector<RulerTick> &ticks, PixelOf pixelOf, TextOf textOf) const
     {
-        const qreal first = horizontal ? outer.top() : outer.left();
-        const qreal second = (horizontal ? outer.bottom() : outer.right()) - width;
-        const qreal inset = label.isEmpty() ? width / 2 : 0;
-        painter.drawLine(point(pixel, first + inset), point(pixel, first + width));
-        painter.drawLine(point(pixel, second + 1), point(pixel, second + width - inset));
-        if (label.isEmpty())
-            return;
+        for (const RulerTick &tick : ticks)
+            drawTick(pixelOf(tick.value), tick.major);
         const QPen pen = painter.pen();
         painter.setPen(figures);
-        const qreal start = pixel + int(width / 4);
-        const int flags = Qt::AlignTop | Qt::TextDontClip;
-        painter.drawText(QRect(point(start, first), QSize(1, 1)), flags | Qt::AlignLeft, label);
-        if (horizontal)
-            painter.drawText(QRect(point(start, second), QSize(1, 1)), flags | Qt::AlignLeft, label);
-        else // longer than the band is wide, and a screen ends there
-            painter.drawText(QRect(point(start, second + width - 1), QSize(1, 1)), flags | Qt::AlignRight,
-                             label);
+        for (const RulerTick &tick : ticks)
+            if (tick.major)
+                drawFigure(pixelOf(tick.value) + int(width / 4), textOf(tick.value));
         painter.setPen(pen);
+    }
+
+private:
+    qreal first() const { return horizontal ? outer.top() : outer.left(); }
+    qreal second() const { return (horizontal ? outer.bottom() : outer.right()) - width; }
+
+    void drawTick(qreal pixel, bool major) const
+    {
+        const qreal inset = major ? 0 : width / 2;
+        painter.drawLine(point(pixel, first() + inset), point(pixel, first() + width));
+        painter.drawLine(point(pixel, second() + 1), point(pixel, second() + width - inset));
+    }
+
+    void drawFigure(qreal pixel, const QString &text) const
+    {
+        write(point(pixel, first()), Qt::AlignLeft, text);
+        if (horizontal)
+            write(point(pixel, second()), Qt::AlignLeft, text);
+        else // a screen ends there
+            write(point(pixel, second() + width - 1), Qt::AlignRight, text);
+    }
+
+    void write(const QPoint &corner, Qt::Alignment side, const QString &text) const
+    {
+        const int flags = int(side | Qt::AlignTop) | Qt::TextDontClip;
+        const QRect place(corner, QSize(1, 1));
+        painter.fillRect(painter.boundingRect(place, flags, text), backing);
+        painter.drawText(place, flags, text);
     }
 };
 
@@ -158,17 +178,19 @@ void Scene::drawFrame(QPainter &painter, const DrawingArea &area) const
     const qreal offset = rulerOffset().value_or(0);
     const qreal bandX = frameBand / area.scaleX(), bandY = frameBand / area.scaleY();
     const QRectF span = area.scene.adjusted(bandX, bandY, -bandX, -bandY).translated(offset, 0);
+    QColor backing = theme->backgroundColour();
+    backing.setAlpha(150);
 
-    Bands bands{painter, area.device, frameBand, theme->figureColour(), true};
-    for (const RulerTick &tick :
-         ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), leastAcross)))
-        bands.drawTick(area.pixelX(tick.value - offset),
-                       tick.major ? frameLabel(Qt::Horizontal, tick.value - offset) : QString());
+    Bands bands{painter, area.device, frameBand, theme->figureColour(), backing, true};
+    bands.draw(
+        ticksBetween(span.left(), span.right(), frameSteps(imperial, area.scaleX(), leastAcross)),
+        [&](qreal value) { return area.pixelX(value - offset); },
+        [&](qreal value) { return frameLabel(Qt::Horizontal, value - offset); });
     bands.horizontal = false;
-    for (const RulerTick &tick :
-         ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), leastDown)))
-        bands.drawTick(area.pixelY(tick.value),
-                       tick.major ? frameLabel(Qt::Vertical, tick.value) : QString());
+    bands.draw(
+        ticksBetween(span.top(), span.bottom(), frameSteps(imperial, area.scaleY(), leastDown)),
+        [&](qreal value) { return area.pixelY(value); },
+        [&](qreal value) { return frameLabel(Qt::Vertical, value); });
     painter.setClipRect(inner.toRect(), Qt::IntersectClip);
 }
 

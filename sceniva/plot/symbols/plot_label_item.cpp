@@ -5,6 +5,15 @@
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 
+// A text runs along its symbol as far as it can be read: on its head, 108 is 801. A turned plot is also read
+// with its page turned.
+static float readableAngle(float symbolAngle, bool turnedPage)
+{
+    constexpr float leaning = 1; // degrees: of the two upright ones, drawings have the text that runs up
+    const float along = std::remainder(symbolAngle + leaning, 180.0f) - leaning;
+    return turnedPage && along > leaning ? -90 : along;
+}
+
 PlotLabelItem::PlotLabelItem(QGraphicsItem *symbol) : QGraphicsSimpleTextItem(symbol)
 {
     glyphs.setTextFormat(Qt::PlainText);
@@ -36,8 +45,7 @@ void PlotLabelItem::updateGeometry(const Plot::Scene &scene, float symbolSize, f
         bounds = wanted;
     }
     const bool scaled = scene.transformText();
-    const bool upsideDown = scaled && std::cos(qDegreesToRadians(angle + 45)) < 0;
-    setRotation(upsideDown ? 180 : 0);
+    setRotation(scaled ? readableAngle(angle, scene.projection().landscape()) - angle : 0);
     backing = scene.plotStyle().backgroundColour();
     backing.setAlpha(scaled ? 0 : backing_alpha);
 

@@ -1,5 +1,8 @@
 #include "tests/sceniva/plot/plot_test.h"
 
+#include <QtMath>
+
+#include "engine/palettes/groups/groups.h"
 #include "engine/showfile/show_reset.h"
 #include "sceniva/plot/helpers/calibration_rectangle.h"
 #include "sceniva/plot/helpers/tracker_zone.h"
@@ -97,9 +100,11 @@ TEST_F(PlotTest, FiltersByHeightGroupAndSelection)
     EXPECT_EQ(scene.symbolPositions().size(), 6u); // each once, though its truss lists it too
     scene.setFilter(FILTER_FLOOR);
     EXPECT_THAT(shown(), ElementsAre(301));
+    strcpy(group_table[1]->name, "B\xfchne"); // Latin-1, of an older show
+    tick(REFRESH_ITEMS);
     scene.setFilter(FILTER_GROUP);
     EXPECT_THAT(shown(), ElementsAre(101));
-    EXPECT_EQ(scene.title(), "Group: 1-Group; 1 Plan");
+    EXPECT_EQ(scene.title(), "Group: 1-Bühne Plan");
     scene.setFilter(FILTER_SELECTED);
     EXPECT_THAT(shown(), ElementsAre());
     sel_add_head_number(104);
@@ -187,6 +192,26 @@ TEST_F(PlotTest, PreparesThePagesOfThePaperwork)
     EXPECT_FALSE(page.symbolOf(truss.id)->label);
     page.setAttachObject(arc.id);
     EXPECT_LT(page.sceneRect().height(), 2.5);
+}
+
+TEST_F(PlotTest, NoPrintedNumberStandsOnItsHead)
+{
+    Scene page(vis_room(0));
+    page.printMode = true;
+    page.setView(VIEW_FLOWN_PLAN);
+    for (const bool turned : {false, true}) { // whose page is turned to the left for reading
+        page.setLandscape(turned);
+        for (const float yaw : {-170, -130, -90, -45, 0, 30, 90, 100, 135, 180}) {
+            item_set_transform(&head(101), 5, 6, 0, 0, yaw, 0);
+            tick(REFRESH_MOVED);
+            const PlotObjectSymbol &symbol = *page.symbolOf(head(101).id);
+            const qreal angle = qDegreesToRadians(symbol.rotation() + symbol.label->rotation());
+            EXPECT_GT(std::cos(angle), -0.03) << yaw;
+            if (turned) {
+                EXPECT_LT(std::sin(angle), 0.03) << yaw;
+            }
+        }
+    }
 }
 
 TEST_F(PlotTest, DrawsZonesAndTheCalibrationRectangle)

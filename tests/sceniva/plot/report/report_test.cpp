@@ -9,9 +9,11 @@
 #include <QRegularExpression>
 
 #include "engine/colour/gels.h"
+#include "engine/display/units.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/placement.h"
 #include "engine/patch/patching.h"
+#include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/report/fixture_position_table_model.h"
@@ -110,6 +112,9 @@ TEST_F(ReportTest, AnotherReaderFindsThePatchInAllFourFiles)
 
     EXPECT_EQ(csvRows(PositionTableModel()).value(1).toStdString(),
               "Front, 6\" up|(0.0, 1.5) Trim: 6.0|Length: 12.0 (0.3x0.3)|125.0|1");
+    show_units = UNITS_IMPERIAL; // the plots' rulers are in feet
+    EXPECT_EQ(csvRows(PositionTableModel()).value(1).toStdString(),
+              "Front, 6\" up|(0.0m, 1.5m) Trim: 6.0m|Length: 12.0m (0.3mx0.3m)|125.0|1");
 
     const QStringList positions = csvRows(FixturePositionTableModel());
     EXPECT_TRUE(data.read("table.csv").startsWith("Head ,Name ,Manufacturer"));
