@@ -23,6 +23,8 @@ QScrollArea *scroll_where_low(QWidget *content)
     area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     area->setWidgetResizable(true);
     area->setWidget(content);
+    for (QWidget *part : {content, area->viewport()})
+        part->setAutoFillBackground(false); // it would hide the frame of a page of tabs
     const QScrollBar *bar = area->verticalScrollBar();
     QObject::connect(bar, &QScrollBar::rangeChanged, area, [=](int, int last) {
         area->setMinimumWidth(content->minimumSizeHint().width() + (last ? bar->sizeHint().width() : 0));
