@@ -17,7 +17,9 @@ RulerSteps frameSteps(bool imperial, qreal scale, qreal leastPixels)
     constexpr qreal inch = 0.0254, foot = 0.3048, yard = 0.9144;
     constexpr qreal roomy = 50; // pixels
     const auto tooFine = [=](qreal step) { return scale > 0 && step * scale < leastPixels; };
-    qreal major = !imperial ? 1 : !tooFine(inch) ? inch : !tooFine(foot) ? foot : yard;
+    if (imperial && !tooFine(inch))
+        return {foot, 12}; // figures are in whole feet, so an inch has none
+    qreal major = !imperial ? 1 : !tooFine(foot) ? foot : yard;
     while (tooFine(major))
         major *= 10;
     return {major, (imperial ? 3 : 2) * (major * scale > roomy ? 2 : 1)};

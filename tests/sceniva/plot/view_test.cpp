@@ -15,11 +15,8 @@ TEST(PlotRuler, TakesStepsThatLeaveRoomForLabels)
         bool imperial;
         qreal scale, major;
         int parts;
-    } cases[] = {{false, 40, 1, 2},
-                 {false, 60, 1, 4},
-                 {false, 25, 10, 4},
-                 {true, 100, 0.3048, 3},
-                 {true, 20, 9.144, 6}};
+    } cases[] = {{false, 40, 1, 2},        {false, 60, 1, 4},      {false, 25, 10, 4},
+                 {true, 1200, 0.3048, 12}, {true, 100, 0.3048, 3}, {true, 20, 9.144, 6}};
     for (const auto &[imperial, scale, major, parts] : cases) {
         EXPECT_DOUBLE_EQ(frameSteps(imperial, scale, 30).major, major) << scale;
         EXPECT_EQ(frameSteps(imperial, scale, 30).parts, parts) << scale;
