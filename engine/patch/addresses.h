@@ -20,3 +20,11 @@ constexpr int64_t address_index(int64_t universe, int64_t channel)
 {
     return (universe - 1) * CHANNELS_IN_UNIVERSE + channel;
 }
+
+// True for a head that would begin in one universe and end in the next. No fixture listens to two, so
+// whatever looks for a place by itself passes over these. A head that is larger than a universe has no
+// choice.
+constexpr bool address_splits_head(int start, int size)
+{
+    return size <= CHANNELS_IN_UNIVERSE && address_universe(start) != address_universe(start + size - 1);
+}

@@ -1,3 +1,4 @@
+#include "engine/patch/addresses.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
@@ -19,6 +20,8 @@ int find_free_run(int from, int to, int count)
     for (int i = from; i <= to; ++i) {
         if (head_table[i].personality || (head_table[i].chan_type & CHAN_EXTRA_CHAN))
             start = i + 1;
+        else if (i - start + 1 == count && address_splits_head(start, count))
+            start = int(address_index(address_universe(i), 1));
         else if (i - start + 1 == count)
             return start;
     }
@@ -52,7 +55,7 @@ int patch_find_space(int start, Personality *personality)
     int run = start ? start : 1;
     int free = 0;
     while (chan_valid(run) && chan_valid(run + free)) {
-        if (!patch_start_allowed(*personality, run)) {
+        if (!patch_start_allowed(*personality, run) || address_splits_head(run, wanted)) {
             ++run;
             free = 0;
             continue;

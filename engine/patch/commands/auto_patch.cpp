@@ -53,8 +53,11 @@ int start_of_next_head(const HeadRun &run, int start)
             return slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN);
         });
     };
-    if (run.find_space || !patch_start_allowed(*run.type, start))
-        while (fits(start) && !(patch_start_allowed(*run.type, start) && is_free(start)))
+    const auto is_allowed = [&run, size](int first) {
+        return patch_start_allowed(*run.type, first) && !address_splits_head(first, size);
+    };
+    if (run.find_space || !is_allowed(start))
+        while (fits(start) && !(is_allowed(start) && is_free(start)))
             ++start;
     return fits(start) ? start : 0;
 }
@@ -83,7 +86,10 @@ int place_run(const HeadRun &run)
 {
     const PatchBatch batch;
     patch_rebuild_soon();
-    patch_end_hint = int(std::min<int64_t>(run.start + int64_t(run.count) * run.step, channel_count - 1));
+    // Each universe may keep a few channels in which no head of this size fits.
+    const int64_t length = int64_t(run.count) * run.step;
+    const int64_t spare = length / CHANNELS_IN_UNIVERSE * (pers_channel_count(run.type) - 1);
+    patch_end_hint = int(std::min<int64_t>(run.start + length + spare, channel_count - 1));
     int start = run.start, number = run.number, placed = 0, last = 0;
     for (int i = 0; i < run.count; ++i) {
         if (i && !(start = start_of_next_head(run, start + run.step))) {

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "engine/patch/addresses.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/special_heads.h"
@@ -292,6 +293,8 @@ int find_room(int from, int to, int count, const std::vector<SlotRun> &barred)
         if (slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN) ||
             std::ranges::any_of(barred, [i](SlotRun run) { return i >= run.first && i <= run.last; }))
             start = i + 1;
+        else if (i - start + 1 == count && address_splits_head(start, count))
+            start = int(address_index(address_universe(i), 1));
         else if (i - start + 1 == count)
             return start;
     }

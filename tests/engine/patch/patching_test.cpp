@@ -100,6 +100,7 @@ TEST(Patching, FindsSpaceWhereTheTypeMayStart)
     EXPECT_EQ(patch_find_space(1, wash), 48);
     wash->start_max = 40;
     EXPECT_EQ(patch_find_space(1, wash), 512 + 16) << "the next universe";
+    EXPECT_EQ(patch_find_free_channels(500, 20), 513) << "not across two universes";
 
     Personality *blocker = make_personality("Acme", "Blocker", beams(512));
     ASSERT_TRUE(patch_place_head(513, blocker, 2));
