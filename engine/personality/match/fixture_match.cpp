@@ -49,12 +49,27 @@ bool is_exception_for(const ManufacturerException &row, const Question &question
     return !strcasecmp(row.outside, question.maker_key.c_str());
 }
 
+bool size_fits(const HeadIndexEntry &entry, const Question &question)
+{
+    return question.channels <= 1 || entry.channel_count == question.channels;
+}
+
+bool is_name_of_fixture(const Question &question)
+{
+    return std::ranges::any_of(headidx_entries(), [&](const HeadIndexEntry &entry) {
+        char key[sizeof entry.alias];
+        name_match_key(key, *entry.alias ? entry.alias : entry.name);
+        return question.name_key == key && size_fits(entry, question) && !headmap_is_gdtf_mode(entry.mode);
+    });
+}
+
+// Without a manufacturer it may be the first word of the name.
 Question make_question(const char *manufacturer, const char *name, const char *mode, int channels)
 {
     Question question = {manufacturer,     name, channels, headmap_key(manufacturer), headmap_key(name),
                          headmap_key(mode)};
     const char *gap = strchr(name, '_') ? strchr(name, '_') : strchr(name, ' ');
-    if (question.maker_key.empty() && gap) {
+    if (question.maker_key.empty() && gap && !is_name_of_fixture(question)) {
         question.maker_key = headmap_key(std::string(name, gap).c_str());
         question.name_key = headmap_key(gap + 1);
     }
@@ -99,6 +114,8 @@ std::string maker_by_capture_name(const Question &question)
 
 Makers find_makers(const Question &question)
 {
+    if (question.maker_key.empty())
+        return {};
     const std::vector<Maker> library = library_makers();
     const auto first = [&](auto test) -> std::string {
         const auto found = std::find_if(library.begin(), library.end(), test);
@@ -145,8 +162,7 @@ bool takes_part(const HeadIndexEntry &entry, const Question &question, const Mak
     };
     const bool any_maker = makers.main.empty() && makers.alias.empty();
     return (any_maker || made_by(makers.main) || made_by(makers.alias) || made_by(makers.second_alias)) &&
-           (question.channels <= 1 || entry.channel_count == question.channels) &&
-           !headmap_is_gdtf_mode(entry.mode);
+           size_fits(entry, question) && !headmap_is_gdtf_mode(entry.mode);
 }
 
 int score_of_text(const std::string &wanted_key, const char *text, const char *raw_wanted, const char *raw)
@@ -191,17 +207,21 @@ void report_decision(const char *verdict, const Question &question, const char *
                 question.channels, maker, name, score);
 }
 
-HeadIndexEntry *decide(const Question &question)
+HeadIndexEntry *decide(Question question)
 {
+    constexpr int nothing_in_common = 1; // that much the channel count alone may give
     const Makers makers = find_makers(question);
-    if (*question.manufacturer && makers.main.empty() && makers.alias.empty()) {
+    const bool any_maker = makers.main.empty() && makers.alias.empty();
+    if (any_maker && !*question.manufacturer)
+        question.name_key = headmap_key(question.name); // its first word was no manufacturer
+    if (any_maker && *question.manufacturer) {
         host_log_debug("Patch map: Can't find external head: %s %s", question.manufacturer, question.name);
         report_decision("Man not matched", question, "-", "-", 0);
         return nullptr;
     }
     HeadIndexEntry *best = best_entry(question, makers);
     const int score = best ? best->match_score : 0;
-    if (score <= (question.channels ? 0 : 1)) {
+    if (score <= nothing_in_common) {
         host_log_debug("Patch map: Manufacturer %s mapped to %s but no type or chan match %s %i",
                        question.manufacturer, makers.main.c_str(), question.name, question.channels);
         report_decision("Man ok but no type or chan match", question, makers.main.c_str(), "-", score);
@@ -245,6 +265,21 @@ HeadIndexEntry *headmap_match(char *out, const char *manufacturer, const char *n
     HeadIndexEntry *entry = recall_or_decide(cut(manufacturer), cut(name), cut(mode), channels);
     headidx_set_text(out, HEADMAP_STEM_SIZE, entry ? entry->file_stem : "");
     return entry;
+}
+
+const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, int room)
+{
+    const HeadIndexEntry *best = entry;
+    for (const HeadIndexEntry &mode : headidx_entries()) {
+        if (strcasecmp(mode.manufacturer, entry->manufacturer) || strcasecmp(mode.name, entry->name) ||
+            headmap_is_gdtf_mode(mode.mode))
+            continue;
+        if (mode.channel_count == room || (best->channel_count > room && mode.channel_count < room))
+            best = &mode;
+        if (best->channel_count == room)
+            break;
+    }
+    return best;
 }
 
 QString headmap_match_qt(const ExternalFixture &fixture)

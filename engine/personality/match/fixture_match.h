@@ -10,10 +10,12 @@ struct HeadIndexEntry;
 constexpr int HEADMAP_STEM_SIZE = 160; // of every `out` in this folder
 
 // The best entry, whose file stem goes to `out`; else null and an empty text. Name and mode may be null.
-// `channels` of 0 or 1 allows any count, but from 1 on even a poor likeness is a match. Every decision is
-// logged and remembered, failures too.
+// `channels` of 0 or 1 allows any count. Every decision is logged and remembered, failures too.
 HeadIndexEntry *headmap_match(char *out, const char *manufacturer, const char *name, const char *mode,
                               int channels);
+// The mode of the entry's fixture that has just as many channels as there is room for. Without one the entry
+// itself, or a mode that fits when it doesn't.
+const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, int room);
 
 struct ExternalFixture {
     QString manufacturer;

@@ -94,11 +94,10 @@ std::optional<int> cut_for_prefix(Key a, Key b)
     return {};
 }
 
-// ... and at its start. A very short name may lose all.
+// ... and at its start.
 std::optional<int> cut_for_suffix(Key a, Key b)
 {
-    const int length = int(a.size());
-    for (int cut = 1; cut <= (length < shortest_piece ? length : length - shortest_piece); ++cut)
+    for (int cut = 1; cut <= int(a.size()) - shortest_piece; ++cut)
         if (holds(b, a.substr(size_t(cut))))
             return cut;
     return {};

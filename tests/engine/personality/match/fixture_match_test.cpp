@@ -45,6 +45,8 @@ TEST_F(Matching, FindsFixturesAsOtherProgramsSpellThem)
         {"Generic", "Generic Moving Spot", "", 0, "Moving Spot_31ch"},
         {"", "Generic_Moving Spot", "", 0, "Moving Spot_31ch"},
         {"", "Generic Moving Beam", "", 0, "Moving Beam_15ch"},
+        {"", "Moving Wash", "", 0, "Moving Wash_CMY 17ch"},
+        {"", "Moving Wash 575", "", 17, "Moving Wash_CMY 17ch"},
         {"Generic Lighting Inc.", "Moving Beam", "", 15, "Moving Beam_15ch"},
         {"Generic", "Moving Beam 230", "", 0, "Moving Beam_15ch"},
         {"No-Name", "Moving Wash", "", 0, "Moving Wash_CMY 17ch"},
@@ -77,6 +79,9 @@ TEST_F(Matching, FindsFixturesAsOtherProgramsSpellThem)
     EXPECT_EQ(match("Zzyzx", "Qwfp 9000", "", 31), "");
     EXPECT_EQ(match("Generic", "Qwfp Jluy"), "");
     EXPECT_EQ(match("Generic", "Moving Spot", "", 499), "");
+    for (const int channels : {0, 1, 31})
+        for (const char *name : {"Qwfp 9", "Xq", "Q"})
+            EXPECT_EQ(match("", name, "", channels), "") << name << channels;
     EXPECT_EQ(match("", ""), "");
     EXPECT_EQ(match("%s%n", std::string(100000, 'q').c_str()), "");
 }
@@ -86,7 +91,7 @@ TEST(NameScore, AddsUpItsTerms)
     EXPECT_EQ(headmap_score("mac250", "MAC250"), 1000);
     EXPECT_EQ(headmap_score("mac250", "mac250plus"), 200 + 23 + 23);
     EXPECT_EQ(headmap_score("spot", "spotlight"), 48 - 10);
-    EXPECT_EQ(headmap_score("ab", "xyz"), 22);
+    EXPECT_EQ(headmap_score("ab", "xyz"), 0);
     EXPECT_LT(headmap_score("spot", "spotandaverylongtailthatgoesonandon"), 0);
     for (const auto &[a, b, score] : {std::tuple("Q 575", "Z575", 200),
                                       {"Q 250", "250", 60},
@@ -206,5 +211,6 @@ TEST_F(Matching, MakesAndChecksTheTablesOfVisualisers)
     EXPECT_FALSE(data().has("show/heads/capturereport.csv"));
     data().write("show/heads/captureheads.csv", "Generic,Qwfp,Std,11\n");
     ASSERT_TRUE(headidx_check_capture());
-    EXPECT_EQ(data().read("show/heads/capturereport.csv"), "Poor match,Generic,Qwfp,11,Generic,Scanner,1\n");
+    EXPECT_EQ(data().read("show/heads/capturereport.csv"),
+              "Man ok but no type or chan match,Generic,Qwfp,11,Generic,-,1\n");
 }
