@@ -1,5 +1,6 @@
 #include "engine/foundation/text/text.h"
 
+#include <QTextCodec>
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -154,6 +155,20 @@ bool text_regex_has_match(const QString &text, const QString &pattern,
                           QRegularExpression::PatternOptions options)
 {
     return QRegularExpression(pattern, options).match(text).hasMatch();
+}
+
+static QString decode_bytes(const QByteArray &bytes)
+{
+    if (const QTextCodec *marked = QTextCodec::codecForUtfText(bytes, nullptr))
+        return marked->toUnicode(bytes);
+    QTextCodec::ConverterState state;
+    const QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.data(), bytes.size(), &state);
+    return state.invalidChars ? QTextCodec::codecForName("windows-1252")->toUnicode(bytes) : text;
+}
+
+QString text_decode(const QByteArray &bytes)
+{
+    return decode_bytes(bytes).replace("\r\n", "\n").replace('\r', '\n');
 }
 
 void qstr_to_cbuf(const QString &text, char *buffer, size_t size)

@@ -35,6 +35,10 @@ QString text_longest_common_substring(const QString &a, const QString &b);
 bool text_regex_has_match(const QString &text, const QString &pattern,
                           QRegularExpression::PatternOptions options = QRegularExpression::NoPatternOption);
 
+// The text of a file, with "\n" for whatever ends its lines. A byte-order mark tells the encoding; without
+// one it is UTF-8, or what Windows writes in the west when it can't be that.
+QString text_decode(const QByteArray &bytes);
+
 // Into a fixed field: UTF-8, cut at the end of a character so that its zero fits, the rest filled with zeros.
 void qstr_to_cbuf(const QString &text, char *buffer, size_t size);
 // The same; `text` is cut to the part that was stored.

@@ -5,7 +5,9 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/text_lines.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/text/csv.h"
 #include "engine/foundation/text/numbers.h"
+#include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/index/index_array.h"
@@ -29,11 +31,10 @@ class ImportLine
 public:
     // A field that is no number repeats the number before it, which may stand in the line before. Where
     // blanks count, an empty one is 0.
-    ImportLine(QByteArray text, int name_field, bool blanks_count, int &last_number)
+    ImportLine(const QStringList &cells, int name_field, bool blanks_count, int &last_number)
     {
-        fields = text.replace("\t", "").replace("\"", "").replace(';', ',').split(',');
-        if (fields.last().isEmpty())
-            fields.removeLast();
+        for (const QString &cell : cells)
+            fields += cell.toUtf8().replace("\t", "").replace("\"", "");
         for (int i = 0; i < size(); ++i) {
             if (blanks_count && fields[i].trimmed().isEmpty())
                 last_number = 0;
@@ -195,7 +196,8 @@ int macro_cell(const ImportLine &line, int field)
 {
     if ((field - M_STEPS) % (line.number(M_CHANNEL_COUNT) + 1))
         return line.number(field);
-    return truncate_to<int>(text_to_float(line.text(field)) * 10 + 0.001); // 0.7 is a little less as a float
+    const QByteArray seconds = line.text(field).replace(',', '.');
+    return truncate_to<int>(text_to_float(seconds) * 10 + 0.001); // 0.7 is a little less as a float
 }
 
 const char *macro_fault(const ImportLine &line, const Personality &personality)
@@ -254,18 +256,20 @@ int import_csv(Personality *personality, int position, const ImportKind &kind)
     if (file.lines.size() > most_import_lines)
         return refuse_import(path, "it has too many lines");
 
+    const QByteArrayList text(file.lines.begin(), file.lines.end());
+    const std::vector<CsvRecord> records = csv_read(text_decode(text.join('\n')));
     std::vector<ImportLine> lines;
     int last_number = 0;
-    for (size_t i = 0; i < file.lines.size(); ++i) {
-        if (file.lines[i].trimmed().isEmpty())
+    for (const CsvRecord &record : records) {
+        if (record.cells.join("").isEmpty())
             continue;
         const ImportLine &line =
-            lines.emplace_back(file.lines[i], kind.name_field, kind.blanks_count, last_number);
+            lines.emplace_back(record.cells, kind.name_field, kind.blanks_count, last_number);
         // People leave the last fields out; a line that also lacks its end was cut.
-        const bool may_be_cut = i + 1 == file.lines.size() && !file.last_line_ended;
+        const bool may_be_cut = &record == &records.back() && !file.last_line_ended;
         const bool whole = line.size() >= (may_be_cut ? kind.field_count(line) : kind.fewest_fields);
         if (const char *fault = whole ? kind.fault(line, *personality) : "it is incomplete") {
-            const QByteArray reason = "line " + QByteArray::number(int(i + 1)) + ": " + fault;
+            const QByteArray reason = "line " + QByteArray::number(record.line) + ": " + fault;
             host_log_debug("Could not read %s: %s", path.constData(), reason.constData());
             return refuse_import(path, reason);
         }

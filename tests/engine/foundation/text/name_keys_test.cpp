@@ -86,6 +86,22 @@ TEST(Csv, SplitsLines)
     EXPECT_EQ(csv_split_qstring("", ','), QStringList());
 }
 
+TEST(Csv, ReadsRowsWhoseCellsHoldAnything)
+{
+    const std::pair<const char *, QStringList> cases[] = {
+        {"a, \"b,\"\"c\"\"\" ,d", {"1 a|b,\"c\"|d"}},
+        {"\"a\nb\";1,5\n\n2;3;4", {"1 a b|1,5", "3 ", "4 2|3|4"}},
+        {"\"5\" pipe, left\",1\n\"6,2\n\"7\",3", {"1 5\" pipe, left|1", "2 \"6|2", "3 7|3"}},
+        {"a\tb,c\td\n,\n", {"1 a|b,c|d", "2 "}},
+    };
+    for (const auto &[text, expected] : cases) {
+        QStringList rows;
+        for (const CsvRecord &row : csv_read(text))
+            rows += QString::number(row.line) + ' ' + row.cells.join('|');
+        EXPECT_EQ(rows, expected) << text;
+    }
+}
+
 TEST(Csv, JoinsNumbersToRuns)
 {
     EXPECT_EQ(int_list_to_range_text({1, 2, 3, 5, 7, 8}), "1>3,5,7>8");

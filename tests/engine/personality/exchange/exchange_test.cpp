@@ -93,6 +93,18 @@ TEST_F(Exchange, ReadsWhatSpreadsheetsWrite)
                                            "Go,2,1,2,0,0,0,0,0,0,0,0,2,1.5,255,128,0.7,0,1,\n"}));
     EXPECT_EQ(f->channels[0].range_count, 2);
 
+    cmd_clear();
+    Fixture quoted;
+    quoted.channel("A", ATTRIB_SHUT).channel("B", ATTRIB_IRIS);
+    EXPECT_TRUE(import(pers_ranges_import, quoted,
+                       "2,\"Open, slow\",10,99,0,0,0,0\n2,\"Shut\nfast\",100,199,0,0,0,0\n"));
+    EXPECT_TRUE(import(pers_macros_import, quoted, "Go;1;1;0;0;0;0;0;0;0;0;0;1;1,5;200\n"));
+    EXPECT_TRUE(import(pers_macros_import, quoted, "Go,1,1,0,0,0,0,0,0,0,0,0,1,\"2,5\",100\n"));
+    EXPECT_EQ(exported(quoted),
+              QByteArrayList({"", "2,Open  slow,10,99,0,0,0,0\n2,Shut fast,100,199,0,0,0,0\n",
+                              "Go,1,1,0,0,0,0,0,0,0,0,0,1,2.5,100,\n"
+                              "Go,1,1,0,0,0,0,0,0,0,0,0,1,1.5,200,\n"}));
+
     strcpy(head_editor_path, data().path("other.csv/below.hed").toUtf8());
     EXPECT_FALSE(pers_ranges_export(f));
 }
