@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "engine/patch/address_text.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 
@@ -23,7 +24,7 @@ bool read_number(const char *&at, int &value)
 }
 
 // "/" makes the number before it relative, "/3" is a step.
-void read_step(const char *at, int *step, int *relative, int *has_step)
+void read_step(const char *&at, int *step, int *relative, int *has_step)
 {
     *step = 0;
     *relative = 0;
@@ -74,17 +75,11 @@ int cmd_parse_patch_address(int *start, int *step, int *relative, int *find_spac
     const char *at = cmd_line;
     *find_space = *at == '+';
     at += *find_space;
-    *start = 0;
-    *no_universe = 1;
-    bool valid = read_number(at, *start);
-    if (valid && (*at == '-' || *at == '.')) {
-        const int universe = *start;
-        int channel = 0;
-        valid = read_number(++at, channel) && universe >= 1 && universe <= universe_count && channel >= 1 &&
-                channel <= 512;
-        *start = valid ? (universe - 1) * 512 + channel : 0;
-        *no_universe = 0;
-    }
+    const std::optional<WrittenAddress> address = scan_address(at);
+    const int index = address ? address->index() : ADDRESS_INVALID;
+    *start = std::max(index, 0);
+    *no_universe = !address || !address->universe;
     read_step(at, step, relative, has_step);
-    return valid && (*start == 0 || chan_valid(*start));
+    skip_blanks(at);
+    return index != ADDRESS_INVALID && !*at;
 }

@@ -108,7 +108,13 @@ bool import_list(Words &words)
     const QByteArray path = next_show_file(words);
     uint32_t options = 0;
     words >> options;
-    return patch_import(path, options, uint16_t(auto_palette_mode)) || refuse("Can't import that file");
+    refuse("Can't read that file"); // unless it finds a better reason
+    if (!patch_import(path, options, uint16_t(auto_palette_mode)))
+        return false;
+    for (const std::string &row : patch_import_answer.left_out)
+        puts(row.c_str());
+    puts(patch_import_answer.counts().c_str());
+    return true;
 }
 
 const ConsoleCommands patch_edit_commands({

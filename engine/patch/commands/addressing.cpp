@@ -9,7 +9,7 @@
 #include <strings.h>
 
 #include "engine/comms/sync.h"
-#include "engine/patch/commands/address_text.h"
+#include "engine/patch/address_text.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/edit/moving.h"
@@ -219,13 +219,15 @@ int repatch_command()
         number && number <= HEAD_NUMBER_MAX ? head_patched_record(head_index_of(number)) : nullptr;
     if (!head)
         return refuse_address("Invalid head no");
-    const int address = *at == '@' ? scan_address(++at) : 0;
-    if (!chan_valid(address))
+    skip_blanks(at);
+    const std::optional<std::vector<int>> addresses =
+        *at == '@' ? read_address_list(at + 1) : std::optional<std::vector<int>>();
+    if (!addresses || !chan_valid(addresses->front()))
         return refuse_address("Invalid DMX channel");
 
     moving_heads.clear();
     patch_relative = 0;
-    patch_next_address = address;
+    patch_next_address = addresses->front();
     const int moved = moveHead(head, 0, MOVE_ASK);
     patch_next_address = 0;
     if (moved != 1)
@@ -234,7 +236,8 @@ int repatch_command()
     const int index = head_index_of(number);
     for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot)
         patch_set_extra_address(head_table[index], slot, 0);
-    const int result = *at == '+' ? patch_multi_address(index, at + 1) : 1;
+    const char *further = strchr(at, '+');
+    const int result = further ? patch_multi_address(index, further + 1) : 1;
     patch_refresh_links();
     return result;
 }
@@ -266,11 +269,12 @@ int patch_multi_address(int index, const char *text)
     HeadRecord *head = head_patched_record(index);
     if (!head)
         return 0;
+    const std::optional<std::vector<int>> addresses = read_address_list(text);
+    if (!addresses)
+        return refuse_address("Invalid DMX channel");
     head -= head->head_offset;
     int slot = 0;
-    for (const char *at = text; at; at = strchr(at, '+')) {
-        at += *at == '+';
-        const int address = scan_address(at);
+    for (int address : *addresses) {
         if (!chan_valid(address))
             continue;
         if (slot == HEAD_EXTRA_ADDRESSES)

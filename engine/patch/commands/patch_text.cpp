@@ -5,7 +5,7 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/commands/address_text.h"
+#include "engine/patch/address_text.h"
 #include "engine/patch/edit/patch_commands.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
@@ -40,11 +40,13 @@ bool choose_generic_dimmer()
 
 int number_behind(const char *sign)
 {
-    return scan_number(++sign);
+    skip_blanks(++sign);
+    return scan_number(sign);
 }
 
 void read_heads(const char *text, PatchRequest &request)
 {
+    skip_blanks(text);
     const int leading = scan_number(text);
     request.count = std::max(leading, 1);
     const char *sign = strpbrk(text, option_theatre_patch ? ">/@" : ">/");
@@ -60,19 +62,35 @@ void read_heads(const char *text, PatchRequest &request)
         request.step = number_behind(slash);
 }
 
-void read_start(const char *text, int default_start, int universe, PatchRequest &request)
+// "+2-18+2-19/20": further addresses, and then the step, which read_heads has taken.
+bool read_extras(const char *text, PatchRequest &request)
 {
-    const char *at = strchr(text, '@');
-    const bool search = at && *++at == '+';
-    if (at && isdigit(uint8_t(at[search]))) {
-        at += search;
-        request.start = scan_address(at, universe);
-        request.find_space = search || !request.start;
-        request.extras = *at == '+' ? at + 1 : "";
-        return;
+    const size_t length = strcspn(text, "/");
+    if (length) {
+        request.extras.assign(text + 1, length - 1);
+        if (*text != '+' || !read_address_list(request.extras.c_str()))
+            return false;
     }
+    return text[length + strspn(text + length, "/ 0123456789")] == 0;
+}
+
+// False when what stands behind the "@" is no address.
+bool read_start(const char *text, int default_start, int universe, PatchRequest &request)
+{
     request.find_space = !default_start;
     request.start = default_start ? default_start : int(address_index(universe, 1));
+    const char *at = strchr(text, '@');
+    if (!at)
+        return true;
+    skip_blanks(++at);
+    if (!*at || *at == '/')
+        return read_extras(at, request);
+    const bool search = *at == '+';
+    at += search;
+    const std::optional<WrittenAddress> address = scan_address(at);
+    request.start = address ? address->index(universe) : ADDRESS_INVALID;
+    request.find_space = search || !request.start;
+    return request.start != ADDRESS_INVALID && read_extras(at, request);
 }
 
 int refuse_patch(const char *reason)
@@ -102,10 +120,11 @@ int patch_command(int default_start, int universe)
     if ((type->options & HEAD_OPTIONS_MULTI) && text.find('@') == std::string::npos)
         text.insert(0, "1@");
     read_heads(text.c_str(), request);
-    read_start(text.c_str(), default_start, std::clamp(universe, 1, universe_count), request);
+    const bool understood =
+        read_start(text.c_str(), default_start, std::clamp(universe, 1, universe_count), request);
     if (!chan_valid(request.count))
         return refuse_patch("Heads greater than number of channels");
-    if (request.start == ADDRESS_INVALID || request.step >= channel_count)
+    if (!understood || request.step >= channel_count)
         return refuse_patch("Invalid DMX channel");
 
     if (!sync_may_edit())

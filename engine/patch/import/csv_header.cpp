@@ -86,24 +86,29 @@ PatchLayout layout_of(const QString &line)
 }
 
 // Two layouts write the unit into the names of their columns. Those get their plain names.
-float take_scale(PatchLayout layout, QString &line)
+float take_scale(PatchLayout layout, QStringList &cells)
 {
     if (layout == LAYOUT_STAGE_POSITIONS) {
-        const bool metres = line.contains("X Pos meter");
-        line.replace("Pos meter", "Pos");
+        const bool metres = cells.contains("X Pos meter");
+        cells.replaceInStrings("Pos meter", "Pos");
         return metres ? 1 : 100;
     }
     if (layout == LAYOUT_USER_ID) {
-        const bool feet = line.contains("Position, ft.");
-        line.replace(QRegularExpression(R"(" ?Position, (m|ft)\.")"), "X Pos");
-        line.replace(QRegularExpression(R"(" ?Direction, deg\.")"), "DirX");
-        line.replace(QRegularExpression(R"(" ?Rotation, deg\.")"), "RotX");
+        const bool feet = cells.contains("Position, ft.");
+        cells.replaceInStrings(QRegularExpression(R"(^Position, (m|ft)\.$)"), "X Pos");
+        cells.replaceInStrings("Direction, deg.", "DirX");
+        cells.replaceInStrings("Rotation, deg.", "RotX");
         return feet ? FEET_IN_METRE : 1;
     }
-    for (const auto &[word, scale] : unit_words)
-        if (line.contains(unit_word_pattern(word)))
-            return scale;
-    return 0;
+    float scale = 0;
+    for (const auto &[word, units] : unit_words) {
+        if (!scale && cells.join(' ').contains(unit_word_pattern(word)))
+            scale = units;
+        const QRegularExpression in_brackets(QString(R"( *[([]%1[)\]]$)").arg(word), // as in "X (m)"
+                                             QRegularExpression::CaseInsensitiveOption);
+        cells.replaceInStrings(in_brackets, "");
+    }
+    return scale;
 }
 
 // One name stands over three columns.
@@ -124,32 +129,76 @@ int PatchHeader::column_of(PatchField field) const
     return found == columns.end() ? -1 : int(found - columns.begin());
 }
 
-QString csv_cell_text(const QString &cell)
+namespace
 {
-    const QString text = cell.trimmed();
-    if (text.size() < 2 || !text.startsWith('"') || !text.endsWith('"'))
-        return text;
-    return text.mid(1, text.size() - 2).replace("\"\"", "\"").trimmed();
-}
 
-PatchHeader patch_read_header(const QStringList &lines)
+PatchHeader read_header(bool report, QStringList cells)
 {
-    constexpr int header_line_of_report = 4;
-    const QString first = lines.value(0);
-    const bool report = first.startsWith("Channel report");
-    const int header_line = report ? header_line_of_report : 0;
-    QString line = lines.value(header_line);
-
     PatchHeader header;
-    header.separator = first.count(';') > first.count(',') ? ';' : ',';
-    header.first_row = header_line + 1;
-    header.layout = report ? LAYOUT_CHANNEL_REPORT : layout_of(line);
-    header.scale = take_scale(header.layout, line);
-    for (const QString &cell : line.split(header.separator)) {
-        const PatchField field = field_named(csv_cell_text(cell));
+    header.layout = report ? LAYOUT_CHANNEL_REPORT : layout_of(cells.join(','));
+    header.scale = take_scale(header.layout, cells);
+    for (const QString &cell : cells) {
+        const PatchField field = field_named(cell);
         header.columns.push_back(field && header.column_of(field) < 0 ? field : FIELD_NONE);
     }
     if (header.layout == LAYOUT_USER_ID)
         name_vector_columns(header);
     return header;
+}
+
+int columns_named_in(const QStringList &cells)
+{
+    return int(std::ranges::count_if(cells, field_named));
+}
+
+// Its place among the rows; their number when none is one. A title may hold a column's name by chance, so one
+// alone counts only in the layout of a known program.
+size_t find_header(const std::vector<CsvRecord> &rows, bool report)
+{
+    constexpr int line_in_report = 5;
+    return size_t(std::ranges::find_if(rows,
+                                       [report](const CsvRecord &row) {
+                                           return (!report || row.line >= line_in_report) &&
+                                                  (columns_named_in(row.cells) > 1 ||
+                                                   layout_of(row.cells.join(',')) != LAYOUT_PLAIN);
+                                       }) -
+                  rows.begin());
+}
+
+// Spreadsheets can say it in a line of its own, "sep=;". Else it is the one that tells the most columns
+// apart.
+QChar find_separator(const QString &text, bool report)
+{
+    constexpr int lines_with_header = 40;
+    if (text.startsWith("sep=") && text.size() > 4)
+        return text[4];
+    const QString beginning = text.section('\n', 0, lines_with_header - 1);
+    QChar best;
+    int most = 0;
+    for (const QChar separator : {',', ';', '\t'}) {
+        const std::vector<CsvRecord> rows = csv_read(beginning, separator);
+        const size_t header = find_header(rows, report);
+        const int columns = header < rows.size() ? int(rows[header].cells.size()) : 0;
+        if (columns > most)
+            best = separator;
+        most = std::max(most, columns);
+    }
+    return best;
+}
+
+} // namespace
+
+std::optional<PatchTable> patch_read_table(const QString &text)
+{
+    const bool report = text.startsWith("Channel report");
+    const QChar separator = find_separator(text, report);
+    if (separator.isNull())
+        return {};
+    PatchTable table = {{}, csv_read(text, separator)};
+    const size_t header = find_header(table.rows, report);
+    if (header == table.rows.size())
+        return {};
+    table.header = read_header(report, table.rows[header].cells);
+    table.rows.erase(table.rows.begin(), table.rows.begin() + int(header) + 1);
+    return table;
 }

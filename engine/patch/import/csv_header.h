@@ -1,9 +1,10 @@
 #pragma once
 // What the header of a patch list tells: the program that wrote it, its columns and its unit.
 
-#include <QStringList>
-#include <span>
+#include <optional>
 #include <vector>
+
+#include "engine/foundation/text/csv.h"
 
 enum PatchLayout {
     LAYOUT_PLAIN,
@@ -46,13 +47,16 @@ enum PatchField {
 
 struct PatchHeader {
     PatchLayout layout = LAYOUT_PLAIN;
-    QChar separator;
     std::vector<PatchField> columns;
-    float scale = 0;   // units in a metre, 0 = not known
-    int first_row = 0; // the line
+    float scale = 0; // units in a metre, 0 = not known
 
     int column_of(PatchField field) const; // -1 = none
 };
 
-PatchHeader patch_read_header(const QStringList &lines);
-QString csv_cell_text(const QString &cell); // without the blanks and the quotes round it
+struct PatchTable {
+    PatchHeader header;
+    std::vector<CsvRecord> rows; // below the header
+};
+
+// The header may stand below a title. Nothing when no line is one.
+std::optional<PatchTable> patch_read_table(const QString &text);

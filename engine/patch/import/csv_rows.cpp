@@ -9,7 +9,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/text/csv.h"
 #include "engine/foundation/text/text.h"
-#include "engine/patch/commands/address_text.h"
+#include "engine/patch/address_text.h"
 #include "engine/patch/import/text_file.h"
 #include "engine/programmer/command_line.h"
 
@@ -22,7 +22,8 @@ static_assert(NAMED_UNIVERSES <= MAX_UNIVERSES);
 
 struct RowCells {
     int number;
-    QStringList cells; // no more than the header has
+    const char *fault;
+    QStringList cells; // no more than the header has, and none when the row has a fault
 };
 using UniverseSlots = std::map<QString, int>; // from 0
 
@@ -47,35 +48,25 @@ bool is_finite_number(const QString &cell)
     return std::abs(parse_number_value(cell)) < beyond_any_stage && !cell.contains(no_number);
 }
 
-// Null for a sound row. One that ends among the columns of its place is sound: those read as 0.
-const char *fault_of_row(const PatchHeader &header, const QString &line, const QStringList &cells)
+// Null for a sound row.
+const char *fault_of_row(const PatchHeader &header, const QStringList &cells)
 {
-    if (import_line_is_binary(line))
+    if (import_line_is_binary(cells.join(' ')))
         return "not text";
-    const int count = cells.size() + line.endsWith(header.separator);
-    for (PatchField field : {FIELD_HEAD_NUMBER, FIELD_DMX, FIELD_TYPE, FIELD_PATCH_ADDRESS})
-        if (header.column_of(field) >= count)
-            return "too few fields";
     for (int i = 0; i < cells.size(); ++i)
         if (is_placement(header.columns[size_t(i)]) && !is_finite_number(cells[i]))
             return "number out of range";
     return nullptr;
 }
 
-std::vector<RowCells> split_rows(const PatchHeader &header, const QStringList &lines)
+std::vector<RowCells> usable_rows(const PatchTable &table)
 {
     std::vector<RowCells> rows;
-    for (int i = header.first_row; i < lines.size(); ++i) {
-        if (lines[i].trimmed().isEmpty())
-            continue;
-        RowCells row = {i - header.first_row + 1,
-                        csv_split_qstring(lines[i], header.separator).mid(0, int(header.columns.size()))};
-        for (QString &cell : row.cells)
-            cell = csv_cell_text(cell);
-        if (const char *fault = fault_of_row(header, lines[i], row.cells))
-            cmd_messagef2(1, "Row %i skipped: %s", row.number, fault);
-        else
-            rows.push_back(std::move(row));
+    for (size_t i = 0; i < table.rows.size(); ++i) {
+        const QStringList cells = table.rows[i].cells.mid(0, int(table.header.columns.size()));
+        const char *fault = fault_of_row(table.header, cells);
+        if (!cells.join("").isEmpty())
+            rows.push_back({int(i) + 1, fault, fault ? QStringList() : cells});
     }
     return rows;
 }
@@ -96,11 +87,26 @@ int slot_of_letters(const QString &name)
     return letter(1) < 0 ? 0 : std::max(letter(0), 0) * letters + letter(1);
 }
 
-UniverseSlots name_universes(const std::vector<RowCells> &rows, int column)
+// "A.17" is channel 17 of the universe called "A".
+struct NamedAddress {
+    QString universe; // empty = none
+    QByteArray channel;
+};
+
+NamedAddress split_named_address(const QString &text)
+{
+    const int sign = text.lastIndexOf(QRegularExpression(R"([.:/\\])"));
+    return {text.left(std::max(sign, 0)).trimmed(), text.mid(sign + 1).toUtf8()};
+}
+
+UniverseSlots name_universes(const PatchHeader &header, const std::vector<RowCells> &rows)
 {
     std::set<QString> names;
-    for (const RowCells &row : rows)
-        names.insert(row.cells.value(column).section('.', 0, 0).trimmed());
+    for (const RowCells &row : rows) {
+        for (const PatchField field : {FIELD_PATCH_UNIVERSE, FIELD_UNIVERSE})
+            names.insert(row.cells.value(header.column_of(field)));
+        names.insert(split_named_address(row.cells.value(header.column_of(FIELD_DMX))).universe);
+    }
     names.erase(QString()); // a head without an address takes no universe from the others
     UniverseSlots named;
     std::vector<bool> taken(NAMED_UNIVERSES);
@@ -146,39 +152,27 @@ bool switch_is_on(const QByteArray &text)
 }
 
 struct RowAddress {
-    int64_t dmx = 0;
-    bool has_universe = false; // `dmx` includes it
-    int patch_address = 0;
-    int universe = 0; // from 1
+    std::optional<WrittenAddress> dmx = WrittenAddress(), patch = WrittenAddress();
+    std::optional<int> universe = 0; // of the column; 0 = none
 
-    int64_t index() const
+    int index() const
     {
-        if (has_universe)
-            return dmx;
-        const int64_t channel = patch_address ? patch_address : dmx;
-        return channel ? address_index(std::max(universe, 1), channel) : 0;
+        if (!dmx || !patch || !universe)
+            return ADDRESS_INVALID;
+        const WrittenAddress &written = dmx->universe || !patch->channel ? *dmx : *patch;
+        if (!written.channel) // "0.0" too
+            return 0;
+        if (written.universe || !*universe || written.channel <= CHANNELS_IN_UNIVERSE)
+            return written.index(std::max(*universe, 1));
+        // Some lists have channel indices, and the universe beside them.
+        return address_universe(written.channel) == *universe ? written.index() : ADDRESS_INVALID;
     }
 };
 
-// "2.17", "B.5", "A : 10", "3-1", "2\1", "DMX 40", or a channel index.
-void read_dmx_text(const QByteArray &text, RowAddress &address)
+// An empty cell, and one with a mere dash, say that there is none.
+bool is_written(const QByteArray &text)
 {
-    if (text.contains("dmx") || text.contains("DMX")) {
-        address.dmx = whole_number(text.mid(3));
-        return;
-    }
-    int sign = text.mid(1, 2) == " :" ? 2 : -1;
-    for (const char candidate : {'\\', '-', '.'})
-        if (sign < 0)
-            sign = text.left(4).indexOf(candidate, 1);
-    address.has_universe = sign >= 0;
-    if (!address.has_universe) {
-        address.dmx = whole_number(text);
-        return;
-    }
-    const int universe = isalpha(uint8_t(text[0])) ? toupper(text[0]) - 'A' + 1 : whole_number(text);
-    const int channel = whole_number(text.mid(sign + 1));
-    address.dmx = channel ? address_index(universe, channel) : 0;
+    return std::any_of(text.begin(), text.end(), [](char c) { return isalnum(uint8_t(c)); });
 }
 
 class RowReader
@@ -194,6 +188,7 @@ public:
         row = {};
         address = {};
         row.number = cells.number;
+        row.fault = cells.fault;
         for (int i = 0; i < cells.cells.size(); ++i) {
             const PatchField field = header.columns[size_t(i)];
             if (is_placement(field))
@@ -201,8 +196,9 @@ public:
             else if (field)
                 read_field(field, cells.cells[i].toUtf8());
         }
-        const int64_t index = address.index();
-        row.address = chan_valid(index) && chan_valid(index + std::max(row.channels, 1) - 1) ? int(index) : 0;
+        row.address = address.index();
+        if (row.address > 0 && !chan_valid(int64_t(row.address) + std::max(row.channels, 1) - 1))
+            row.address = ADDRESS_INVALID;
         if (row.channels == 1 && !row.type.isEmpty() && row.type.size() < 3)
             row.type = "Generic_Dimmer";
         return row;
@@ -219,7 +215,7 @@ private:
             qstr_to_cbuf(text == "-" ? QString() : QString::fromUtf8(text), row.name, sizeof row.name);
             break;
         case FIELD_DMX:
-            read_dmx(text);
+            read_address(text, address.dmx);
             break;
         case FIELD_TYPE:
             read_type(text.left(LONGEST_TYPE));
@@ -240,13 +236,14 @@ private:
             row.channels = whole_number(text);
             break;
         case FIELD_PATCH_ADDRESS:
-            address.patch_address = whole_number(text);
+            read_address(text, address.patch);
             break;
         case FIELD_PATCH_UNIVERSE:
         case FIELD_UNIVERSE:
-            address.universe = header.layout == LAYOUT_HOOKUP
-                                   ? universe_named(text)
-                                   : whole_number(text.mid(text.contains("uni") ? 3 : 0));
+            if (is_written(text))
+                address.universe = header.layout == LAYOUT_HOOKUP ? universe_named(QString::fromUtf8(text))
+                                                                  : read_listed_universe(text);
+            note_address(text);
             break;
         case FIELD_MANUFACTURER:
             row.manufacturer = text.mid(text.startsWith('_'), LONGEST_MANUFACTURER);
@@ -259,23 +256,28 @@ private:
         }
     }
 
-    int universe_named(const QByteArray &name) const
+    void note_address(const QByteArray &text)
     {
-        const auto found = universes.find(QString::fromUtf8(name).trimmed());
+        row.address_text += (row.address_text.isEmpty() ? "" : " ") + text;
+    }
+
+    int universe_named(const QString &name) const
+    {
+        const auto found = universes.find(name);
         return found == universes.end() ? 1 : found->second + 1;
     }
 
-    void read_dmx(const QByteArray &text)
+    void read_address(const QByteArray &text, std::optional<WrittenAddress> &written)
     {
-        row.unpatched = text == "Unpatched";
-        if (header.layout != LAYOUT_HOOKUP) {
-            read_dmx_text(text, address);
+        note_address(text);
+        row.unpatched |= text == "Unpatched";
+        if (row.unpatched || !is_written(text))
             return;
-        }
-        const QByteArrayList parts = text.split('.');
-        address.has_universe = true;
-        if (const int channel = parts.size() == 2 ? whole_number(parts[1]) : 0)
-            address.dmx = address_index(universe_named(parts[0]), channel);
+        const NamedAddress named = split_named_address(QString::fromUtf8(text));
+        const bool has_name = header.layout == LAYOUT_HOOKUP && !named.universe.isEmpty();
+        written = read_listed_address(has_name ? named.channel : text);
+        if (written && has_name)
+            written->universe = universe_named(named.universe);
     }
 
     void read_type(const QByteArray &text)
@@ -326,18 +328,23 @@ private:
 
 } // namespace
 
-std::optional<PatchList> patch_read_list(const QStringList &lines)
+std::optional<PatchList> patch_read_list(const QString &text)
 {
-    PatchHeader header = patch_read_header(lines);
-    const std::vector<RowCells> rows = split_rows(header, lines);
+    std::optional<PatchTable> table = patch_read_table(text);
+    if (!table) {
+        cmd_report("No line of this file names the columns of a patch list", 1);
+        return {};
+    }
+    PatchHeader &header = table->header;
+    const std::vector<RowCells> rows = usable_rows(*table);
     UniverseSlots universes;
     if (header.layout == LAYOUT_HOOKUP) {
-        int column = header.column_of(FIELD_PATCH_UNIVERSE);
-        if (column < 0 && (column = header.column_of(FIELD_DMX)) < 0) {
+        const auto has = [&header](PatchField field) { return header.column_of(field) >= 0; };
+        if (!has(FIELD_DMX) && !has(FIELD_PATCH_UNIVERSE)) {
             cmd_report("Could not find DMX patch data in CSV file.", 1);
             return {};
         }
-        universes = name_universes(rows, column);
+        universes = name_universes(header, rows);
     }
     if (!header.scale)
         header.scale = scale_by_extent(header, rows);

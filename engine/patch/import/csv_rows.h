@@ -7,10 +7,12 @@
 #include "engine/patch/import/csv_header.h"
 
 struct PatchImportRow {
-    int number = 0; // of the row, from 1
+    int number = 0;              // of the row, from 1
+    const char *fault = nullptr; // why it can't be used
     uint32_t head_number = 0;
-    int address = 0;        // 0 = none
-    bool unpatched = false; // the list says that the head has no output
+    QByteArray address_text; // as the list has it
+    int address = 0;         // 0 = none, ADDRESS_INVALID = not understood, or no head can have it
+    bool unpatched = false;  // the list says that the head has no output
     char name[16] = {};
     QByteArray type;
     QByteArray manufacturer;
@@ -30,5 +32,6 @@ struct PatchList {
     std::vector<PatchImportRow> rows;
 };
 
-// A hookup list also names the universes in the console's set-up. Nothing when it has no addresses.
-std::optional<PatchList> patch_read_list(const QStringList &lines);
+// A hookup list also names the universes in the console's set-up. Nothing, and a message, when the text has
+// no header that is known, or a hookup list no addresses.
+std::optional<PatchList> patch_read_list(const QString &text);

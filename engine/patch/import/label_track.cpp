@@ -6,7 +6,6 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/text/csv.h"
 #include "engine/foundation/text/text.h"
-#include "engine/patch/import/csv_header.h"
 #include "engine/patch/import/text_file.h"
 #include "engine/programmer/command_line.h"
 
@@ -63,13 +62,12 @@ LabelEntry read_plain_line(const QStringList &fields)
     return entry;
 }
 
-void read_label_list(const QStringList &lines)
+void read_label_list(const QString &text)
 {
-    const bool markers = lines[0].startsWith('#');
-    for (int i = 1; i < lines.size(); ++i) {
-        QStringList fields = csv_split_qstring(lines[i], lines[i].contains(',') ? ',' : ';');
-        for (QString &field : fields)
-            field = csv_cell_text(field);
+    const bool markers = text.startsWith('#');
+    const std::vector<CsvRecord> rows = csv_read(text, csv_separator(text));
+    for (size_t i = 1; i < rows.size(); ++i) {
+        const QStringList &fields = rows[i].cells;
         if (markers)
             label_table.push_back(read_marker_line(fields));
         else if (i > 1 || !fields.value(1).contains("TRANSCRIPT"))
@@ -84,14 +82,15 @@ int label_track_import(const char *path)
     if (!path_exists_or_resource(QString::fromUtf8(path)))
         return 0;
     label_track_free();
-    const std::optional<QStringList> lines = import_read_lines(path);
-    if (!lines || lines->isEmpty())
-        return lines.has_value();
-    if (strstr(path, "Label Track") || (lines->first().contains('\t') && !lines->first().contains(','))) {
-        for (const QString &line : *lines)
-            label_table.push_back(read_track_line(line.split('\t')));
+    const std::optional<QString> text = import_read_text(path);
+    if (!text)
+        return 0;
+    const QString first = text->section('\n', 0, 0);
+    if (strstr(path, "Label Track") || (first.contains('\t') && !first.contains(','))) {
+        for (const CsvRecord &row : csv_read(*text, '\t'))
+            label_table.push_back(read_track_line(row.cells));
     } else {
-        read_label_list(*lines);
+        read_label_list(*text);
     }
     return 1;
 }

@@ -1,5 +1,6 @@
 #include "engine/patch/import/patch_import.h"
 
+#include <cstdarg>
 #include <cstring>
 #include <map>
 
@@ -9,7 +10,7 @@
 #include "engine/palettes/generated_palettes.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
-#include "engine/patch/addresses.h"
+#include "engine/patch/address_text.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/morphing.h"
@@ -25,6 +26,29 @@
 #include "engine/personality/match/fixture_match.h"
 #include "engine/programmer/command_line.h"
 
+PatchImportAnswer patch_import_answer;
+
+std::string PatchImportAnswer::counts() const
+{
+    std::string text = "Patched " + std::to_string(patched);
+    for (const auto &[what, count] : {std::pair(", moved ", moved),
+                                      {", already there ", unchanged},
+                                      {", only placed ", placed},
+                                      {", left out ", int(left_out.size())}})
+        if (count)
+            text += what + std::to_string(count);
+    return text;
+}
+
+std::string PatchImportAnswer::text() const
+{
+    constexpr size_t most_named = 5;
+    std::string text = counts();
+    for (size_t i = 0; i < std::min(left_out.size(), most_named); ++i)
+        text += (i ? "; " : ": ") + left_out[i];
+    return text + (left_out.size() > most_named ? "; ..." : "");
+}
+
 namespace
 {
 
@@ -33,11 +57,31 @@ bool head_number_valid(uint32_t number)
     return number >= 1 && number <= HEAD_NUMBER_MAX;
 }
 
-// The first channel of the row's head, if that is patched and, unless `any_size`, has the row's size.
-int existing_head(const PatchImportRow &row, bool any_size = false)
+// The first channel of the row's head, if that is patched.
+int existing_head(const PatchImportRow &row)
 {
-    const int head = head_number_valid(row.head_number) ? int(head_number_index[row.head_number]) : 0;
-    return any_size || !row.channels || head_channel_count(head) == row.channels ? head_start_index(head) : 0;
+    return head_number_valid(row.head_number) ? head_start_index(int(head_number_index[row.head_number])) : 0;
+}
+
+bool has_size_of_row(int head, const PatchImportRow &row)
+{
+    return !row.channels || head_channel_count(head) == row.channels;
+}
+
+__attribute__((format(printf, 1, 2))) void leave_out(const char *format, ...)
+{
+    char text[CMD_LINE_SIZE];
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(text, sizeof text, format, arguments);
+    va_end(arguments);
+    cmd_report(text, 1);
+    patch_import_answer.left_out.push_back(text);
+}
+
+void skip_row(const PatchImportRow &row, const char *reason)
+{
+    leave_out("Row %i skipped: %s", row.number, reason);
 }
 
 void describe_head(int head, const PatchImportRow &row)
@@ -61,7 +105,7 @@ class ListImport
 {
 public:
     ListImport(PatchList &list, uint32_t options, uint16_t palette_flags)
-        : list(list), types(list.layout), options(options), palette_flags(palette_flags),
+        : list(list), types(list), options(options), palette_flags(palette_flags),
           spare_number(uint32_t(patch_next_head_number(1)))
     {
         for (const PatchImportRow &row : list.rows) {
@@ -77,31 +121,45 @@ public:
         const PatchBatch batch;
         patch_rebuild_soon();
         patch_end_hint = std::max(behind_list, CHANNELS_IN_UNIVERSE); // keeps virtual dimmers out of the way
-        for (size_t i = 0; i < list.rows.size(); ++i) {
-            PatchImportRow &row = list.rows[i];
-            if (!row.type.isEmpty() && !(options & IMPORT_PLACE_ONLY))
-                patch_row(row, i + 1 < list.rows.size() ? &list.rows[i + 1] : nullptr);
-            if (row.has_placement)
-                import_place_head(list.layout, row);
+        for (PatchImportRow &row : list.rows) {
+            if (row.fault)
+                skip_row(row, row.fault);
+            else
+                import_row(row);
         }
         patch_end_hint = 0;
         import_size_room(list.rows);
     }
 
 private:
-    void patch_row(PatchImportRow &row, const PatchImportRow *next)
+    void import_row(PatchImportRow &row)
     {
-        const int listed_channels = row.channels;
-        Personality *type = types.find(row, next);
-        row.channels = listed_channels; // a guess serves the search alone: a gap to the next head is no size
-        if (type && (options & IMPORT_UPDATE))
-            update_head(row, type);
-        else if (type)
-            patch_new(row, type);
+        const bool only_places = row.type.isEmpty() || (options & IMPORT_PLACE_ONLY);
+        if (!only_places)
+            patch_row(row);
+        row.address = std::max(row.address, 0);
+        const bool placed = row.has_placement && import_place_head(list.layout, row);
+        if (only_places && placed)
+            ++patch_import_answer.placed;
+        else if (only_places)
+            skip_row(row, row.has_placement    ? "no such head"
+                          : row.type.isEmpty() ? "no fixture type"
+                                               : "no place");
+    }
+
+    void patch_row(PatchImportRow &row)
+    {
+        Personality *type = types.find(row);
+        if (!type && (options & IMPORT_UPDATE))
+            leave_out("Unknown head type: %s", row.type.constData());
+        else if (!type)
+            leave_out("%i Unknown head type %s", row.number, types.lookup_name.constData());
+        else if (row.address == ADDRESS_INVALID)
+            skip_row(row, "no DMX address: " + row.address_text);
         else if (options & IMPORT_UPDATE)
-            cmd_messagef2(1, "Unknown head type: %s", row.type.constData());
+            update_head(row, type);
         else
-            cmd_messagef2(1, "%i Unknown head type %s", row.number, types.lookup_name.constData());
+            patch_new(row, type);
     }
 
     // Behind the list, where no later row has its address. Slots only fill up here, so the search for a size
@@ -114,30 +172,45 @@ private:
 
     bool find_address(PatchImportRow &row, const Personality *type)
     {
-        if (!row.address && head_number_valid(row.head_number) && !(row.address = existing_head(row)))
-            row.address = free_address(pers_channel_count(type));
+        if (!row.address && head_number_valid(row.head_number)) {
+            const int head = existing_head(row);
+            row.address = head && has_size_of_row(head, row) ? head : free_address(pers_channel_count(type));
+        }
         if (!row.address)
-            cmd_messagef2(1, "Unknown DMX address for head type: %s head no %i", row.type.constData(),
-                          int(row.head_number));
+            leave_out("Unknown DMX address for head type: %s head no %i", row.type.constData(),
+                      int(row.head_number));
         return row.address;
+    }
+
+    // A head without output only waits in its slots, and makes way for others.
+    bool is_taken(const PatchImportRow &row, const Personality *type)
+    {
+        const HeadRecord &there = head_table[row.address];
+        const bool is_own = row.address == existing_head(row);
+        if (!there.personality || (!is_own && (there.chan_type & CHAN_UNPATCHED)))
+            return false;
+        const HeadRecord &main = head_table[head_main_index(row.address)];
+        if (head_start_index(row.address) == row.address && main.head_number == row.head_number &&
+            main.personality == type)
+            ++patch_import_answer.unchanged;
+        else
+            leave_out("Row %i skipped: head %i is at %i-%i", row.number, int(main.head_number),
+                      address_universe(row.address), address_channel(row.address));
+        return true;
     }
 
     void patch_new(PatchImportRow &row, Personality *type)
     {
         cmd_messagef2(0, "Importing %i...%s %s %s", row.number, type->manufacturer, type->short_name,
                       type->mode);
-        if (!find_address(row, type))
-            return;
-        // A head without output only waits in its slots, and makes way.
-        const HeadRecord &there = head_table[row.address];
-        if (there.personality &&
-            (!(there.chan_type & CHAN_UNPATCHED) || row.address == existing_head(row, true)))
+        if (!find_address(row, type) || is_taken(row, type))
             return;
         const uint32_t number = head_number_valid(row.head_number) ? row.head_number : spare_number++;
         if (!patch_place_head_checked(row.address, int(number), type, 0)) {
-            cmd_messagef2(1, "Unable to allocate head type %s at dmx %i", row.type.constData(), row.address);
+            leave_out("Unable to allocate head type %s at dmx %i", row.type.constData(), row.address);
             return;
         }
+        ++patch_import_answer.patched;
         const int main = head_main_index(row.address);
         describe_head(main, row);
         if (row.unpatched)
@@ -164,11 +237,16 @@ private:
 
     void update_head(const PatchImportRow &row, Personality *type)
     {
-        int head = row.address ? existing_head(row, options & IMPORT_MORPH) : 0;
-        if (head && (options & IMPORT_CLONE))
+        int head = existing_head(row);
+        if (!head || !row.address)
+            return skip_row(row, head ? "no DMX address" : "no such head");
+        if (!(options & IMPORT_MORPH) && !has_size_of_row(head, row))
+            return skip_row(row, "the head has another number of channels");
+        if (options & IMPORT_CLONE)
             head = clone_of(head, row);
         if (!head || patch_move_head(head, row.address, MOVE_ASIDE) != 1)
-            return;
+            return skip_row(row, "the head could not move there");
+        ++patch_import_answer.moved;
         if ((options & IMPORT_MORPH) && head_main_personality(row.address) != type) {
             chosen_personality = type;
             patch_morph_heads(row.address, MOVE_ASIDE);
@@ -190,16 +268,17 @@ private:
 
 bool patch_import(const char *path, uint32_t options, uint16_t palette_flags)
 {
+    patch_import_answer = {};
     if (strstr(path, ".mvr"))
         return false;
     headmap_cache_clear();
     cmd_report("Importing CSV... may take some time", 0);
     cmd_clear_message();
-    const std::optional<QStringList> lines = import_read_lines(path);
-    if (!lines)
+    const std::optional<QString> text = import_read_text(path);
+    if (!text)
         return false;
     const HostBusy busy;
-    std::optional<PatchList> list = patch_read_list(*lines);
+    std::optional<PatchList> list = patch_read_list(*text);
     if (!list)
         return false;
 
@@ -208,5 +287,6 @@ bool patch_import(const char *path, uint32_t options, uint16_t palette_flags)
         group_make_person_groups_all();
     pal_update_all_attr_masks();
     head_names_refresh();
+    cmd_report(patch_import_answer.text().c_str(), !patch_import_answer.left_out.empty());
     return true;
 }

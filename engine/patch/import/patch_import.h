@@ -2,6 +2,8 @@
 // Patches and places the heads of a list that another lighting program exported as CSV.
 
 #include <cstdint>
+#include <string>
+#include <vector>
 
 enum PatchImportOption : uint32_t {
     IMPORT_UPDATE = 0x2,     // heads that have the rows' numbers move; none is added
@@ -10,6 +12,18 @@ enum PatchImportOption : uint32_t {
     IMPORT_PLACE_ONLY = 0x10 // the rows only place stage items
 };
 
-// False when the file can't be read, and then nothing has changed. A bad row is reported and left out.
-// `palette_flags` are the DefaultPaletteFlag of new heads.
+struct PatchImportAnswer {
+    int patched = 0;                   // new heads
+    int moved = 0;                     // by IMPORT_UPDATE
+    int unchanged = 0;                 // they were there already
+    int placed = 0;                    // rows that only placed their stage item
+    std::vector<std::string> left_out; // for each other row, which one and why
+
+    std::string counts() const;
+    std::string text() const; // the counts, and the first rows that were left out
+};
+extern PatchImportAnswer patch_import_answer; // of the last import; its text is the last message
+
+// False when the file can't be read as a patch list, and then nothing has changed. `palette_flags` are the
+// DefaultPaletteFlag of new heads.
 bool patch_import(const char *path, uint32_t options, uint16_t palette_flags);

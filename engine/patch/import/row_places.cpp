@@ -40,20 +40,21 @@ ItemAngles angles_of_row(PatchLayout layout, const PatchImportRow &row)
 
 } // namespace
 
-void import_place_head(PatchLayout layout, const PatchImportRow &row)
+bool import_place_head(PatchLayout layout, const PatchImportRow &row)
 {
     constexpr int patch_window = 3;
     const bool by_number = !row.address && row.head_number <= HEAD_NUMBER_MAX;
     const auto head =
         uint32_t(head_main_index(by_number ? int(head_number_index[row.head_number]) : row.address));
     if (!head || !(item_of_head(head) || item_add_for_head(head)))
-        return;
+        return false;
     const QVector3D &place = row.position;
     const ItemAngles angles = angles_of_row(layout, row);
     item_set_transform(item_of_head(head), place.x(), place.y(), place.z(), angles.x(), angles.y(),
                        angles.z());
     items_note_change();
     host_refresh_window(patch_window);
+    return true;
 }
 
 void import_size_room(const std::vector<PatchImportRow> &rows)

@@ -3,5 +3,6 @@
 
 #include "engine/patch/import/csv_rows.h"
 
-void import_place_head(PatchLayout layout, const PatchImportRow &row); // its item, which is made if need be
+// Its item, which is made if need be. False without a head.
+bool import_place_head(PatchLayout layout, const PatchImportRow &row);
 void import_size_room(const std::vector<PatchImportRow> &rows);

@@ -1,11 +1,14 @@
 #include "engine/patch/import/row_types.h"
 
+#include <set>
+
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/text/abbreviation.h"
 #include "engine/foundation/text/text.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
+#include "engine/personality/match/name_score.h"
 #include "engine/personality/match/visualiser_names.h"
 
 namespace
@@ -17,10 +20,29 @@ QByteArray hed_name(QByteArray stem)
     return stem;
 }
 
-QByteArray matched_name(const char *manufacturer, const PatchImportRow &row)
+// A list that counts one channel means it, though the search then allows any fixture.
+bool size_fits(const HeadIndexEntry *entry, const PatchImportRow &row)
+{
+    return entry && (row.channels != 1 || entry->channel_count == 1);
+}
+
+const HeadIndexEntry *match(const char *manufacturer, const PatchImportRow &row)
 {
     char stem[HEADMAP_STEM_SIZE];
-    return headmap_match(stem, manufacturer, row.type, "", row.channels) ? hed_name(stem) : QByteArray();
+    const HeadIndexEntry *entry = headmap_match(stem, manufacturer, row.type, row.mode, row.channels);
+    return size_fits(entry, row) ? entry : nullptr;
+}
+
+bool has_name_of_row(const HeadIndexEntry &entry, const PatchImportRow &row)
+{
+    const std::string wanted = headmap_key(row.type), name = headmap_key(entry.name);
+    return wanted == name || wanted == headmap_key(entry.manufacturer) + name;
+}
+
+QByteArray matched_name(const char *manufacturer, const PatchImportRow &row)
+{
+    const HeadIndexEntry *entry = match(manufacturer, row);
+    return entry ? hed_name(entry->file_stem) : QByteArray();
 }
 
 QByteArray plain_name(const PatchImportRow &row)
@@ -49,9 +71,10 @@ QByteArray file_name_of_row(PatchLayout layout, const PatchImportRow &row)
         return matched_name("", row);
     if (layout != LAYOUT_HOOKUP || !row.channels)
         return plain_name(row);
-    if (headmap_match_or_generic(stem, row.manufacturer, row.type, row.channels))
+    if (headmap_match_or_generic(stem, row.manufacturer, row.type, row.channels) &&
+        size_fits(headidx_find_by_file_name(stem), row))
         return hed_name(stem);
-    return hed_name(row.channels == 1 ? "Generic_Dimmer" : row.type);
+    return hed_name(row.type);
 }
 
 Personality *load_named(const QByteArray &name)
@@ -62,23 +85,49 @@ Personality *load_named(const QByteArray &name)
 
 } // namespace
 
-Personality *RowTypes::find(PatchImportRow &row, const PatchImportRow *next)
+RowTypes::RowTypes(const PatchList &list) : layout(list.layout)
 {
-    if (last_type && row.type == last_row.type && row.manufacturer == last_row.manufacturer &&
-        row.mode == last_row.mode && row.channels == last_row.channels)
-        return last_type;
-    last_row = row;
-    lookup_name = file_name_of_row(layout, row);
-    if (!row.channels && row.mode.isEmpty() && next && row.address)
-        row.channels = std::max(next->address - row.address, 0);
-    if ((last_type = load_named(lookup_name)))
-        return last_type;
+    std::set<int> addresses;
+    for (const PatchImportRow &row : list.rows)
+        addresses.insert(row.address);
+    for (const PatchImportRow &row : list.rows) {
+        const auto next = addresses.upper_bound(row.address);
+        if (row.address <= 0 || next == addresses.end())
+            continue;
+        int &room = rooms.try_emplace(wanted_by(row), *next - row.address).first->second;
+        room = std::min(room, *next - row.address);
+    }
+}
 
-    if (lookup_name.isEmpty())
-        lookup_name = row.type;
-    if (row.channels != 1)
-        return load_named(matched_name(row.manufacturer, row));
-    qstr_to_cbuf(abbreviate_name(QString::fromUtf8(row.type), sizeof row.name - 1), row.name,
-                 sizeof row.name);
-    return load_named("Generic_Dimmer");
+RowTypes::Wanted RowTypes::wanted_by(const PatchImportRow &row)
+{
+    return {row.type, row.manufacturer, row.mode, row.channels};
+}
+
+RowTypes::Found RowTypes::search(const PatchImportRow &row, int room) const
+{
+    const QByteArray lookup_name = file_name_of_row(layout, row);
+    if (Personality *type = load_named(lookup_name))
+        return {type, false, lookup_name};
+    const HeadIndexEntry *entry = match(row.manufacturer, row);
+    const bool is_single = row.channels == 1 || (!row.channels && room == 1);
+    if (is_single && !(entry && has_name_of_row(*entry, row)))
+        return {load_named("Generic_Dimmer"), true, lookup_name};
+    if (entry && !row.channels && row.mode.isEmpty())
+        entry = headmap_mode_in_room(entry, room);
+    return {entry ? load_named(entry->file_stem) : nullptr, false,
+            lookup_name.isEmpty() ? row.type : lookup_name};
+}
+
+Personality *RowTypes::find(PatchImportRow &row)
+{
+    const Wanted wanted = wanted_by(row);
+    const auto [found, is_new] = known.try_emplace(wanted);
+    if (is_new)
+        found->second = search(row, rooms[wanted]);
+    lookup_name = found->second.lookup_name;
+    if (found->second.stands_in && !row.name[0])
+        qstr_to_cbuf(abbreviate_name(QString::fromUtf8(row.type), sizeof row.name - 1), row.name,
+                     sizeof row.name);
+    return found->second.type;
 }

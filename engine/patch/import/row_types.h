@@ -1,5 +1,8 @@
 #pragma once
-// The fixture type that a row of a patch list means.
+// The fixture types that the rows of a patch list mean.
+
+#include <map>
+#include <tuple>
 
 #include "engine/patch/import/csv_rows.h"
 
@@ -8,16 +11,27 @@ struct Personality;
 class RowTypes
 {
 public:
-    explicit RowTypes(PatchLayout layout) : layout(layout) {}
+    explicit RowTypes(const PatchList &list);
 
-    // Loads it; null when there is none. It may guess the row's channel count from the address of the `next`
-    // row, and name a head that became a plain dimmer after its type.
-    Personality *find(PatchImportRow &row, const PatchImportRow *next);
+    // Loads it; null when there is none. A lamp of one channel that the library lacks becomes a plain dimmer,
+    // and is named after its type when the list has no name for it.
+    Personality *find(PatchImportRow &row);
 
     QByteArray lookup_name; // the file that was looked for last
 
 private:
+    // As the list tells it: type, manufacturer, mode and channel count. Rows that say the same get the same.
+    using Wanted = std::tuple<QByteArray, QByteArray, QByteArray, int>;
+    struct Found {
+        Personality *type = nullptr;
+        bool stands_in = false; // a dimmer for a lamp that the library lacks
+        QByteArray lookup_name;
+    };
+
+    static Wanted wanted_by(const PatchImportRow &row);
+    Found search(const PatchImportRow &row, int room) const;
+
     PatchLayout layout;
-    PatchImportRow last_row; // lists hold long runs of one type
-    Personality *last_type = nullptr;
+    std::map<Wanted, int> rooms; // the fewest channels from such a head to the next one
+    std::map<Wanted, Found> known;
 };

@@ -1,27 +1,27 @@
 #include "engine/patch/import/text_file.h"
 
 #include <QFileInfo>
-#include <QTextCodec>
 #include <algorithm>
 #include <cfloat>
 #include <cmath>
 
-static QString decode_text(const QByteArray &bytes)
-{
-    if (const QTextCodec *marked = QTextCodec::codecForUtfText(bytes, nullptr))
-        return marked->toUnicode(bytes);
-    QTextCodec::ConverterState state;
-    const QString text = QTextCodec::codecForName("UTF-8")->toUnicode(bytes.data(), bytes.size(), &state);
-    return state.invalidChars ? QString::fromLatin1(bytes.data(), bytes.size()) : text;
-}
+#include "engine/foundation/text/text.h"
 
-std::optional<QStringList> import_read_lines(const char *path)
+std::optional<QString> import_read_text(const char *path)
 {
     constexpr qint64 largest_file = 128 << 20;
     QFile file(QString::fromUtf8(path));
     if (!QFileInfo(file).isFile() || file.size() > largest_file || !file.open(QIODevice::ReadOnly))
         return {};
-    QStringList lines = decode_text(file.readAll()).replace("\r\n", "\n").replace('\r', '\n').split('\n');
+    return text_decode(file.readAll());
+}
+
+std::optional<QStringList> import_read_lines(const char *path)
+{
+    const std::optional<QString> text = import_read_text(path);
+    if (!text)
+        return {};
+    QStringList lines = text->split('\n');
     if (lines.last().isEmpty())
         lines.removeLast();
     return lines;

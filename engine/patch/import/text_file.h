@@ -5,8 +5,8 @@
 #include <QStringList>
 #include <optional>
 
-// Its lines, whatever ends them. A byte-order mark tells the encoding; without one it is UTF-8, or Latin-1
-// when it can't be that. Nothing when the file can't be read.
+// As text_decode gives it. Nothing when the file can't be read.
+std::optional<QString> import_read_text(const char *path);
 std::optional<QStringList> import_read_lines(const char *path);
 bool import_line_is_binary(const QString &line);
 

@@ -140,7 +140,7 @@ private:
             dimmers.first = head && int(head->head_number) == number ? dimmer : 0;
         } else if (dimmer != dimmers.first && patch_slots_usable(dimmer, 1) &&
                    patch_clear_slots(dimmer, 1, dimmer, dimmer)) {
-            dimmers.further += '+' + std::to_string(dimmer);
+            dimmers.further += (dimmers.further.empty() ? "" : "+") + std::to_string(dimmer);
             patch_multi_address(dimmers.first, dimmers.further.c_str());
         }
     }

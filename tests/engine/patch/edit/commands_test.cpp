@@ -34,6 +34,9 @@ TEST_F(PatchCommands, KeypadTextsGiveAddressesAndNumbers)
         {RGB_PAR, "3@10", "7@2 8@10 9@13 10@16"},
         {BATTEN, "2@101", "7@2 8@101 19@143"},
         {CMY_WASH, "3@3-479", "7@2 8@1503 9@1520"},
+        {CMY_WASH, " 2 @ 2 - 1 / 20 ", "7@2 8@513 9@533"},
+        {CMY_WASH, "3@1-478", "7@2 8@478 9@495 10@513"},
+        {CMY_WASH, "1@+500", "7@2 8@513"},
     };
     for (const auto &c : cases) {
         start_anew();
@@ -51,15 +54,16 @@ TEST_F(PatchCommands, WhatIsRefusedLeavesTheShowAsItWas)
     type_in(CMY_WASH, "3@1");
     type_in(DIMMER, "2@100+200");
     const std::string before = show_dump();
-    for (const char *text : {"99999999999@1-200", "1@9-1", "1@1-513", "1@5", "1@3-512"})
+    for (const char *text : {"99999999999@1-200", "1@9-1", "1@1-513", "1@5", "1@3-512", "4@@3-1", "4@A5",
+                             "2@3:1", "2@+", "1@3-", "1@3-1x", "1@3-1+x", "1@3-1/20+5"})
         EXPECT_FALSE(type_in(CMY_WASH, text)) << text;
-    for (const char *text : {"77@300", "1@", "1@99999", "1@3-510", "4@20", "1@30"}) {
+    for (const char *text : {"77@300", "1@", "1@99999", "1@3-510", "4@20", "1@30", "1@3:1", "1@3-1+x"}) {
         cmd_set_text(text);
         EXPECT_FALSE(repatch_command()) << text;
     }
     // The first head in the way may go, but the second one may not.
     host_confirm = [](int, const char *question) { return int(strstr(question, "no 2 ") != nullptr); };
-    for (const char *text : {"30", "3-510", "4-1", "+3-500"}) {
+    for (const char *text : {"30", "3-510", "4-1", "+3-500", "3:1", "A5"}) {
         cmd_set_text(text);
         EXPECT_FALSE(moveHead(&head_table[1], 1, MOVE_ASK)) << text;
     }

@@ -8,6 +8,7 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/export/patch_export.h"
 #include "engine/patch/generate/test_show.h"
+#include "engine/patch/address_text.h"
 #include "engine/patch/import/csv_rows.h"
 #include "engine/patch/import/label_track.h"
 #include "engine/patch/import/patch_import.h"
@@ -30,6 +31,10 @@ protected:
     {
         data().write(name, content);
         return data().path(name).toUtf8();
+    }
+    static int address_of(const char *header, const QString &row)
+    {
+        return patch_read_list(header + ('\n' + row))->rows.at(0).address;
     }
     static QByteArray sample(const QString &name)
     {
@@ -96,21 +101,38 @@ TEST_F(PatchFiles, ExportImportAndExportGiveTheSameFile)
 TEST_F(PatchFiles, AddressesAndNumbersInTheirManyForms)
 {
     const std::pair<const char *, int> addresses[] = {
-        {"2.17", 529},  {"B.5", 517}, {"A : 10", 10},    {"3-1", 1025},         {"2\\1", 513}, {"DMX 40", 40},
-        {"1536", 1536}, {"1537", 0},  {"4294967297", 0}, {"999-4294967295", 0}, {"0-5", 0},    {"", 0}};
+        {"2.17", 529},     {"B.5", 517},           {"A : 10", 10},
+        {"3-1", 1025},     {"2\\1", 513},          {"DMX 40", 40},
+        {"1536", 1536},    {"2/17", 529},          {"1:7", 7},
+        {"b5", 517},       {"DMX 2.17", 529},      {"U2.17", 529},
+        {" 3 / 1 ", 1025}, {"Universe 2:17", 529}, {"002.017", 529}};
     for (const auto &[text, index] : addresses)
-        EXPECT_EQ(patch_read_list({"DMX,Address", QString(text) + ",7"})->rows.at(0).address, index) << text;
+        EXPECT_EQ(address_of("DMX,Address", QString(text) + ",7"), index) << text;
+    for (const char *none : {"", "-", "0", "0.0", "\xE2\x80\x93", "Unpatched"})
+        EXPECT_EQ(address_of("DMX,Address", QString(none) + ",7"), 0) << none;
+    for (const char *wrong :
+         {"1537", "4294967297", "999-4294967295", "0-5", "1.513", "TBC", "1.2.3", "5x", "1-", "D.1"})
+        EXPECT_EQ(address_of("DMX,Address", QString(wrong) + ",7"), ADDRESS_INVALID) << wrong;
+
+    const std::pair<const char *, int> beside_universe[] = {
+        {"2,17", 529},  {"Universe 2,17", 529}, {"B,17", 529},   {"uni2,17", 529},
+        {"2,529", 529}, {"2 (truss),17", 529},  {",17", 17},     {"2,3.1", 1025},
+        {"2,600x", -1}, {"2,1030", -1},         {"spare,17", -1}};
+    for (const auto &[text, index] : beside_universe)
+        EXPECT_EQ(address_of("Universe,DMX", text), index) << text;
     const std::pair<const char *, float> numbers[] = {
         {"12,5", 12.5f}, {"1.250,5", 1.25f}, {"-3.2E+2mm", -320}, {"1e5", 1}, {"x", 0}};
     for (const auto &[text, value] : numbers)
         EXPECT_EQ(parse_number_value(text), value) << text;
+    const auto placed = patch_read_list("Type;DMX;X [mm];Y (mm)\nFresnel;1.1;2500,5;-6250");
+    EXPECT_EQ(placed->rows.at(0).position, QVector3D(2.5005f, -6.25f, 0));
 
-    const auto named = patch_read_list({"Hookup,Circuit Name,Patch", ",,A.1", ",,2.1", ",,1.1"});
+    const auto named = patch_read_list("Hookup,Circuit Name,Patch\n,,A.1\n,,2.1\n,,1.1");
     EXPECT_EQ(named->rows[0].address, 1025);
     EXPECT_STREQ(uni_names[2], "A");
-    const auto spare = patch_read_list({"Hookup,Circuit Name,Patch,Spot", ",,,1", ",,A.1,2"});
+    const auto spare = patch_read_list("Hookup,Circuit Name,Patch,Spot\n,,,1\n,,A.1,2");
     EXPECT_EQ(spare->rows[1].address, 1); // whatever has no address
-    EXPECT_FALSE(patch_read_list({"Hookup,Circuit Name,Type"}));
+    EXPECT_FALSE(patch_read_list("Hookup,Circuit Name,Type\n"));
 }
 
 TEST_F(PatchFiles, BadRowsAreSkippedWithAMessage)
@@ -124,9 +146,10 @@ TEST_F(PatchFiles, BadRowsAreSkippedWithAMessage)
     EXPECT_STREQ(head_table[8].name, "Frésnel 2kW");
     EXPECT_EQ(item_find_for_head(1)->x, 3);
     EXPECT_THAT(take_messages(),
-                ElementsAre("Row 2 skipped: too few fields", "Row 3 skipped: number out of range",
+                ElementsAre("Row 2 skipped: no fixture type", "Row 3 skipped: number out of range",
                             "Row 4 skipped: number out of range", "Row 5 skipped: not text",
-                            "6 Unknown head type ../../Xyzzy.hed"));
+                            "6 Unknown head type ../../Xyzzy.hed", "Row 9 skipped: head 1 is at 1-1",
+                            HasSubstr("Patched 3, left out 6: Row 2 skipped: no fixture type; Row 3")));
     EXPECT_FALSE(patch_import(file_of("", "show/rig.mvr"), 0, 0));
     EXPECT_FALSE(patch_import("missing.csv", 0, 0));
 }
