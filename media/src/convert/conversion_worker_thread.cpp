@@ -5,6 +5,7 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
 {
     using Self = ConversionWorkerThread;
     qRegisterMetaType<QList<ConversionInfo>>("QList<ConversionInfo>"); // for queued signals
+    qRegisterMetaType<FileStamp>("FileStamp");
     worker = &conversion;
     sender.moveToThread(&thread);
 
@@ -15,6 +16,8 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
     connect(this, &Self::clearThumbsSignal, &conversion, &FormatConversion::clearThumbnails);
     connect(&conversion, &FormatConversion::thumbnailChanged, this, &Self::thumbnailHasChanged,
             Qt::QueuedConnection);
+    connect(&conversion, &FormatConversion::mediaListed, this, &Self::mediaListed, Qt::QueuedConnection);
+    connect(&conversion, &FormatConversion::mediaTreated, this, &Self::mediaTreated, Qt::QueuedConnection);
     connect(&conversion, &FormatConversion::txProgress, this, &Self::txProgress, Qt::QueuedConnection);
 
     connect(&sender, &ThreadStatusSender::errorSignal, this, &Self::error);
@@ -25,6 +28,13 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
 
     connect(&thread, &QThread::started, &conversion, &FormatConversion::started);
     start(QThread::IdlePriority); // the show comes first
+}
+
+void ConversionWorkerThread::stopAndDelete()
+{
+    stopConversion();
+    connect(&thread, &QThread::finished, this, &QObject::deleteLater); // after its last reports
+    thread.quit();
 }
 
 ConversionWorkerThread::~ConversionWorkerThread()

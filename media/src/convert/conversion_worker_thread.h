@@ -22,6 +22,7 @@ public:
 
     // Ends the job that runs and all that wait. The thread takes no more: stop() it, too.
     void stopConversion() { conversion.stop(); }
+    void stopAndDelete(); // without waiting for it
 
     void error(const QString &text) override { receiver->error(text); }
     void status(const QString &text) override { receiver->status(text); }
@@ -45,6 +46,8 @@ signals:
     void clearThumbsSignal();
     void rebuildIndexSignal();
     void thumbnailHasChanged(uint library, uint element);
+    void mediaListed(const QString &indexLine); // these two as those of FormatConversion
+    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
     void txProgress(int library, int element, double progress); // as that of FormatConversion
 
 private:

@@ -12,6 +12,8 @@ QStringList vp9_pass(const char *number, const QString &pass_log)
     return {"-c:v", "libvpx-vp9", "-pass", number, "-passlogfile", pass_log, "-b:v", "0", "-crf", "30"};
 }
 
+constexpr int LONGEST_THUMBNAIL = 8; // times its shorter side
+
 QStringList map_stream(int index)
 {
     return index < 0 ? QStringList() : QStringList{"-map", QStringLiteral("0:%1").arg(index)};
@@ -92,8 +94,16 @@ QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, 
         // To decode all that comes before takes a long film so much time that it seems to hang.
         start << "-ss" << QString::number(double(seconds * 10 / 100), 'f', 3);
     }
-    const QString filter = QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601")
-                               .arg(2 * media.request.thumbnailWidth);
+    int leastWidth = 2 * media.request.thumbnailWidth;
+    QString crop;
+    // Films for LED strips can be a hundred times as wide as high. Of these, the middle is shown.
+    const int width = media.info.size.width(), height = media.info.size.height();
+    if (qMax(width, height) > LONGEST_THUMBNAIL * qMin(width, height)) {
+        crop = QStringLiteral("crop=w='min(iw\\,%1*ih)':h='min(ih\\,%1*iw)':exact=1,").arg(LONGEST_THUMBNAIL);
+        leastWidth *= width > height ? LONGEST_THUMBNAIL : 1;
+    }
+    const QString filter =
+        crop + QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601").arg(leastWidth);
     return ffmpegCommand(media.source, start) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

@@ -77,6 +77,8 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
         reportError("Output file would overwrite input file: " + input);
     } else {
         converted = attempt([&] { convertEntryFiles(media, workFolder); });
+        if (converted)
+            emit mediaTreated(media.destination, FileStamp::of(media.destination), true);
     }
     if (!converted)
         emit txProgress(request.library, request.element, -1);
@@ -121,7 +123,7 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
 void FormatConversion::convertOrCopy(MediaAnalysis &media)
 {
     // On the library's own disk, so that the file arrives in one step. Half of one would count as a film.
-    const QTemporaryDir folder(QFileInfo(media.destination).dir().filePath(UNFINISHED_PREFIX));
+    const QTemporaryDir folder(QFileInfo(media.destination).dir().filePath(unfinishedFolderName()));
     if (!folder.isValid())
         throw ConversionError{"Could not create temporary directory"};
     const QString input = media.request.file.absoluteFilePath();

@@ -5,6 +5,7 @@
 #include "media/src/convert/conversion_info.h"
 #include "media/src/convert/conversion_runner.h"
 #include "media/src/convert/zmv_writer.h"
+#include "media/src/library/file_stamp.h"
 
 #include <QDir>
 #include <QImage>
@@ -30,6 +31,9 @@ public:
 
 signals:
     void thumbnailChanged(uint library, uint element);
+    void mediaListed(const QString &indexLine); // of a file in the library
+    // Its thumbnail has been made of this version, or can't be.
+    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
     void txProgress(int library, int element, double progress); // 0 at the start, 1 at the end, -1 on failure
 
 private:
@@ -51,6 +55,7 @@ private:
     void createThumbnail(MediaAnalysis &media, const QString &workFolder);
     QImage takePicture(const MediaAnalysis &media, const QString &workFolder);
     bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
+    bool listAgain(const ConversionInfo &request);
 
     // The index.
     std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first

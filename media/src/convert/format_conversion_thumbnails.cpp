@@ -7,6 +7,7 @@
 #include "media/src/convert/ffmpeg_commands.h"
 #include "media/src/convert/media_analysis.h"
 #include "media/src/library/media_names.h"
+#include "media/src/library/thumbnail_room.h"
 
 #include <QImage>
 
@@ -45,15 +46,43 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
 
 bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QString &workFolder)
 {
+    if (!thumbnailsHaveRoom())
+        return false;
     MediaAnalysis media(request);
     media.destination = request.file.absoluteFilePath(); // it is in the library
     logHeader("Updating thumbnail", media.destination);
-    return attempt([&] { createThumbnail(media, workFolder); });
+    const FileStamp version = FileStamp::of(media.destination);
+    const bool succeeded = attempt([&] { createThumbnail(media, workFolder); });
+    // It isn't the file's fault when it was stopped or the disk is full.
+    if (succeeded || (!isStopped() && thumbnailsHaveRoom()))
+        emit mediaTreated(media.destination, version, succeeded);
+    return succeeded;
+}
+
+// False for what isn't media.
+bool FormatConversion::listAgain(const ConversionInfo &request)
+{
+    const QString path = request.file.absoluteFilePath();
+    const FileStamp version = FileStamp::of(path);
+    size_t errors = 0;
+    const QString line = makeIndexLine(request.file, errors);
+    if (line.isEmpty())
+        emit mediaTreated(path, version, false);
+    else
+        emit mediaListed(line);
+    return !line.isEmpty();
 }
 
 void FormatConversion::updateThumbnails(const QList<ConversionInfo> &list)
 {
-    doAll(list, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
+    // All can be played before the first thumbnail is made.
+    QList<ConversionInfo> media;
+    for (int i = 0; i < list.size() && !isStopped(); ++i) {
+        status.progress(0, size_t(list.size()), "Reading files");
+        if (listAgain(list[i]))
+            media += list[i];
+    }
+    doAll(media, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
           [this](const ConversionInfo &request, const QString &work) {
               return updateThumbnail(request, work);
           });

@@ -9,17 +9,17 @@ namespace
 constexpr int LIBRARY_FIELDS = 5;
 constexpr int ELEMENT_FIELDS = 9;
 
-bool same_media(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b)
+} // namespace
+
+bool sameMedia(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b)
 {
     return a.thumbPath == b.thumbPath && a.name == b.name && a.width == b.width && a.height == b.height &&
            a.length == b.length && a.frameRate == b.frameRate && a.mediaPath == b.mediaPath;
 }
 
-} // namespace
-
-void MediaLibrary::Contents::readFolderNames()
+void MediaLibrary::Contents::nameFolders(const QList<QFileInfo> &found)
 {
-    for (const QFileInfo &info : libraryFolders(mediaFolder)) {
+    for (const QFileInfo &info : found) {
         const QString name = info.fileName();
         Folder &folder = folders[folderNumber(name)];
         if (folder.folderName == name)
@@ -32,6 +32,13 @@ void MediaLibrary::Contents::readFolderNames()
     }
 }
 
+MediaLibrary::Entry MediaLibrary::Contents::parse(const QStringList &fields) const
+{
+    const uint32_t library = fields[0].toUInt();
+    const QString folder = library < folders.size() ? folders[library].folderName : QString();
+    return makeMediaEntry(fields, folder, dataFolders);
+}
+
 void MediaLibrary::Contents::readLine(const QString &line)
 {
     if (line.startsWith('#'))
@@ -41,9 +48,14 @@ void MediaLibrary::Contents::readLine(const QString &line)
         return;
     const uint32_t library = fields[0].toUInt();
     if (fields.size() >= ELEMENT_FIELDS) {
-        const QString folder = library < folders.size() ? folders[library].folderName : QString();
-        if (!add(makeMediaEntry(fields, folder, dataFolders), false))
-            refusedLines = true;
+        const Entry entry = parse(fields);
+        if (entry.check(verbose) && mayStore(entry, false)) {
+            store(entry);
+            return;
+        }
+        refusedLines = true;
+        if (isValidIndex(library, entry.element) && !QFileInfo::exists(entry.mediaPath))
+            awaited.emplace(mediaKey(library, entry.element), line);
     } else if (library < folders.size()) {
         folders[library].serial = fields[4].toUInt();
     } else if (Logger::isEnabled(LEVEL_ERROR)) {
@@ -51,41 +63,54 @@ void MediaLibrary::Contents::readLine(const QString &line)
     }
 }
 
-bool MediaLibrary::Contents::hasFolder(uint32_t library)
+bool MediaLibrary::Contents::mayStore(const Entry &entry, bool replace) const
 {
-    if (folders[library].folderName.isEmpty())
-        readFolderNames(); // it may have been made just now
-    return !folders[library].folderName.isEmpty();
-}
-
-bool MediaLibrary::Contents::add(const Entry &entry, bool replace)
-{
-    if (!entry.check(verbose))
-        return false;
-    const uint32_t key = mediaKey(entry.library, entry.element);
-    const auto known = entries.find(key);
-    if (known != entries.end()) {
+    if (entries.count(mediaKey(entry.library, entry.element))) {
         if (Logger::isEnabled(LEVEL_WARNING))
             log_printf(LEVEL_WARNING, "%s media index %u/%u", replace ? "Overwriting" : "Duplicate",
                        entry.library, entry.element);
         if (!replace)
             return false;
     }
-    if (!hasFolder(entry.library)) {
-        if (Logger::isEnabled(LEVEL_ERROR))
-            log_printf(LEVEL_ERROR, "Couldn't find folder for library %d. Can't add file %d",
-                       int(entry.library), int(entry.element));
-        return false;
-    }
+    const bool hasFolder = !folders[entry.library].folderName.isEmpty();
+    if (!hasFolder && Logger::isEnabled(LEVEL_ERROR))
+        log_printf(LEVEL_ERROR, "Couldn't find folder for library %d. Can't add file %d", int(entry.library),
+                   int(entry.element));
+    return hasFolder;
+}
+
+void MediaLibrary::Contents::store(const Entry &entry)
+{
+    const uint32_t key = mediaKey(entry.library, entry.element);
     auto stored = std::make_shared<Entry>(entry);
     Folder &folder = folders[entry.library];
-    if (known == entries.end())
-        ++folder.elementCount;
+    EntryPointer &place = entries[key];
+    if (place)
+        stored->serial = qMax(entry.serial, place->serial) + 1;
     else
-        stored->serial = qMax(entry.serial, known->second->serial) + 1;
-    entries[key] = stored;
+        ++folder.elementCount;
+    place = stored;
     ++folder.serial;
-    return true;
+    awaited.erase(key);
+}
+
+void MediaLibrary::Contents::remove(uint32_t key)
+{
+    const auto known = entries.find(key);
+    Folder &folder = folders[known->second->library];
+    --folder.elementCount;
+    ++folder.serial;
+    entries.erase(known);
+}
+
+std::map<uint32_t, QString> MediaLibrary::Contents::lines() const
+{
+    std::map<uint32_t, QString> lines;
+    for (const auto &[key, entry] : entries)
+        lines[key] = entry->indexLine();
+    for (const auto &[key, line] : awaited)
+        lines.emplace(key, line + '\n');
+    return lines;
 }
 
 void MediaLibrary::Contents::keepNames(const Contents &before)
@@ -107,7 +132,7 @@ void MediaLibrary::Contents::continueSerials(const Contents &before)
         changed[i] = folders[i].elementCount != before.folders[i].elementCount;
     for (auto &[key, entry] : entries) {
         const auto old = before.entries.find(key);
-        const bool same = old != before.entries.end() && same_media(*entry, *old->second);
+        const bool same = old != before.entries.end() && sameMedia(*entry, *old->second);
         changed[entry->library] |= !same;
         if (old == before.entries.end() || entry->serial > old->second->serial)
             continue;

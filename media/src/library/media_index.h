@@ -3,6 +3,7 @@
 
 #include "media/src/library/media_library.h"
 
+#include <QFileInfo>
 #include <QStringList>
 
 // Where thumbnails and media lie now, with a "/" at the end.
@@ -19,18 +20,22 @@ struct MediaLibrary::Contents {
         uint32_t serial = 1;
     };
 
-    void readFolderNames();
+    void nameFolders(const QList<QFileInfo> &found); // those of the media folder
+    Entry parse(const QStringList &fields) const;
     void readLine(const QString &line);
-    bool add(const Entry &entry, bool replace);
+    bool mayStore(const Entry &entry, bool replace) const; // tells the log why not
+    void store(const Entry &entry);
+    void remove(uint32_t key);
+    // As they stand in the index, with those that wait for their files.
+    std::map<uint32_t, QString> lines() const;
     void keepNames(const Contents &before); // of files that are still there
     // Consoles compare serials, so none may fall when the same library is read anew.
     void continueSerials(const Contents &before);
 
-    bool hasFolder(uint32_t library);
-
     const MediaFolders dataFolders;
     QString mediaFolder;
     std::map<uint32_t, EntryPointer> entries; // by mediaKey
+    std::map<uint32_t, QString> awaited;      // lines whose files aren't there
     std::array<Folder, 256> folders;          // by number, from 0
     bool valid = true;
     bool refusedLines = false;
@@ -41,6 +46,9 @@ constexpr uint32_t mediaKey(uint32_t library, uint32_t element)
 {
     return library * 65536 + (element & 0xFFFF);
 }
+
+// Whatever their serials are.
+bool sameMedia(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b);
 
 // An entry of the fields of an element line. Names that would lead out of their folders don't.
 MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,

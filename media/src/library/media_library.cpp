@@ -43,7 +43,7 @@ std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read() const
         fresh->valid = false;
         return fresh;
     }
-    fresh->readFolderNames();
+    fresh->nameFolders(libraryFolders(mediaFolder));
     QTextStream lines(&file);
     lines.setCodec("UTF-8");
     for (QString line; lines.readLineInto(&line);)
@@ -82,14 +82,15 @@ bool MediaLibrary::write(const QString &path) const
 {
     QString text;
     {
-        const QMutexLocker lock(&mutex);
-        auto entry = contents->entries.cbegin();
+        const QMutexLocker unchanged(&changes);
+        const std::map<uint32_t, QString> lines = contents->lines();
+        auto line = lines.cbegin();
         for (uint32_t library = 0; library < contents->folders.size(); ++library) {
             text += QStringLiteral("%1,0,none,none,%2\n").arg(library).arg(contents->folders[library].serial);
-            const bool hasElements = entry != contents->entries.cend() && entry->second->library == library;
-            for (; entry != contents->entries.cend() && entry->second->library == library; ++entry)
-                text += entry->second->indexLine();
-            if (hasElements)
+            const auto first = line;
+            for (; line != lines.cend() && line->first < mediaKey(library + 1, 0); ++line)
+                text += line->second;
+            if (line != first)
                 text += '\n';
         }
     }
@@ -100,16 +101,34 @@ bool MediaLibrary::write(const QString &path) const
            file.finish();
 }
 
-bool MediaLibrary::addLocked(const Entry &entry)
+// The name of its folder, which may have been made just now.
+QString MediaLibrary::findFolder(uint32_t library)
 {
+    const QString &name = contents->folders[library].folderName;
+    if (name.isEmpty()) {
+        const QList<QFileInfo> found = libraryFolders(mediaFolder);
+        const QMutexLocker lock(&mutex);
+        contents->nameFolders(found);
+    }
+    return name;
+}
+
+bool MediaLibrary::addChanging(const Entry &entry)
+{
+    if (!entry.check(verbose))
+        return false;
+    findFolder(entry.library);
+    if (!contents->mayStore(entry, true))
+        return false;
     const QMutexLocker lock(&mutex);
-    return contents->add(entry, true);
+    contents->store(entry);
+    return true;
 }
 
 bool MediaLibrary::add(const Entry &entry)
 {
     const QMutexLocker changing(&changes);
-    return addLocked(entry);
+    return addChanging(entry);
 }
 
 bool MediaLibrary::add(uint32_t library, uint32_t element, const QString &thumbnail, const QString &name,
@@ -125,12 +144,7 @@ bool MediaLibrary::add(uint32_t library, uint32_t element, const QString &thumbn
                                 QString::number(frameRate),
                                 mediaFile};
     const QMutexLocker changing(&changes);
-    QString folder;
-    if (isValidIndex(library, element)) {
-        const QMutexLocker lock(&mutex);
-        folder = contents->hasFolder(library) ? contents->folders[library].folderName : QString();
-    }
-    return addLocked(makeMediaEntry(fields, folder));
+    return isValidIndex(library, element) && addChanging(makeMediaEntry(fields, findFolder(library)));
 }
 
 void MediaLibrary::merge(const MediaLibrary &other)
@@ -139,14 +153,80 @@ void MediaLibrary::merge(const MediaLibrary &other)
     for (const ElementId &id : other.elementIds()) {
         if (Logger::isEnabled(LEVEL_DEBUG))
             log_printf(LEVEL_DEBUG, "MediaLibrary::merge() <- %u/%u", id.library, id.element);
-        addLocked(*other.entry(id));
+        addChanging(*other.entry(id));
     }
 }
+
+bool MediaLibrary::update(const QString &line)
+{
+    const QMutexLocker changing(&changes);
+    const QStringList fields = line.trimmed().split(',');
+    const ElementId id = {fields.value(0).toUInt(), fields.value(1).toUInt()};
+    if (fields.size() < 9 || !isValidIndex(id.library, id.element))
+        return false;
+    Entry entry = makeMediaEntry(fields, findFolder(id.library));
+    const EntryPointer known = this->entry(id);
+    if (known->mediaPath == entry.mediaPath)
+        entry.name = known->name;
+    else if (QFileInfo::exists(known->mediaPath))
+        return false;
+    return sameMedia(*known, entry) || addChanging(entry);
+}
+
+// ---- Files that come and go ------------------------------------------------------------------------------
+
+void MediaLibrary::await(const ElementId &id)
+{
+    const QMutexLocker changing(&changes);
+    const EntryPointer known = entry(id);
+    if (known->mediaPath.isEmpty())
+        return;
+    const uint32_t key = mediaKey(id.library, id.element);
+    const QMutexLocker lock(&mutex);
+    contents->remove(key);
+    contents->awaited[key] = known->indexLine().trimmed();
+}
+
+bool MediaLibrary::isAwaited(const ElementId &id) const
+{
+    const QMutexLocker lock(&mutex);
+    return contents->awaited.count(mediaKey(id.library, id.element));
+}
+
+bool MediaLibrary::takeArrived()
+{
+    const QMutexLocker changing(&changes);
+    if (contents->awaited.empty())
+        return false;
+    {
+        const QList<QFileInfo> found = libraryFolders(mediaFolder);
+        const QMutexLocker lock(&mutex);
+        contents->nameFolders(found);
+    }
+    bool taken = false;
+    for (const auto &[key, line] : std::map(contents->awaited)) {
+        const Entry entry = contents->parse(line.split(','));
+        if (QFileInfo::exists(entry.mediaPath) && !contents->entries.count(key))
+            taken |= addChanging(entry);
+    }
+    return taken;
+}
+
+bool MediaLibrary::forgetRefused()
+{
+    const QMutexLocker changing(&changes);
+    const QMutexLocker lock(&mutex);
+    const bool any = contents->refusedLines || !contents->awaited.empty();
+    contents->awaited.clear();
+    contents->refusedLines = false;
+    return any;
+}
+
+// ---- Serials and look-ups --------------------------------------------------------------------------------
 
 void MediaLibrary::increaseSerial(uint32_t library, uint32_t element)
 {
     const QMutexLocker changing(&changes);
-    const QMutexLocker lock(&mutex);
     const auto known = contents->entries.find(mediaKey(library, element));
     if (known == contents->entries.end()) {
         if (Logger::isEnabled(LEVEL_DEBUG))
@@ -159,6 +239,7 @@ void MediaLibrary::increaseSerial(uint32_t library, uint32_t element)
     const QSize thumbnail = imageFileSize(raised->thumbPath); // it may not have been there before
     raised->thumbWidth = thumbnail.width();
     raised->thumbHeight = thumbnail.height();
+    const QMutexLocker lock(&mutex);
     known->second = raised;
     ++contents->folders[library].serial;
 }

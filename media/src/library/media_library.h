@@ -66,7 +66,17 @@ public:
     bool add(uint32_t library, uint32_t element, const QString &thumbnail, const QString &name, int width,
              int height, int length, uint32_t frameRate, const QString &mediaFile);
     void merge(const MediaLibrary &other);
+    // Takes the line of a file that has been looked into. The file keeps the name that it has here. False
+    // when the line isn't right, or its numbers are those of another file that is there.
+    bool update(const QString &line);
     void increaseSerial(uint32_t library, uint32_t element); // its thumbnail or file has changed
+
+    // An element whose file is gone keeps its line in the index, but nobody finds it: while a library is
+    // being copied, its files come one by one.
+    void await(const ElementId &id);
+    bool isAwaited(const ElementId &id) const;
+    bool takeArrived();   // elements whose files are there now
+    bool forgetRefused(); // those that don't come, and all other lines that weren't right
 
     // Of a pair that isn't there: an entry with empty texts and zeros, never null.
     EntryPointer entry(uint32_t library, uint32_t element) const;
@@ -94,13 +104,17 @@ private:
 
     std::unique_ptr<Contents> read() const;
     bool replaceContents(bool keepNames);
-    bool addLocked(const Entry &entry);
+    bool addChanging(const Entry &entry);
+    QString findFolder(uint32_t library);
 
     const QString indexPath;
     const QString mediaFolder;
     const bool verbose;
-    QMutex changes;       // held by whatever changes the library, from its first look to its end
-    mutable QMutex mutex; // held for each use of `contents`; always the inner one
+    // Held by whatever changes the library, from its first look to its end. Nobody else changes `contents`
+    // meanwhile, so it reads them freely.
+    mutable QMutex changes;
+    mutable QMutex
+        mutex; // held for each change of `contents`, and by all others who read them. Never for long
     std::unique_ptr<Contents> contents;
 };
 Q_DECLARE_METATYPE(MediaLibrary::Entry)

@@ -119,6 +119,12 @@ QString libraryFolderPath(uint32_t library)
     return mediaFilePath(threeDigitNumber(library));
 }
 
+QString unfinishedFolderName()
+{
+    static const QString run = fs_random_name();
+    return UNFINISHED_PREFIX + run + '_';
+}
+
 QString testPicturePath()
 {
     return fs_join2(libraryFolderPath(1), TEST_PICTURE);

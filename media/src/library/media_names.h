@@ -15,7 +15,7 @@ constexpr char MEDIA_INDEX[] = "index.csv";
 constexpr char TEXT_THUMBNAIL[] = "thumb_txt.jpg"; // shared by all texts
 constexpr char AUDIO_THUMBNAIL[] = "thumb_audio.jpg";
 constexpr char UNFINISHED_PREFIX[] =
-    ".converting_"; // hidden folders in a library's, where its new media grow
+    ".converting_"; // hidden folders in a library's, where its new media grow. The name of the run follows
 
 constexpr uint32_t LAST_LIBRARY = 255;
 constexpr uint32_t LAST_ELEMENT = 255;
@@ -42,6 +42,7 @@ QString mediaFilePath(const QString &name);
 // By number from 1 to 255. Of two folders with one number, the younger; but one that can be a library wins.
 QList<QFileInfo> libraryFolders(const QString &mediaFolder);
 QString libraryFolderPath(uint32_t library); // the one it has, else the one it would get
+QString unfinishedFolderName();              // of this run; others are left from one that was killed
 QString testPicturePath();
 QList<QFileInfo> mediaFiles();
 QList<QFileInfo> basicMediaFiles(); // without the test picture

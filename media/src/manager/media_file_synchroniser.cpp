@@ -1,39 +1,50 @@
 #include "media/src/manager/media_file_synchroniser.h"
 
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/host/logger.h"
 #include "media/src/library/media_index.h"
 #include "media/src/library/media_names.h"
+#include "media/src/library/thumbnail_room.h"
 
-#include <QThread>
-
-static QDateTime time_of(const QFileInfo &file)
+namespace
 {
-    return file.exists() ? file.lastModified() : QDateTime();
+
+MediaLibrary::ElementId numbers_of(const QString &path)
+{
+    return {folderNumberOfFile(path), numberOfName(path.mid(path.lastIndexOf('/') + 1))};
 }
 
-// True once after each change, when the file has been still from one check to the next: a film that is being
-// copied has neither its length nor its last picture.
-bool MediaFileSynchroniser::FileState::hasChanged(const QFileInfo &file)
+// A film may have a date that is still to come. No thumbnail is younger than that.
+bool is_current(const QString &thumbnail, const FileStamp &film)
 {
-    isMoving = time != file.lastModified() || size != file.size();
-    time = file.lastModified();
-    size = file.size();
-    changed |= isMoving;
-    return !isMoving && std::exchange(changed, false);
+    const FileStamp found = FileStamp::of(thumbnail);
+    return found.exists() &&
+           (found.time >= film.time || film.time > QDateTime::currentMSecsSinceEpoch() * 1000000);
 }
 
-MediaFileSynchroniser::MediaFileSynchroniser(const QString &indexPath, const QString &thumbnailIndexPath,
-                                             int intervalMs)
-    : indexPath(indexPath), thumbnailIndexPath(thumbnailIndexPath), intervalMs(intervalMs)
+} // namespace
+
+MediaFileSynchroniser::MediaFileSynchroniser(MediaLibrary &library, int intervalMs)
+    : index(library, this), library(library), intervalMs(intervalMs)
 {
     qRegisterMetaType<MediaLibrary::Entry>("MediaLibrary::Entry");
+}
+
+void MediaFileSynchroniser::open()
+{
+    index.open();
+    index.takeConversions(); // of a run that was cut short
+}
+
+void MediaFileSynchroniser::close()
+{
+    stopWatching();
+    index.close();
 }
 
 void MediaFileSynchroniser::startWatching()
 {
     timer.start(intervalMs, Qt::CoarseTimer, this);
-    // A timer can only be stopped on its own thread.
-    connect(QThread::currentThread(), &QThread::finished, this, &MediaFileSynchroniser::stopWatching,
-            Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
 }
 
 void MediaFileSynchroniser::stopWatching()
@@ -41,91 +52,169 @@ void MediaFileSynchroniser::stopWatching()
     timer.stop();
 }
 
+// ---- Checks ----------------------------------------------------------------------------------------------
+
 void MediaFileSynchroniser::check()
 {
-    if (QFileInfo::exists(indexPath + ".tmp"))
-        return; // a new index is being written
-    std::unique_ptr<MediaLibrary> library;
-    if (QFileInfo::exists(indexPath))
-        library = std::make_unique<MediaLibrary>(indexPath);
-
-    bool indexIsOld = library && library->hasRefusedLines();
-    if (library && !indexIsOld) {
-        indexIsOld = checkElements(*library);
-        checkThumbnailIndex();
-    }
-    if (findNewMedia(library.get()) || indexIsOld)
-        reportMissing(indexPath);
-    if (changed)
-        emit endOfUpdates();
+    index.catchUp();
+    const bool isResting = lookAtFiles();
+    if (library.takeArrived())
+        index.writeSoon(); // and so consoles hear of them
+    followMissing();
+    // An empty folder may be a disk that isn't there.
+    if (isResting && !files.isEmpty() && library.forgetRefused())
+        index.write();
+    askForTreatment();
 }
 
-// True when a media file was replaced: then its size and length may have changed too. The times alone don't
-// tell: most copies have that of their original, which may be older than the thumbnail of the film before.
-bool MediaFileSynchroniser::checkElements(const MediaLibrary &library)
+// True when nothing has come or changed since the last look.
+bool MediaFileSynchroniser::lookAtFiles()
 {
-    bool indexIsOld = false;
+    bool isResting = std::exchange(hasLooked, true);
+    QHash<QString, FileState> found;
+    numbers.clear();
+    for (const QFileInfo &folder : libraryFolders(mediaFilePath({}))) {
+        // Some programs copy into hidden files first.
+        const QDir dir(folder.absoluteFilePath());
+        for (const QString &name : dir.entryList(QDir::Files | QDir::Hidden, QDir::NoSort)) {
+            const QString path = dir.filePath(name);
+            const MediaLibrary::ElementId id = numbers_of(path);
+            const auto known = files.constFind(path);
+            FileState state = known == files.constEnd() ? firstLook(path, id) : *known;
+            if (const FileStamp version = FileStamp::of(path); state.version != version)
+                state = {version, true};
+            else if (known != files.constEnd())
+                state.isMoving = false;
+            isResting &= known != files.constEnd() && !state.isMoving;
+            found[path] = state;
+            if (MediaLibrary::isValidIndex(id.library, id.element))
+                numbers[mediaKey(id.library, id.element)] += path;
+        }
+    }
+    files.swap(found);
+    return isResting;
+}
+
+// What the index names and has a thumbnail is as it should be.
+MediaFileSynchroniser::FileState MediaFileSynchroniser::firstLook(const QString &path,
+                                                                  const MediaLibrary::ElementId &id) const
+{
+    FileState state{FileStamp::of(path)};
+    state.isMoving = !state.version.isSettled();
+    const MediaLibrary::EntryPointer entry = library.entry(id);
+    if (entry->mediaPath == path && is_current(entry->thumbPath, state.version))
+        state.treatment = FileState::DONE;
+    return state;
+}
+
+void MediaFileSynchroniser::followMissing()
+{
     for (const MediaLibrary::ElementId &id : library.elementIds()) {
         const MediaLibrary::EntryPointer entry = library.entry(id);
-        const uint32_t key = mediaKey(id.library, id.element);
-        const QFileInfo media(entry->mediaPath);
-        if (!media.exists()) {
-            reported.erase(key);
+        if (files.contains(entry->mediaPath) || QFileInfo::exists(entry->mediaPath))
             continue;
-        }
-        const QDateTime thumbnailTime = time_of(entry->thumbPath);
-        FileState &state = states.try_emplace(key, media, thumbnailTime).first->second;
-        const bool fileChanged = state.hasChanged(media);
-        if (state.isMoving)
-            continue;
-        // The conversion makes a film's thumbnail itself.
-        const bool replaced = fileChanged && state.thumbnailTime == thumbnailTime;
-        const bool isNew = std::exchange(state.isNew, false);
-        state.thumbnailTime = thumbnailTime;
-        if (!replaced && !isNew && thumbnailTime.isValid() && thumbnailTime >= media.lastModified()) {
-            reported.erase(key);
-        } else if (reported.insert(key).second || fileChanged) {
-            emit outOfDate(*entry);
-            changed = true;
-            indexIsOld |=
-                replaced || (thumbnailTime.isValid() && !isNew && !isPlaceholderThumbnail(entry->thumbPath));
+        if (!followRenamed(*entry))
+            library.await(id);
+        index.writeSoon();
+    }
+}
+
+// A file that only got another name can be played at once: its thumbnail is younger than it. It may also be
+// another film, with an old date, so it is still looked into.
+bool MediaFileSynchroniser::followRenamed(MediaLibrary::Entry entry)
+{
+    const FileStamp thumbnail = FileStamp::of(entry.thumbPath);
+    QStringList renamed;
+    for (const QString &path : numbers[mediaKey(entry.library, entry.element)])
+        if (files[path].version.time <= thumbnail.time)
+            renamed += path;
+    const QString path = youngest(renamed);
+    if (path.isEmpty())
+        return false;
+    // A name that came from the file goes with it.
+    if (entry.name == shownNameOfFile(QFileInfo(entry.mediaPath).fileName()))
+        entry.name = shownNameOfFile(QFileInfo(path).fileName());
+    entry.mediaPath = path;
+    return library.add(entry);
+}
+
+// Of those that may be media.
+QString MediaFileSynchroniser::youngest(const QStringList &paths) const
+{
+    QString best;
+    for (const QString &path : paths)
+        if (files[path].treatment != FileState::FAILED &&
+            (best.isEmpty() || fs_file_time(QFileInfo(best)) < fs_file_time(QFileInfo(path))))
+            best = path;
+    return best;
+}
+
+// The element of a number that has files: as the library has it, or as it is to become. Without a file when
+// one is still to come.
+MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
+{
+    const MediaLibrary::ElementId id = {key / 65536, key % 65536};
+    MediaLibrary::Entry entry = *library.entry(id);
+    if (!entry.mediaPath.isEmpty() || library.isAwaited(id))
+        return entry;
+    entry.library = id.library;
+    entry.element = id.element;
+    entry.mediaPath = youngest(numbers.at(key));
+    return entry;
+}
+
+void MediaFileSynchroniser::askForTreatment()
+{
+    QList<MediaLibrary::Entry> unlisted, listed;
+    for (const auto &[key, paths] : numbers) {
+        const MediaLibrary::Entry entry = elementOf(key);
+        for (const QString &path : paths) {
+            FileState &state = files[path];
+            const bool hasNumber = path == entry.mediaPath;
+            // A file without its number may have lost its thumbnail to another film.
+            if (state.treatment == FileState::DONE &&
+                !(hasNumber && is_current(entry.thumbPath, state.version)))
+                state.treatment = FileState::OPEN;
+            if (hasNumber && !state.isMoving && state.treatment == FileState::OPEN)
+                (entry.name.isEmpty() ? unlisted : listed) += entry;
         }
     }
-    return indexIsOld;
+    if (!listed.isEmpty() && !thumbnailsHaveRoom())
+        listed.clear(); // these lack only that
+    const QList<MediaLibrary::Entry> all = unlisted + listed;
+    if (all.isEmpty())
+        return;
+    for (const MediaLibrary::Entry &entry : all)
+        emit outOfDate(entry);
+    stopWatching();
+    emit endOfUpdates();
 }
 
-void MediaFileSynchroniser::checkThumbnailIndex()
+// ---- What the conversion says ----------------------------------------------------------------------------
+
+void MediaFileSynchroniser::takeLine(const QString &indexLine)
 {
-    const QFileInfo copy(thumbnailIndexPath);
-    if (!copy.exists() || copy.lastModified() < QFileInfo(indexPath).lastModified())
-        reportMissing(thumbnailIndexPath);
+    index.readChanges();
+    if (library.update(indexLine))
+        index.writeSoon();
 }
 
-bool MediaFileSynchroniser::findNewMedia(const MediaLibrary *library)
+void MediaFileSynchroniser::noteTreated(const QString &path, const FileStamp &version, bool succeeded)
 {
-    bool found = false;
-    QHash<QString, FileState> remaining;
-    for (const QFileInfo &file : mediaFiles()) {
-        const QString path = file.absoluteFilePath();
-        const uint32_t folder = folderNumberOfFile(path), element = numberOfName(file.fileName());
-        if (!MediaLibrary::isValidIndex(folder, element) ||
-            (library && library->filePath(folder, element) == path))
-            continue;
-        const bool known = withoutIndexLine.contains(path);
-        FileState &state = remaining[path] = known ? withoutIndexLine[path] : FileState(file, {});
-        found |= state.hasChanged(file) || !known;
-        if (library && library->filePath(folder, element).isEmpty()) {
-            // It may grow while the new index is made, and its number may have the thumbnail of another film.
-            const QString thumbnail = dataFilePath(THUMBNAIL_FOLDER, thumbnailFileName(folder, element));
-            states[mediaKey(folder, element)] = FileState(file, time_of(thumbnail), true);
-        }
-    }
-    withoutIndexLine.swap(remaining);
-    return found;
+    files[path] = {version, false, succeeded ? FileState::DONE : FileState::FAILED};
 }
 
-void MediaFileSynchroniser::reportMissing(const QString &path)
+void MediaFileSynchroniser::noteThumbnail(uint32_t libraryNumber, uint32_t element)
 {
-    emit missingFile(QFileInfo(path).absoluteFilePath());
-    changed = true;
+    if (Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Thumbnail has changed: l%d e%d", int(libraryNumber), int(element));
+    library.increaseSerial(libraryNumber, element);
+    index.writeSoon();
+}
+
+void MediaFileSynchroniser::tryFailedAgain()
+{
+    for (FileState &state : files)
+        if (state.treatment == FileState::FAILED)
+            state.treatment = FileState::OPEN;
 }

@@ -1,64 +1,66 @@
-// Finds what the media files on disk call for: an index that doesn't fit them any more, thumbnails that are
-// missing or old, and the copy of the index beside the thumbnails. It only reports.
+// Keeps the media library in step with the files on disk: media without a line in the index, media that were
+// replaced or have gone, thumbnails that are missing or old.
+//
+// It works on a thread of its own, "thumb_synch", and all that reads or changes the library's folder happens
+// there: the GUI thread draws, and never waits for a disk. Nobody remembers what was asked for. Each check
+// finds anew what is to be done, from the files, the library and one record a file; so a job that was dropped
+// is asked for again.
 #pragma once
 
 #include "media/src/library/media_library.h"
+#include "media/src/manager/index_keeper.h"
 
 #include <QBasicTimer>
-#include <QDateTime>
-#include <QFileInfo>
 #include <QHash>
-#include <QObject>
-#include <set>
 
 class MediaFileSynchroniser : public QObject
 {
     Q_OBJECT
 
 public:
-    MediaFileSynchroniser(const QString &indexPath, const QString &thumbnailIndexPath, int intervalMs);
+    MediaFileSynchroniser(MediaLibrary &library, int intervalMs);
 
+    void open();
+    void close(); // nothing is lost then
     void check();
+
+    // What the conversion says.
+    void takeLine(const QString &indexLine);
+    void noteTreated(const QString &path, const FileStamp &version, bool succeeded);
+    void noteThumbnail(uint32_t library, uint32_t element); // it has changed
+    void tryFailedAgain();
+
+    IndexKeeper index;
 
 public slots:
     void startWatching();
     void stopWatching();
 
 signals:
-    void missingFile(const QString &filePath); // to be made again
+    // A file that needs a line in the index, a thumbnail or both. Checks rest until startWatching is called.
     void outOfDate(const MediaLibrary::Entry &entry);
     void endOfUpdates();
 
 private:
-    // A media file and its thumbnail at the last check.
+    // A media file at the last check.
     struct FileState {
-        FileState() = default;
-        FileState(const QFileInfo &file, const QDateTime &thumbnailTime, bool isNew = false)
-            : time(file.lastModified()), size(file.size()), thumbnailTime(thumbnailTime), isNew(isNew)
-        {
-        }
-        bool hasChanged(const QFileInfo &file);
-
-        QDateTime time;
-        qint64 size = 0;
-        QDateTime thumbnailTime; // invalid without one
-        bool isNew = false;      // to the index
-        bool isMoving = false;   // it is being written
-        bool changed = false;
+        FileStamp version;
+        bool isMoving = false;                        // it is new or has changed, and may still be written
+        enum { OPEN, DONE, FAILED } treatment = OPEN; // the line and the thumbnail of this version
     };
-
     void timerEvent(QTimerEvent *) override { check(); }
-    bool checkElements(const MediaLibrary &library);
-    void checkThumbnailIndex();
-    bool findNewMedia(const MediaLibrary *library);
-    void reportMissing(const QString &path);
+    bool lookAtFiles();
+    FileState firstLook(const QString &path, const MediaLibrary::ElementId &id) const;
+    void followMissing();
+    bool followRenamed(MediaLibrary::Entry entry);
+    MediaLibrary::Entry elementOf(uint32_t key) const;
+    void askForTreatment();
+    QString youngest(const QStringList &paths) const;
 
-    const QString indexPath;
-    const QString thumbnailIndexPath;
+    MediaLibrary &library;
     const int intervalMs;
     QBasicTimer timer;
-    std::map<uint32_t, FileState> states;       // by mediaKey
-    std::set<uint32_t> reported;                // thumbnails that may never succeed are asked for once
-    QHash<QString, FileState> withoutIndexLine; // and so are media that no index takes
-    bool changed = false;
+    QHash<QString, FileState> files;         // by path
+    std::map<uint32_t, QStringList> numbers; // the files that could have each, by mediaKey
+    bool hasLooked = false;
 };

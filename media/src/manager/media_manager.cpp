@@ -9,51 +9,46 @@
 namespace
 {
 
-constexpr int WRITE_DELAY_MS = 1000;
 constexpr int BASIC_MEDIA_COUNT = 5;
 
-// Leftovers of a conversion that was killed. They can be as large as a film.
+// Leftovers of a run that was killed. They can be as large as a film.
 void remove_unfinished_media()
 {
     const QStringList pattern(QString(UNFINISHED_PREFIX) + '*');
     for (const QFileInfo &library : fs_list_entries(QDir(mediaFilePath({}))))
         for (const QFileInfo &folder :
              QDir(library.filePath()).entryInfoList(pattern, QDir::Dirs | QDir::Hidden | QDir::NoSymLinks))
-            fs_remove_dir_recursive(folder.filePath());
+            if (!folder.fileName().startsWith(unfinishedFolderName()))
+                fs_remove_dir_recursive(folder.filePath());
 }
 
 } // namespace
 
 MediaManager::MediaManager(int lookIntervalMs)
     : library(mediaFilePath(MEDIA_INDEX), 1),
-      indexPath(QFileInfo(mediaFilePath(MEDIA_INDEX)).absoluteFilePath()),
-      thumbnailIndexPath(QFileInfo(dataFilePath(THUMBNAIL_FOLDER, MEDIA_INDEX)).absoluteFilePath()),
       convertWatcher(dataFilePath(CONVERT_FOLDER, {}), lookIntervalMs),
-      convertWatcherThread(&convertWatcher, "media_watcher"),
-      synchroniser(indexPath, thumbnailIndexPath, lookIntervalMs),
-      synchroniserThread(&synchroniser, "thumb_synch"), lastConversionFolder(QDir::currentPath())
+      convertWatcherThread(&convertWatcher, "media_watcher"), synchroniser(library, lookIntervalMs),
+      recorder(library, synchroniser.index, &synchroniser), synchroniserThread(&synchroniser, "thumb_synch"),
+      lastConversionFolder(QDir::currentPath())
 {
-    writeTimer.setSingleShot(true);
-    writeTimer.setInterval(WRITE_DELAY_MS);
-    connect(&writeTimer, &QTimer::timeout, this, &MediaManager::writeMediaLibrary);
-
-    connect(&indexWatcher, &QFileSystemWatcher::fileChanged, this, &MediaManager::watchedFileChange);
-    connect(&indexWatcher, &QFileSystemWatcher::directoryChanged, this, &MediaManager::mediaFolderChanged);
-
-    connect(&convertWatcher, &DirectoryWatcher::newFile, this, &MediaManager::addFileToConvert);
-    connect(&convertWatcher, &DirectoryWatcher::changedFile, this, &MediaManager::addFileToConvert);
-    connect(&convertWatcher, &DirectoryWatcher::endOfChanges, this, &MediaManager::convertWatchedFiles);
+    using Watcher = DirectoryWatcher;
+    connect(&convertWatcher, &Watcher::newFile, this, &MediaManager::addFileToConvert, Qt::DirectConnection);
+    connect(&convertWatcher, &Watcher::changedFile, this, &MediaManager::addFileToConvert,
+            Qt::DirectConnection);
+    connect(&convertWatcher, &Watcher::endOfChanges, this, &MediaManager::convertWatchedFiles,
+            Qt::DirectConnection);
     connect(&statusSender, &ThreadStatusSender::progressSignal, this, &MediaManager::onConversionProgress);
 
     connect(&synchroniser, &MediaFileSynchroniser::outOfDate, this,
             [this](const MediaLibrary::Entry &entry) { outOfDate += entry; });
-    connect(&synchroniser, &MediaFileSynchroniser::missingFile, this, [this](const QString &path) {
-        if (!missingFiles.contains(path))
-            missingFiles += path;
-    });
-    connect(&synchroniser, &MediaFileSynchroniser::endOfUpdates, this, &MediaManager::onEndOfUpdates);
+    connect(&synchroniser, &MediaFileSynchroniser::endOfUpdates, this, &MediaManager::updateThumbnails);
+    connect(&synchroniser.index, &IndexKeeper::copyChanged, this, &MediaManager::thumbsIndexChanged);
+    connect(&synchroniser.index, &IndexKeeper::newMediaMerged, this,
+            [this] { statusSender.status("Converted media merged into index"); });
+    connect(&recorder, &Recorder::pictureWanted, this, &MediaManager::savePicture);
     connect(this, &MediaManager::startWatchingThumbs, &synchroniser, &MediaFileSynchroniser::startWatching);
     connect(this, &MediaManager::stopWatchingThumbs, &synchroniser, &MediaFileSynchroniser::stopWatching);
+    synchroniserThread.start(QThread::LowestPriority);
 }
 
 MediaManager::~MediaManager()
@@ -61,8 +56,16 @@ MediaManager::~MediaManager()
     if (deleter)
         deleter->wait();
     stop();
+    // After all that it has been asked for.
+    QMetaObject::invokeMethod(&synchroniser, &MediaFileSynchroniser::close, Qt::BlockingQueuedConnection);
+    synchroniserThread.stop();
     if (worker)
         worker->stopConversion();
+}
+
+void MediaManager::onThreadOfLibrary(std::function<void()> work)
+{
+    QMetaObject::invokeMethod(&synchroniser, std::move(work), Qt::QueuedConnection);
 }
 
 void MediaManager::setVideoWindow(QWindow *window, SaveOutputImage save)
@@ -71,35 +74,49 @@ void MediaManager::setVideoWindow(QWindow *window, SaveOutputImage save)
     saveOutputImage = std::move(save);
 }
 
+void MediaManager::savePicture(const QString &image, const QString &thumbnail)
+{
+    const QSize size = videoWindow ? videoWindow->size() : QSize();
+    if (videoWindow)
+        saveOutputImage(image, thumbnail);
+    onThreadOfLibrary([this, size] { recorder.setPictureSize(size); });
+}
+
 void MediaManager::start()
 {
-    fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
-    fs_make_dir(mediaFilePath({}));
-    watchIndex();
-    takeConversions(); // of a run that was cut short
-    if (!worker)
+    onThreadOfLibrary([this] {
+        synchroniser.open();
         remove_unfinished_media();
-    convertWatcherThread.start(QThread::LowestPriority);
-    QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::start);
-    synchroniserThread.start(QThread::LowestPriority);
+    });
     emit startWatchingThumbs();
+    convertWatcherThread.start(QThread::LowestPriority);
+    QMetaObject::invokeMethod(&convertWatcher, [this] {
+        fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
+        convertWatcher.start();
+    });
 }
 
 void MediaManager::stop()
 {
-    synchroniserThread.stop();
+    emit stopWatchingThumbs();
     convertWatcherThread.stop();
-    if (writeTimer.isActive())
-        writeMediaLibrary();
+}
+
+void MediaManager::writeMediaLibrary()
+{
+    onThreadOfLibrary([this] { synchroniser.index.write(); });
 }
 
 ConversionWorkerThread *MediaManager::conversionWorker()
 {
+    using Worker = ConversionWorkerThread;
     if (!worker) {
-        worker = std::make_unique<ConversionWorkerThread>(&statusSender);
-        connect(worker.get(), &ConversionWorkerThread::thumbnailHasChanged, this,
-                &MediaManager::updateThumbnailSerial, Qt::QueuedConnection);
-        connect(worker.get(), &ConversionWorkerThread::txProgress, this, &MediaManager::conversionProgress);
+        worker = std::make_unique<Worker>(&statusSender);
+        connect(worker.get(), &Worker::thumbnailHasChanged, this, &MediaManager::updateThumbnailSerial,
+                Qt::QueuedConnection);
+        connect(worker.get(), &Worker::mediaListed, &synchroniser, &MediaFileSynchroniser::takeLine);
+        connect(worker.get(), &Worker::mediaTreated, &synchroniser, &MediaFileSynchroniser::noteTreated);
+        connect(worker.get(), &Worker::txProgress, this, &MediaManager::conversionProgress);
     }
     return worker.get();
 }
@@ -115,13 +132,9 @@ void MediaManager::stopConversion()
     if (!worker)
         return;
     log_printf(LEVEL_INFO, "Media conversion stopped by user");
-    worker->stopConversion();
-    worker->stop();
     worker->setParent(this);
-    worker.release()->deleteLater(); // its last reports are still on their way
-    if (std::exchange(indexIsOld, false) && !missingFiles.contains(indexPath))
-        missingFiles += indexPath; // the synchroniser tells of each change only once
-    emit startWatchingThumbs();    // no end of the job will come
+    worker.release()->stopAndDelete();
+    emit startWatchingThumbs(); // no end of the jobs that waited will come
 }
 
 void MediaManager::rebuildIndex()
@@ -131,14 +144,20 @@ void MediaManager::rebuildIndex()
 
 void MediaManager::rebuildThumbnails()
 {
-    conversionWorker()->clearThumbs();
+    conversionWorker()->clearThumbs(); // the synchroniser finds them missing
+    onThreadOfLibrary([this] { synchroniser.tryFailedAgain(); });
+}
+
+void MediaManager::findNewMedia()
+{
+    onThreadOfLibrary([this] { synchroniser.check(); });
 }
 
 void MediaManager::deleteUserMedia()
 {
     if (deleter)
         return;
-    deleter = new UserMediaDeleter(indexPath, this);
+    deleter = new UserMediaDeleter(mediaFilePath(MEDIA_INDEX), this);
     deleter->connectTo(&statusSender);
     connect(deleter, &QThread::finished, this, &MediaManager::rebuildIndex);
     deleter->start(QThread::LowestPriority);
@@ -147,4 +166,35 @@ void MediaManager::deleteUserMedia()
 bool MediaManager::needsBasicMedia() const
 {
     return basicMediaFiles().size() < BASIC_MEDIA_COUNT && library.elementCount(1) == 0;
+}
+
+// ---- The library's thumbnails ----------------------------------------------------------------------------
+
+void MediaManager::updateThumbnailSerial(uint libraryNumber, uint element)
+{
+    onThreadOfLibrary([=, this] { synchroniser.noteThumbnail(libraryNumber, element); });
+}
+
+void MediaManager::updateThumbnails()
+{
+    QList<ConversionInfo> requests;
+    for (const MediaLibrary::Entry &entry : std::exchange(outOfDate, {})) {
+        ConversionInfo request(QFileInfo(entry.mediaPath));
+        request.libraryFolder.clear();
+        requests += request;
+    }
+    if (Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Updating thumbnails: %d file(s) (see log file in %s for details).",
+                   requests.size(), CONVERSION_LOG_FOLDER);
+    conversionWorker()->updateThumbs(requests);
+}
+
+void MediaManager::onConversionProgress(size_t done, size_t total)
+{
+    if (done != total) {
+        emit stopWatchingThumbs();
+        return;
+    }
+    onThreadOfLibrary([this] { synchroniser.index.takeConversions(); });
+    emit startWatchingThumbs();
 }

@@ -10,16 +10,6 @@
 namespace
 {
 
-constexpr qint64 SETTLED_MS = 3000;
-
-// Copying a film into the folder can take minutes: wait until the file stops changing.
-bool is_settled(QFileInfo file)
-{
-    file.refresh();
-    const qint64 age = file.lastModified().msecsTo(QDateTime::currentDateTime());
-    return age < 0 || age >= SETTLED_MS;
-}
-
 // Why a file can't be converted; empty when it can.
 QString refusal(const ConversionInfo &request)
 {
@@ -44,13 +34,15 @@ void MediaManager::addFileToConvert(const QFileInfo &file)
 
 void MediaManager::convertWatchedFiles()
 {
-    const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), is_settled);
+    const auto isSettled = [](const QFileInfo &file) { return FileStamp::of(file.filePath()).isSettled(); };
+    const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), isSettled);
     QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
     filesToConvert.erase(filesToConvert.begin(), unsettled);
     ready.erase(std::remove_if(ready.begin(), ready.end(),
                                [](const QFileInfo &file) { return !QFileInfo::exists(file.filePath()); }),
                 ready.end());
-    startConversion(conversionList(ready));
+    if (!ready.isEmpty())
+        QMetaObject::invokeMethod(this, [this, ready] { startConversion(conversionList(ready)); });
 }
 
 void MediaManager::startConversion(const QList<ConversionInfo> &list)

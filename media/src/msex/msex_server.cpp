@@ -233,9 +233,7 @@ std::optional<MsexPicture> mp_get_media_thumb(unsigned library, unsigned element
     const QByteArray file = entry ? readThumbnail(entry->thumbPath) : QByteArray();
     if (file.isEmpty())
         return {};
-    // Some ask with the letters as the server information has them, backwards.
-    const bool wantsJpeg = format == citp_code("JPEG") || format == citp_code("GEPJ");
-    if (wantsJpeg && file.startsWith("\xFF\xD8"))
+    if (isJpegCode(format) && file.startsWith("\xFF\xD8"))
         return MsexPicture{format, entry->thumbWidth, entry->thumbHeight, file};
     return encodePicture(QImage::fromData(file), format, MSEX_THUMBNAIL_MAX, LAYER_NONE);
 }

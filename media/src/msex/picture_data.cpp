@@ -23,12 +23,18 @@ QByteArray packedPixels(const QImage &image, QImage::Format format)
     return data;
 }
 
+bool isJpegCode(uint32_t format)
+{
+    return format == citp_code("JPEG") || format == citp_code("GEPJ");
+}
+
 std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer)
 {
     MsexPicture picture{format, image.width(), image.height(), {}};
     if (image.isNull())
         return {};
-    const bool compressed = format == citp_code("JPEG") || format == citp_code("PNG ");
+    const bool isJpeg = isJpegCode(format);
+    const bool compressed = isJpeg || format == citp_code("PNG ");
     const int pixelSize = format == citp_code("RGBA") ? 4 : 3;
     if (!compressed && qint64(picture.width) * picture.height * pixelSize > capacity) {
         log_printf(LEVEL_ERROR, "Thumb %dx%d too big for buffer(%d), layer %d", picture.width, picture.height,
@@ -36,7 +42,7 @@ std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, i
         return {};
     }
     if (compressed) {
-        picture.data = compressedImage(image, format == citp_code("JPEG") ? "JPEG" : "PNG");
+        picture.data = compressedImage(image, isJpeg ? "JPEG" : "PNG");
     } else if (format == citp_code("RGBA")) {
         picture.data = packedPixels(image, QImage::Format_RGBA8888);
     } else {

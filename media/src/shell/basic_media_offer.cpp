@@ -10,7 +10,7 @@ void offerBasicMediaAtStart(Player *player, MediaManager *media)
         return;
     auto *downloader = new MediaDownloader(setAppIconAndTitle);
     downloader->setParent(player);
-    QObject::connect(downloader, &MediaDownloader::mediaChanged, media, &MediaManager::rebuildIndex);
+    QObject::connect(downloader, &MediaDownloader::mediaChanged, media, &MediaManager::findNewMedia);
     QObject::connect(downloader, &MediaDownloader::done, downloader, &QObject::deleteLater);
     QObject::connect(player, &Player::startedUp, downloader, [player, downloader] {
         player->disconnect(downloader); // it starts again whenever its window comes back

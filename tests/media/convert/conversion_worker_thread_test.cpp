@@ -75,7 +75,7 @@ TEST_F(ConversionWorkerThreadTest, TheDialogsChoiceCanBePlayed)
     manager.convertFiles(dialog.requests);
     const QString path = data.path("show/media/020_.._Summer__Tour/007_-my_\"words\"__all.txt");
     EXPECT_TRUE(waitFor([&] { return manager.library.filePath(20, 7) == path; }, 60000));
+    EXPECT_TRUE(waitFor([&] { return !data.has("show/media/index.csv.part"); }));
     EXPECT_EQ(MediaLibrary(data.path("show/media/index.csv")).filePath(20, 7), path);
-    EXPECT_FALSE(data.has("show/media/index.csv.part"));
     EXPECT_EQ(progress, QVector<double>({0, 1}));
 }

@@ -1,5 +1,6 @@
 #include "media/src/convert/format_conversion.h"
 
+#include "engine/citp/replies.h"
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
@@ -127,6 +128,23 @@ TEST_F(FormatConversionTest, CopiesWhatTheLayersCanPlay)
     for (uint32_t i = 0; i < 4; ++i) {
         EXPECT_EQ(QFileInfo(library.thumbPath(12, i + 1)).fileName(), thumbnails[i]);
         EXPECT_GE(library.entry(12, i + 1)->thumbWidth, 50);
+    }
+}
+
+TEST_F(FormatConversionTest, ThumbnailsOfFilmsForLedStripsCanBeSent)
+{
+    const char *sizes[] = {"12000x50", "50x12000", "300x2", "2x900"};
+    QStringList files;
+    for (int i = 0; i < 4; ++i)
+        files += make(QString("convert/012_A/00%1_strip.mov").arg(i + 1),
+                      QString("-f lavfi -i testsrc2=s=%1:d=0.2,noise=alls=60 -c:v mjpeg -pix_fmt yuvj444p")
+                          .arg(sizes[i]));
+    convert(files);
+    EXPECT_EQ(reports.errors, QStringList());
+    for (uint32_t i = 1; i <= 4; ++i) {
+        const auto entry = newMedia().entry(12, i);
+        EXPECT_GE(qMin(entry->thumbWidth, entry->thumbHeight), 50) << sizes[i - 1];
+        EXPECT_LT(QFileInfo(entry->thumbPath).size(), MSEX_THUMBNAIL_MAX) << sizes[i - 1];
     }
 }
 
@@ -280,11 +298,11 @@ TEST_F(FormatConversionTest, WhatAKilledOneLeavesIsNoMediaAndGoesAtTheNextStart)
     ASSERT_EQ(unfinished.size(), 1) << "it grows on the library's disk";
     EXPECT_EQ(allIn("show/media/012_A"), QStringList("001_a.mkv"));
 
-    data.write("show/media/012_A/" + unfinished[0] + "/converted.mkv", "half a film");
+    data.write("show/media/012_A/.converting_before/converted.mkv", "half a film");
     data.write("show/media/012_A/.mine/notes", "");
     MediaManager manager(60000);
     manager.start();
-    EXPECT_EQ(allIn("show/media/012_A"), QStringList({".mine", "001_a.mkv"}));
+    EXPECT_TRUE(waitFor([&] { return allIn("show/media/012_A") == QStringList({".mine", "001_a.mkv"}); }));
 }
 
 TEST_F(FormatConversionTest, RebuildsTheIndexOfWhatIsThere)

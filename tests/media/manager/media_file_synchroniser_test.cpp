@@ -1,5 +1,6 @@
 #include "media/src/manager/media_file_synchroniser.h"
 
+#include "tests/support/full_disk.h"
 #include "tests/support/media_files.h"
 
 #include <gtest/gtest.h>
@@ -13,16 +14,15 @@ protected:
     SynchroniserTest()
     {
         data.write("show/media/index.csv", sunset + rain);
-        data.write("thumbs/local/index.csv", {});
-        setAge(mediaFile, 100);
-        QObject::connect(&synchroniser, &MediaFileSynchroniser::missingFile, [this](const QString &path) {
-            reports += path.startsWith(data.path("show")) ? "index" : "copy";
-        });
-        QObject::connect(&synchroniser, &MediaFileSynchroniser::outOfDate,
-                         [this](const MediaLibrary::Entry &entry) { reports += entry.name; });
-        QObject::connect(&synchroniser, &MediaFileSynchroniser::endOfUpdates, [this] { reports += "end"; });
+        for (const char *film : {"007_sunset.mp4", "008_rain.mp4"})
+            setAge(folder + film, 100);
+        library.reload();
+        QObject::connect(
+            &synchroniser, &MediaFileSynchroniser::outOfDate,
+            [this](const MediaLibrary::Entry &entry) { reports += entry.mediaPath.mid(folder.size()); });
     }
 
+    // The files that need a line or a thumbnail.
     QStringList check()
     {
         reports.clear();
@@ -30,83 +30,155 @@ protected:
         return reports;
     }
 
+    // As the conversion does it.
+    void treat(const QString &file)
+    {
+        synchroniser.takeLine(makeMedia(data, "012_Concert", file));
+        setAge(folder + file, 100);
+        synchroniser.noteTreated(folder + file, FileStamp::of(folder + file), true);
+    }
+
+    void addFilm(const QString &file, int age = 100)
+    {
+        data.write("show/media/012_Concert/" + file, file.toUtf8());
+        setAge(folder + file, age);
+    }
+
     DataDirectory data;
+    const QString folder = data.path("show/media/012_Concert/");
     const QByteArray sunset = makeMedia(data, "012_Concert", "007_sunset.mp4");
     const QByteArray rain = makeMedia(data, "012_Concert", "008_rain.mp4");
-    const QString mediaFile = data.path("show/media/012_Concert/007_sunset.mp4");
     const QString thumbnail = data.path("thumbs/local/thumb_012_007.jpg");
-    MediaFileSynchroniser synchroniser{data.path("show/media/index.csv"), data.path("thumbs/local/index.csv"),
-                                       60000};
+    MediaLibrary library{data.path("show/media/index.csv")};
+    MediaFileSynchroniser synchroniser{library, 60000};
     QStringList reports;
 };
 
 } // namespace
 
-TEST_F(SynchroniserTest, AsksOnceForEachThumbnail)
+TEST_F(SynchroniserTest, AsksForAThumbnailUntilItHasBeenTried)
 {
     EXPECT_EQ(check(), QStringList());
     QFile::remove(thumbnail);
-    EXPECT_EQ(check(), QStringList({"Clip 7", "end"}));
-    EXPECT_EQ(check(), QStringList("end"));
-    makeMedia(data, "012_Concert", "007_sunset.mp4");
-    EXPECT_EQ(check(), QStringList("end"));
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4")) << "the job was dropped";
+    {
+        const FullDisk full;
+        EXPECT_EQ(check(), QStringList());
+    }
+    const QString film = folder + "007_sunset.mp4";
+    synchroniser.noteTreated(film, FileStamp::of(film), false);
+    EXPECT_EQ(check(), QStringList()) << "there can't be one";
+    synchroniser.tryFailedAgain();
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    treat("007_sunset.mp4");
+    EXPECT_EQ(check(), QStringList());
 
-    setAge(thumbnail, 50);
-    EXPECT_EQ(check(), QStringList({"Clip 7", "index", "end"})) << "another film has another length";
-    EXPECT_EQ(check(), QStringList("end"));
+    setAge(thumbnail, 500);
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    treat("007_sunset.mp4");
+    QFile::remove(thumbnail);
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4")) << "all were removed as soon as they were made";
 }
 
 TEST_F(SynchroniserTest, NoticesAFilmThatKeptTheTimeOfItsOriginal)
 {
     EXPECT_EQ(check(), QStringList());
-    data.write("show/media/012_Concert/007_sunset.mp4", "half of it");
+    addFilm("007_sunset.mp4", 0);
     EXPECT_EQ(check(), QStringList()) << "it is still being copied";
-    data.write("show/media/012_Concert/007_sunset.mp4", "all of another film");
-    setAge(mediaFile, 200);
+    addFilm("007_sunset.mp4", 200);
     EXPECT_EQ(check(), QStringList());
-    EXPECT_EQ(check(), QStringList({"Clip 7", "index", "end"}));
-    EXPECT_EQ(check(), QStringList("end"));
-
-    data.write("show/media/012_Concert/007_sunset.mp4", "a film that was converted");
-    setAge(thumbnail, -5);
-    check();
-    EXPECT_EQ(check(), QStringList("end")) << "its thumbnail and its line came with it";
-
-    data.write("show/media/index.csv", sunset);
-    QFile::remove(data.path("show/media/012_Concert/008_rain.mp4"));
-    check();
-    data.write("show/media/012_Concert/008_snow.mp4", "x");
-    setAge(data.path("show/media/012_Concert/008_snow.mp4"), 200);
-    EXPECT_TRUE(check().contains("index"));
-    data.write("show/media/index.csv", sunset + QByteArray(rain).replace("rain", "snow"));
-    EXPECT_TRUE(check().contains("Clip 8")) << "its thumbnail shows the film that had its number before";
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    treat("007_sunset.mp4");
+    EXPECT_EQ(check(), QStringList());
 }
 
-TEST_F(SynchroniserTest, AsksForAnIndexThatFitsTheFolders)
+TEST_F(SynchroniserTest, AFileTakesNoNumberWhoseFileIsThere)
 {
-    data.write("show/media/012_Concert/009_new.mp4", "x");
-    data.write("show/media/012_Concert/notes.txt", "x");
-    EXPECT_EQ(check(), QStringList({"index", "end"}));
-    EXPECT_EQ(check(), QStringList("end")) << "it may be no media at all";
+    addFilm("007_draft.mp4");
+    addFilm("009_new.mp4");
+    addFilm("010_growing.mp4", 0);
+    addFilm("notes.txt");
+    EXPECT_EQ(check(), QStringList("009_new.mp4"));
+    synchroniser.noteTreated(folder + "009_new.mp4", FileStamp::of(folder + "009_new.mp4"), false);
+    EXPECT_EQ(check(), QStringList("010_growing.mp4")) << "and 9 is no film";
+    treat("010_growing.mp4");
+    EXPECT_EQ(check(), QStringList());
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_sunset.mp4");
 
-    QFile::rename(mediaFile, data.path("show/media/012_Concert/007_dawn.mp4"));
-    EXPECT_EQ(check(), QStringList({"index", "end"}));
-    EXPECT_EQ(check(), QStringList({"index", "end"})) << "until the index is right";
+    // The draft has the number now, but neither its length nor its thumbnail.
+    QFile::remove(folder + "007_sunset.mp4");
+    EXPECT_EQ(check(), QStringList("007_draft.mp4"));
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_draft.mp4");
+    treat("007_draft.mp4");
+    EXPECT_EQ(check(), QStringList());
+
+    // One that comes later than the thumbnail waits for its own line.
+    QFile::remove(folder + "008_rain.mp4");
+    addFilm("008_snow.mp4", -50);
+    check();
+    EXPECT_EQ(check(), QStringList("008_snow.mp4"));
+    EXPECT_EQ(library.filePath(12, 8), "");
+    synchroniser.index.close();
+    EXPECT_FALSE(data.read("show/media/index.csv").contains("rain"));
+}
+
+// Its index comes first, then its films, in any order, some by way of hidden files.
+TEST_F(SynchroniserTest, ALibraryThatIsBeingCopiedPlaysTheFilmsOfItsIndex)
+{
+    check();
+    const QByteArray corrected = QByteArray(sunset).replace("12,7", "13,1").replace("012_007", "013_001");
+    data.write("show/media/index.csv", sunset + QByteArray(corrected).replace("007_sunset", "001_corrected"));
+    const QString copied = data.path("show/media/013_Copy/");
+    const auto add = [&](const QString &name) {
+        data.write("show/media/013_Copy/" + name, name.toUtf8());
+        setAge(copied + name, 1000);
+    };
+    add("001_final.mp4");
+    check();
+    add(".001_corrected.mp4.part");
+    check();
+    synchroniser.noteThumbnail(12, 7);
+    synchroniser.index.write();
+    add(".001_corrected.mp4.part of it");
+    check();
+    EXPECT_EQ(library.filePath(13, 1), "");
+    QFile::rename(copied + ".001_corrected.mp4.part", copied + "001_corrected.mp4");
+    check();
+    EXPECT_EQ(library.filePath(13, 1), copied + "001_corrected.mp4");
+    check();
+    check();
+    EXPECT_EQ(library.filePath(13, 1), copied + "001_corrected.mp4");
+    EXPECT_EQ(library.entry(13, 1)->name, "Clip 7") << "with the name that the user gave it";
+    EXPECT_EQ(MediaLibrary(data.path("show/media/index.csv")).filePath(13, 1), copied + "001_corrected.mp4");
+}
+
+TEST_F(SynchroniserTest, RepairsAnIndexAndItsCopy)
+{
+    const QString copy = data.path("thumbs/local/index.csv");
+    const auto copyIsRight = [&] {
+        return data.read("thumbs/local/index.csv") == data.read("show/media/index.csv");
+    };
+    check();
+    EXPECT_TRUE(copyIsRight());
+    data.write("thumbs/local/index.csv", "old");
+    setAge(copy, 5000);
+    check();
+    EXPECT_TRUE(copyIsRight());
+
+    data.write("show/media/index.csv", sunset + QByteArray(rain).replace("320", "-") + sunset);
+    EXPECT_EQ(check(), QStringList("008_rain.mp4")) << "its line wasn't right";
+    EXPECT_TRUE(MediaLibrary(data.path("show/media/index.csv")).isValid());
 
     QFile::remove(data.path("show/media/index.csv"));
-    EXPECT_EQ(check(), QStringList({"index", "end"}));
-    EXPECT_EQ(check(), QStringList("end"));
+    check();
+    EXPECT_EQ(MediaLibrary(data.path("show/media/index.csv")).filePath(12, 7), folder + "007_sunset.mp4");
 
-    data.write("show/media/012_Concert/010_more.mp4", "x");
-    data.write("show/media/index.csv.tmp", "");
-    EXPECT_EQ(check(), QStringList()) << "a new index is on its way";
-}
-
-TEST_F(SynchroniserTest, AsksForTheCopyBesideTheThumbnails)
-{
-    setAge(data.path("show/media/index.csv"), 50);
-    setAge(data.path("thumbs/local/index.csv"), 50);
-    EXPECT_EQ(check(), QStringList());
-    setAge(data.path("thumbs/local/index.csv"), 5000);
-    EXPECT_EQ(check(), QStringList({"copy", "end"}));
+    // Nobody wipes the index because a disk isn't there.
+    QFile::rename(data.path("show/media/012_Concert"), data.path("elsewhere"));
+    for (int i = 0; i < 3; ++i)
+        check();
+    QFile::rename(data.path("elsewhere"), data.path("show/media/012_Concert"));
+    check();
+    EXPECT_EQ(library.entry(12, 7)->name, "Clip 7");
 }

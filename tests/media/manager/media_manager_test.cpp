@@ -27,7 +27,8 @@ TEST_F(MediaManagerTest, ReadsWhatOthersWriteIntoTheIndex)
     const LogCapture log;
     MediaManager manager(60000);
     manager.start();
-    EXPECT_TRUE(manager.writeMediaLibrary());
+    manager.writeMediaLibrary();
+    EXPECT_TRUE(waitFor([&] { return data.read("show/media/index.csv").startsWith("0,0,none"); }));
     waitFor([] { return false; }, 200);
     EXPECT_FALSE(log.lines().join('\n').contains("watchedFileChange")) << "its own writing is no change";
 
@@ -50,7 +51,7 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
     manager.start();
     QFile::remove(data.path("show/media/012_Concert/007_sunset.mp4"));
     EXPECT_TRUE(waitFor([&] { return manager.library.filePath(12, 7).isEmpty(); }));
-    EXPECT_FALSE(data.read("show/media/index.csv").contains("sunset"));
+    EXPECT_TRUE(waitFor([&] { return !data.read("show/media/index.csv").contains("sunset"); }));
     EXPECT_TRUE(
         waitFor([&] { return data.read("thumbs/local/index.csv") == data.read("show/media/index.csv"); }));
 
@@ -61,7 +62,8 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
 
     QDir(data.path("show/media")).rename("012_Concert", "012_Tour");
     EXPECT_TRUE(waitFor([&] { return manager.library.libraryName(12) == "012_Tour"; }));
-    EXPECT_EQ(manager.library.filePath(12, 8), QString(other).replace("Concert", "Tour"));
+    EXPECT_TRUE(waitFor(
+        [&] { return manager.library.filePath(12, 8) == QString(other).replace("Concert", "Tour"); }));
 }
 
 TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)
@@ -75,20 +77,42 @@ TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)
     EXPECT_EQ(manager.library.entry(12, 7)->name, "dawn.mp4");
 }
 
-TEST_F(MediaManagerTest, MakesUpForARebuildThatWasStopped)
+TEST_F(MediaManagerTest, MakesUpForAJobThatWasStopped)
 {
-    data.write("show/media/012_Concert/009_words.txt", "Good evening");
+    constexpr int texts = 40;
+    for (int i = 1; i <= texts; ++i)
+        data.write(QString::asprintf("show/media/014_Texts/%03d_words.txt", i), "Good evening");
     MediaManager manager(50);
-    bool stopped = false;
-    QObject::connect(&manager.statusSender, &ThreadStatusSender::statusSignal, [&](const QString &text) {
-        if (text != "Index rebuilt" || std::exchange(stopped, true))
-            return;
-        QFile::remove(rebuiltIndexPath()); // as if the stop had come sooner
-        manager.stopConversion();
+    int stops = 0;
+    QObject::connect(&manager.statusSender, &ThreadStatusSender::progressSignal, [&](size_t done) {
+        if (done == 5 && ++stops <= 2)
+            manager.stopConversion();
     });
     manager.start();
-    EXPECT_TRUE(waitFor([&] { return !manager.library.filePath(12, 9).isEmpty(); }, 100000));
-    EXPECT_TRUE(stopped);
+    EXPECT_TRUE(waitFor([&] { return manager.library.elementCount(14) == texts; }, 100000));
+    EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
+    EXPECT_GE(stops, 1);
+    for (int i = 0; i < 2; ++i) {
+        manager.rebuildThumbnails();
+        EXPECT_TRUE(waitFor([&] { return !data.has("thumbs/local/thumb_txt.jpg"); }));
+        EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
+    }
+}
+
+TEST_F(MediaManagerTest, LosesNothingAtItsEnd)
+{
+    {
+        MediaManager manager(60000);
+        manager.start();
+        manager.updateThumbnailSerial(12, 7);
+        manager.recordText("Good night");
+        manager.assignRecording(12, 9);
+        manager.updateThumbnailSerial(12, 8);
+    }
+    const MediaLibrary again(index);
+    EXPECT_EQ(again.entry(12, 7)->serial, 2u);
+    EXPECT_EQ(again.entry(12, 8)->serial, 2u);
+    EXPECT_EQ(again.entry(12, 9)->name, "User_text");
 }
 
 TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
@@ -107,9 +131,9 @@ TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
     EXPECT_EQ(manager.library.elementCount(13), 0u);
     manager.statusSender.progress(3, 3, {});
     EXPECT_EQ(goesOn, 1);
+    EXPECT_TRUE(waitFor([&] { return !data.has("show/media/index.csv.part"); }));
     EXPECT_EQ(manager.library.elementCount(13), 2u);
     EXPECT_EQ(MediaLibrary(index).elementCount(13), 2u);
-    EXPECT_FALSE(data.has("show/media/index.csv.part"));
 
     EXPECT_FALSE(writeRebuiltIndex({}));
     manager.statusSender.progress(0, 0, {});
@@ -118,14 +142,15 @@ TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
 
     EXPECT_TRUE(writeRebuiltIndex({QByteArray(sunset).replace("Clip 7", "sunset.mp4"), rain}));
     manager.statusSender.progress(2, 2, {});
-    EXPECT_EQ(manager.library.elementIds().size(), 2);
+    EXPECT_TRUE(waitFor([&] { return manager.library.elementIds().size() == 2; }));
     EXPECT_EQ(MediaLibrary(index).elementIds().size(), 2);
     EXPECT_EQ(MediaLibrary(index).entry(12, 7)->name, "Clip 7") << "the user's name, not that of the file";
     EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
 
     EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "003_c.mp4")));
     manager.start();
-    EXPECT_EQ(manager.library.elementIds().size(), 3) << "the program may have been ended before";
+    EXPECT_TRUE(waitFor([&] { return manager.library.elementIds().size() == 3; }))
+        << "the program may have been ended before";
 }
 
 TEST_F(MediaManagerTest, ConvertsOnlyIntoLibrariesOfTheUser)
@@ -165,18 +190,21 @@ TEST_F(MediaManagerTest, FilesSnapshotsAndTextsAsMedia)
     EXPECT_EQ(manager.library.filePath(12, 9), data.path("show/media/012_Concert/009_snapshot.png"));
     EXPECT_EQ(manager.library.entry(12, 9)->width, 800);
     EXPECT_TRUE(data.has("thumbs/local/thumb_012_009.jpg"));
-    EXPECT_EQ(MediaLibrary(index).filePath(12, 9), manager.library.filePath(12, 9));
+    EXPECT_TRUE(
+        waitFor([&] { return MediaLibrary(index).filePath(12, 9) == manager.library.filePath(12, 9); }));
 
     manager.assignRecording(12, 10);
-    EXPECT_TRUE(log.lines().contains("No snapshot pending for (12/10)"));
+    EXPECT_TRUE(waitFor([&] { return log.lines().contains("No snapshot pending for (12/10)"); }));
 
     manager.recordText("Good evening");
     manager.assignRecording(14, 3);
-    EXPECT_EQ(manager.library.filePath(14, 3), data.path("show/media/014/003_User_text.txt"));
+    const QString text = data.path("show/media/014/003_User_text.txt");
+    EXPECT_TRUE(waitFor([&] { return manager.library.filePath(14, 3) == text; }));
     EXPECT_EQ(data.read("show/media/014/003_User_text.txt"), "Good evening");
 
     manager.recordText("Nowhere");
     manager.assignRecording(0, 300);
+    EXPECT_TRUE(waitFor([&] { return log.lines().contains("Invalid index 0/300"); }));
     EXPECT_EQ(manager.library.elementIds().size(), 4);
 
     // A text that comes while a snapshot is being taken waits for it, and a flood of them is cut short.

@@ -286,6 +286,8 @@ TEST_F(MsexServerTest, StreamsForAsLongAsItIsAsked)
     EXPECT_EQ(framesAfter(request("JPEG", 2) + request("JPEG", 1), 66), 66)
         << "the first request still counts";
     EXPECT_EQ(framesAfter(request("RGBA", 0), 1), 1);
+    EXPECT_EQ(framesAfter(request("GEPJ", 0), 1), 1);
+    EXPECT_TRUE(QByteArray(reinterpret_cast<const char *>(frame.data()), 80).contains("\xFF\xD8"));
     layer.active = false;
     layer.draw();
     EXPECT_EQ(framesAfter(request("JPEG", 1), 0), 0) << "it plays nothing";

@@ -1,10 +1,13 @@
-// The media manager's recordings. Consoles ask on the "Media" thread; the work is done on the GUI thread.
-#include "media/src/manager/media_manager.h"
+#include "media/src/manager/recorder.h"
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
+#include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
+#include "media/src/manager/index_keeper.h"
+
+#include <QTimer>
 
 namespace
 {
@@ -34,61 +37,72 @@ bool move_recording(const char *source, const QString &destination, const char *
 
 } // namespace
 
-void MediaManager::snapshotOutput()
+Recorder::Recorder(MediaLibrary &library, IndexKeeper &index, QObject *parent)
+    : QObject(parent), library(library), index(index)
 {
-    askToRecord([this] { takeSnapshot(); });
 }
 
-void MediaManager::recordText(const QByteArray &text)
+void Recorder::snapshotOutput()
 {
-    askToRecord([this, text] { keepText(text); });
+    ask([this] { takeSnapshot(); });
 }
 
-void MediaManager::assignRecording(uint32_t libraryNumber, uint32_t element)
+void Recorder::recordText(const QByteArray &text)
 {
-    askToRecord([this, libraryNumber, element] { fileRecording(libraryNumber, element); });
+    ask([this, text] { keepText(text); });
 }
 
-void MediaManager::askToRecord(std::function<void()> command)
+void Recorder::assignRecording(uint32_t libraryNumber, uint32_t element)
 {
-    QMutexLocker lock(&recordMutex);
-    if (recordCommands.size() >= MOST_RECORD_COMMANDS) {
+    ask([this, libraryNumber, element] { fileRecording(libraryNumber, element); });
+}
+
+void Recorder::ask(std::function<void()> command)
+{
+    QMutexLocker lock(&mutex);
+    if (commands.size() >= MOST_RECORD_COMMANDS) {
         log_printf(LEVEL_WARNING, "Too many record commands at once: one is dropped");
         return;
     }
-    recordCommands.push_back(std::move(command));
-    const bool idle = recordCommands.size() == 1;
+    commands.push_back(std::move(command));
+    const bool idle = commands.size() == 1;
     lock.unlock();
     if (idle)
-        QMetaObject::invokeMethod(this, [this] { nextRecordCommand(); });
+        QMetaObject::invokeMethod(this, [this] { nextCommand(); });
 }
 
-// One at a time, with pictures drawn between them. Nothing overtakes a snapshot that is still being taken.
-void MediaManager::nextRecordCommand()
+// One after the other. Nothing overtakes a snapshot that is still being taken.
+void Recorder::nextCommand()
 {
-    QMutexLocker lock(&recordMutex);
-    if (!snapshotIsComing()) {
-        const std::function<void()> command = recordCommands.front();
+    QMutexLocker lock(&mutex);
+    while (!commands.empty() && !snapshotIsComing()) {
+        const std::function<void()> command = commands.front();
         lock.unlock();
         command();
         lock.relock();
-        recordCommands.pop_front();
+        commands.pop_front();
     }
-    if (!recordCommands.empty())
-        QTimer::singleShot(SNAPSHOT_LOOK_MS, this, [this] { nextRecordCommand(); });
+    if (!commands.empty())
+        QTimer::singleShot(SNAPSHOT_LOOK_MS, this, [this] { nextCommand(); });
 }
 
-void MediaManager::takeSnapshot()
+void Recorder::takeSnapshot()
 {
     for (const char *old : {SNAPSHOT, SNAPSHOT_THUMBNAIL})
         fs_remove_file(hand_over_path(old));
-    if (videoWindow)
-        saveOutputImage(SNAPSHOT, SNAPSHOT_THUMBNAIL);
+    hasAnswer = false;
     snapshotAge.start();
     recording = Recording::SNAPSHOT;
+    emit pictureWanted(SNAPSHOT, SNAPSHOT_THUMBNAIL);
 }
 
-void MediaManager::keepText(const QByteArray &text)
+void Recorder::setPictureSize(const QSize &size)
+{
+    pictureSize = size;
+    hasAnswer = true;
+}
+
+void Recorder::keepText(const QByteArray &text)
 {
     if (replace_file(hand_over_path(NEW_TEXT), text))
         recording = Recording::TEXT;
@@ -98,19 +112,21 @@ void MediaManager::keepText(const QByteArray &text)
 
 // The window saves its next picture, and the thumbnail its own next one. A console may ask for both commands
 // at once.
-bool MediaManager::snapshotIsComing() const
+bool Recorder::snapshotIsComing() const
 {
     const bool complete =
         QFileInfo::exists(hand_over_path(SNAPSHOT)) && QFileInfo::exists(hand_over_path(SNAPSHOT_THUMBNAIL));
-    return recording == Recording::SNAPSHOT && videoWindow && !complete &&
+    const bool hasNoWindow = hasAnswer && pictureSize.isEmpty();
+    return recording == Recording::SNAPSHOT && !hasNoWindow && !complete &&
            snapshotAge.elapsed() < SNAPSHOT_WAIT_MS;
 }
 
-void MediaManager::fileRecording(uint32_t libraryNumber, uint32_t element)
+void Recorder::fileRecording(uint32_t libraryNumber, uint32_t element)
 {
     const Recording what = recording;
     recording = Recording::NONE;
     bool filed = false;
+    index.readChanges();
     if (what == Recording::NONE)
         log_printf(LEVEL_WARNING, "No snapshot pending for (%u/%u)", libraryNumber, element);
     else if (!MediaLibrary::isValidIndex(libraryNumber, element))
@@ -119,20 +135,20 @@ void MediaManager::fileRecording(uint32_t libraryNumber, uint32_t element)
         filed = what == Recording::SNAPSHOT ? fileSnapshot(libraryNumber, element)
                                             : fileText(libraryNumber, element);
     if (filed)
-        writeMediaLibrary();
+        index.write();
 }
 
 // A second folder with the same number would hide the library's own.
-QString MediaManager::folderForRecording(uint32_t libraryNumber) const
+QString Recorder::folderFor(uint32_t libraryNumber) const
 {
     const QString known = library.libraryName(libraryNumber);
     return known.isEmpty() ? libraryFolderPath(libraryNumber) : mediaFilePath(known);
 }
 
-bool MediaManager::fileSnapshot(uint32_t libraryNumber, uint32_t element)
+bool Recorder::fileSnapshot(uint32_t libraryNumber, uint32_t element)
 {
     const QString name = threeDigitNumber(element) + "_snapshot.png";
-    const QString destination = fs_join2(folderForRecording(libraryNumber), name);
+    const QString destination = fs_join2(folderFor(libraryNumber), name);
     const QString thumbnail = thumbnailFileName(libraryNumber, element);
     if (Logger::isEnabled(LEVEL_INFO))
         log_printf(LEVEL_INFO, "Saving screen snapshot to %s", destination.toUtf8().constData());
@@ -140,18 +156,18 @@ bool MediaManager::fileSnapshot(uint32_t libraryNumber, uint32_t element)
         !move_recording(SNAPSHOT_THUMBNAIL, dataFilePath(THUMBNAIL_FOLDER, thumbnail), "copy thumb for",
                         libraryNumber, element))
         return false;
-    if (videoWindow)
-        library.add(libraryNumber, element, thumbnail, "snapshot", videoWindow->width(),
-                    videoWindow->height(), 1, 0, name);
-    else
+    if (pictureSize.isEmpty())
         log_printf(LEVEL_FATAL, "MediaManager : no VideoWindow");
+    else
+        library.add(libraryNumber, element, thumbnail, "snapshot", pictureSize.width(), pictureSize.height(),
+                    1, 0, name);
     return true;
 }
 
-bool MediaManager::fileText(uint32_t libraryNumber, uint32_t element)
+bool Recorder::fileText(uint32_t libraryNumber, uint32_t element)
 {
     const QString name = threeDigitNumber(element) + "_User_text.txt";
-    const QString destination = fs_join2(folderForRecording(libraryNumber), name);
+    const QString destination = fs_join2(folderFor(libraryNumber), name);
     if (Logger::isEnabled(LEVEL_INFO))
         log_printf(LEVEL_INFO, "Saving text to %s", destination.toUtf8().constData());
     if (!move_recording(NEW_TEXT, destination, "move new text", libraryNumber, element))

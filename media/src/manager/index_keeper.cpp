@@ -1,0 +1,167 @@
+#include "media/src/manager/index_keeper.h"
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/host/logger.h"
+#include "media/src/library/index_exchange.h"
+#include "media/src/library/media_library.h"
+#include "media/src/library/media_names.h"
+
+static constexpr int WRITE_DELAY_MS = 1000;
+
+IndexKeeper::IndexKeeper(MediaLibrary &library, QObject *parent)
+    : QObject(parent), library(library), path(QFileInfo(mediaFilePath(MEDIA_INDEX)).absoluteFilePath()),
+      copyPath(QFileInfo(dataFilePath(THUMBNAIL_FOLDER, MEDIA_INDEX)).absoluteFilePath()),
+      known(FileStamp::of(path)), writeTimer(this)
+{
+    writeTimer.setSingleShot(true);
+    writeTimer.setInterval(WRITE_DELAY_MS);
+    connect(&writeTimer, &QTimer::timeout, this, [this] {
+        readChanges();
+        write();
+    });
+}
+
+void IndexKeeper::open()
+{
+    if (watcher)
+        return;
+    fs_make_dir(QFileInfo(path).path());
+    watcher = std::make_unique<QFileSystemWatcher>();
+    for (const auto signal : {&QFileSystemWatcher::fileChanged, &QFileSystemWatcher::directoryChanged}) {
+        connect(watcher.get(), signal, this, [this] {
+            watch();
+            readChanges();
+            followFolders();
+        });
+    }
+    watch();
+}
+
+// A file that was replaced isn't watched any more, and one that is made anew wasn't yet.
+void IndexKeeper::watch()
+{
+    const QStringList watched = watcher->files() + watcher->directories();
+    for (const QString &each : {path, QFileInfo(path).path()})
+        if (!watched.contains(each) && QFileInfo::exists(each))
+            watcher->addPath(each);
+}
+
+void IndexKeeper::close()
+{
+    watcher.reset();
+    if (unsaved) {
+        readChanges();
+        write();
+    }
+}
+
+// ---- Reading ---------------------------------------------------------------------------------------------
+
+void IndexKeeper::readChanges()
+{
+    const FileStamp version = FileStamp::of(path);
+    // While it is gone, a program may be replacing it. The layers go on with what is known.
+    if (!version.exists() || version == known)
+        return;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "MediaManager::watchedFileChange() : %s", path.toUtf8().constData());
+    if (Logger::isEnabled(LEVEL_INFO))
+        log_printf(LEVEL_INFO, "Reading %s", path.toUtf8().constData());
+    known = version;
+    library.reload();
+}
+
+// The index doesn't name the folders, so it stays right when one gets another name.
+void IndexKeeper::followFolders()
+{
+    const QList<QFileInfo> folders = libraryFolders(QFileInfo(path).path());
+    const auto isKnown = [this](const QFileInfo &folder) {
+        const QString name = folder.fileName();
+        return name.contains(' ') || library.libraryName(folderNumber(name)) == name;
+    };
+    if (std::all_of(folders.begin(), folders.end(), isKnown) || (unsaved && !write()))
+        return;
+    library.reload();
+}
+
+void IndexKeeper::catchUp()
+{
+    readChanges();
+    followFolders();
+    takeConversions();
+    const QFileInfo index(path), copy(copyPath);
+    if (unsaved || (!index.exists() && !library.elementIds().isEmpty())) {
+        write();
+    } else if (index.exists() && (!copy.exists() || copy.lastModified() < index.lastModified())) {
+        log_printf(LEVEL_INFO, "Updating thumbnail index file");
+        refreshCopy();
+    }
+}
+
+// ---- Writing ---------------------------------------------------------------------------------------------
+
+void IndexKeeper::writeSoon()
+{
+    unsaved = true;
+    if (!writeTimer.isActive())
+        writeTimer.start();
+}
+
+bool IndexKeeper::write()
+{
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "MediaManager::writeMediaLibrary() to %s", path.toUtf8().constData());
+    writeTimer.stop();
+    unsaved = !library.write(path);
+    if (unsaved) {
+        log_printf(LEVEL_ERROR, "Couldn't write the media index");
+        return false;
+    }
+    known = FileStamp::of(path);
+    refreshCopy();
+    return true;
+}
+
+void IndexKeeper::refreshCopy()
+{
+    fs_copy_file(path, copyPath);
+    emit copyChanged();
+}
+
+// ---- Conversions -----------------------------------------------------------------------------------------
+
+void IndexKeeper::takeConversions()
+{
+    readChanges();
+    const bool rebuilt = takeRebuiltIndex(), merged = takeNewMedia();
+    if (rebuilt && !merged)
+        write();
+}
+
+bool IndexKeeper::takeRebuiltIndex()
+{
+    if (!QFileInfo::exists(rebuiltIndexPath()))
+        return false;
+    log_printf(LEVEL_INFO, "Removing old media index");
+    if (!fs_move_file_overwrite(rebuiltIndexPath(), path, true)) {
+        log_printf(LEVEL_ERROR, "Couldn't replace the media index");
+        return false;
+    }
+    known = FileStamp::of(path);
+    library.reloadRebuilt();
+    return true;
+}
+
+bool IndexKeeper::takeNewMedia()
+{
+    const QMutexLocker lock(&newMediaListMutex);
+    if (!QFileInfo::exists(newMediaListPath()))
+        return false;
+    log_printf(LEVEL_INFO, "Merging new content into media index");
+    library.merge(MediaLibrary(newMediaListPath()));
+    if (!write())
+        return false; // the next look tries again
+    fs_remove_file(newMediaListPath());
+    emit newMediaMerged();
+    return true;
+}

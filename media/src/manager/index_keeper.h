@@ -1,0 +1,51 @@
+// Keeps the index on disk and the library in memory alike. It works on the one thread that all changes of the
+// library come from, and reads what others have written before it writes: so the newest content always wins.
+#pragma once
+
+#include "media/src/library/file_stamp.h"
+
+#include <QFileSystemWatcher>
+#include <QObject>
+#include <QTimer>
+#include <memory>
+
+class MediaLibrary;
+
+class IndexKeeper : public QObject
+{
+    Q_OBJECT
+
+public:
+    IndexKeeper(MediaLibrary &library, QObject *parent); // after the library has read the index
+
+    void open();  // notices at once what others write
+    void close(); // writes what isn't written yet
+
+    // Before each change of the library: what others have written. Changes that nobody could miss for a
+    // second are written together.
+    void readChanges();
+    bool write();
+    void writeSoon();
+
+    void takeConversions(); // what jobs have left on the disk
+    void catchUp();         // with all that has gone wrong or unnoticed
+
+signals:
+    void copyChanged(); // the one beside the thumbnails
+    void newMediaMerged();
+
+private:
+    void watch();
+    void followFolders();
+    void refreshCopy();
+    bool takeRebuiltIndex();
+    bool takeNewMedia();
+
+    MediaLibrary &library;
+    const QString path;
+    const QString copyPath;
+    FileStamp known; // the version that the library has read or written
+    bool unsaved = false;
+    QTimer writeTimer;
+    std::unique_ptr<QFileSystemWatcher> watcher;
+};
