@@ -76,7 +76,7 @@ bool ConversionRunner::Run::hangs(int limitMs)
            (rest.elapsed() > limitMs || computed - computedAtOutput > limitMs);
 }
 
-ConversionRunner::ConversionRunner(IStatusReceiver &status) : status(status)
+void ConversionRunner::openLog()
 {
     log.openFile(dataFilePath(CONVERSION_LOG_FOLDER, "vendrel_conv_" + Logger::newFileName()));
     QFile levels(LEVELS_FILE);

@@ -11,7 +11,8 @@
 class ConversionRunner
 {
 public:
-    explicit ConversionRunner(IStatusReceiver &status);
+    explicit ConversionRunner(IStatusReceiver &status) : status(status) {}
+    void openLog(); // on the thread of the jobs: it may wait for the disk
 
     // From any thread, and for good: it ends the program that runs, the job, and those that still wait.
     void stop() { stopped = true; }

@@ -17,6 +17,7 @@ void FormatConversion::started()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "FormatConversion::started()");
+    openLog();
 }
 
 bool FormatConversion::attempt(const std::function<void()> &work)

@@ -22,24 +22,24 @@ void log_path(LogLevel level, const char *format, const QString &path)
 
 MediaLibrary::MediaLibrary(const QString &indexFile, int verbose)
     : indexPath(QFileInfo(indexFile).absoluteFilePath()), mediaFolder(QFileInfo(indexFile).absolutePath()),
-      verbose(verbose == 1), contents(read())
+      verbose(verbose == 1), contents(read(indexPath))
 {
 }
 
 MediaLibrary::~MediaLibrary() = default;
 
-std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read() const
+std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read(const QString &path) const
 {
     auto fresh = std::make_unique<Contents>();
     fresh->mediaFolder = mediaFolder;
     fresh->verbose = verbose;
     if (verbose)
-        log_path(LEVEL_INFO, "Reading media library from '%s'", indexPath);
-    QFile file(indexPath);
+        log_path(LEVEL_INFO, "Reading media library from '%s'", path);
+    QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) {
         log_path(LEVEL_ERROR,
                  file.exists() ? "Couldn't open media index file '%s'" : "Missing media index file '%s'",
-                 indexPath);
+                 path);
         fresh->valid = false;
         return fresh;
     }
@@ -50,26 +50,26 @@ std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read() const
         fresh->readLine(line);
     fresh->valid = !fresh->refusedLines && !fresh->entries.empty();
     if (verbose && fresh->refusedLines)
-        log_path(LEVEL_ERROR, "Invalid media in %s", indexPath);
+        log_path(LEVEL_ERROR, "Invalid media in %s", path);
     else if (verbose && !fresh->valid)
-        log_path(LEVEL_ERROR, "No media in index file '%s'", indexPath);
+        log_path(LEVEL_ERROR, "No media in index file '%s'", path);
     return fresh;
 }
 
 bool MediaLibrary::reload()
 {
-    return replaceContents(false);
+    return replaceContents(indexPath, false);
 }
 
-bool MediaLibrary::reloadRebuilt()
+bool MediaLibrary::reloadRebuilt(const QString &rebuiltIndex)
 {
-    return replaceContents(true);
+    return replaceContents(rebuiltIndex, true);
 }
 
-bool MediaLibrary::replaceContents(bool keepNames)
+bool MediaLibrary::replaceContents(const QString &path, bool keepNames)
 {
     const QMutexLocker changing(&changes);
-    std::unique_ptr<Contents> fresh = read();
+    std::unique_ptr<Contents> fresh = read(path);
     if (keepNames)
         fresh->keepNames(*contents);
     fresh->continueSerials(*contents);

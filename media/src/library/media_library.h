@@ -57,7 +57,8 @@ public:
     ~MediaLibrary();
 
     bool reload();
-    bool reloadRebuilt(); // the same, of an index that knows only files: media keep their names
+    // The same, of an index that was made of the files alone: media keep their names.
+    bool reloadRebuilt(const QString &rebuiltIndex);
     // False when the file couldn't be written. Then the old one is still there.
     bool write(const QString &path) const;
 
@@ -102,8 +103,8 @@ public:
 private:
     struct Contents;
 
-    std::unique_ptr<Contents> read() const;
-    bool replaceContents(bool keepNames);
+    std::unique_ptr<Contents> read(const QString &path) const;
+    bool replaceContents(const QString &path, bool keepNames);
     bool addChanging(const Entry &entry);
     QString findFolder(uint32_t library);
 

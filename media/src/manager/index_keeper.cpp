@@ -133,35 +133,24 @@ void IndexKeeper::refreshCopy()
 void IndexKeeper::takeConversions()
 {
     readChanges();
-    const bool rebuilt = takeRebuiltIndex(), merged = takeNewMedia();
-    if (rebuilt && !merged)
-        write();
-}
-
-bool IndexKeeper::takeRebuiltIndex()
-{
-    if (!QFileInfo::exists(rebuiltIndexPath()))
-        return false;
-    log_printf(LEVEL_INFO, "Removing old media index");
-    if (!fs_move_file_overwrite(rebuiltIndexPath(), path, true)) {
-        log_printf(LEVEL_ERROR, "Couldn't replace the media index");
-        return false;
+    const bool isRebuilt = QFileInfo::exists(rebuiltIndexPath());
+    if (isRebuilt) {
+        log_printf(LEVEL_INFO, "Removing old media index");
+        library.reloadRebuilt(rebuiltIndexPath());
     }
-    known = FileStamp::of(path);
-    library.reloadRebuilt();
-    return true;
-}
-
-bool IndexKeeper::takeNewMedia()
-{
+    // The job may add new media meanwhile.
     const QMutexLocker lock(&newMediaListMutex);
-    if (!QFileInfo::exists(newMediaListPath()))
-        return false;
-    log_printf(LEVEL_INFO, "Merging new content into media index");
-    library.merge(MediaLibrary(newMediaListPath()));
-    if (!write())
-        return false; // the next look tries again
-    fs_remove_file(newMediaListPath());
-    emit newMediaMerged();
-    return true;
+    const bool hasNewMedia = QFileInfo::exists(newMediaListPath());
+    if (hasNewMedia) {
+        log_printf(LEVEL_INFO, "Merging new content into media index");
+        library.merge(MediaLibrary(newMediaListPath()));
+    }
+    if ((!isRebuilt && !hasNewMedia) || !write())
+        return; // when that failed, the next look tries again
+    if (isRebuilt)
+        fs_remove_file(rebuiltIndexPath());
+    if (hasNewMedia) {
+        fs_remove_file(newMediaListPath());
+        emit newMediaMerged();
+    }
 }

@@ -38,8 +38,6 @@ private:
     void watch();
     void followFolders();
     void refreshCopy();
-    bool takeRebuiltIndex();
-    bool takeNewMedia();
 
     MediaLibrary &library;
     const QString path;

@@ -89,12 +89,19 @@ TEST_F(MediaManagerTest, MakesUpForAJobThatWasStopped)
             manager.stopConversion();
     });
     manager.start();
-    EXPECT_TRUE(waitFor([&] { return manager.library.elementCount(14) == texts; }, 100000));
-    EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
-    EXPECT_GE(stops, 1);
+    // Each new thumbnail raises the serial.
+    const auto allHaveThumbnails = [&](uint32_t serial) {
+        for (uint32_t i = 1; i <= texts; ++i)
+            if (manager.library.entry(14, i)->serial < serial)
+                return false;
+        return true;
+    };
+    EXPECT_TRUE(waitFor([&] { return allHaveThumbnails(2); }));
+    EXPECT_GE(stops, 2);
     for (int i = 0; i < 2; ++i) {
+        data.write("thumbs/local/old", "");
         manager.rebuildThumbnails();
-        EXPECT_TRUE(waitFor([&] { return !data.has("thumbs/local/thumb_txt.jpg"); }));
+        EXPECT_TRUE(waitFor([&] { return !data.has("thumbs/local/old"); }));
         EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
     }
 }
@@ -142,10 +149,10 @@ TEST_F(MediaManagerTest, TakesWhatConversionsLeave)
 
     EXPECT_TRUE(writeRebuiltIndex({QByteArray(sunset).replace("Clip 7", "sunset.mp4"), rain}));
     manager.statusSender.progress(2, 2, {});
-    EXPECT_TRUE(waitFor([&] { return manager.library.elementIds().size() == 2; }));
+    EXPECT_TRUE(waitFor([&] { return !data.has("show/media/index.csv.tmp"); }));
+    EXPECT_EQ(manager.library.elementIds().size(), 2);
     EXPECT_EQ(MediaLibrary(index).elementIds().size(), 2);
     EXPECT_EQ(MediaLibrary(index).entry(12, 7)->name, "Clip 7") << "the user's name, not that of the file";
-    EXPECT_FALSE(data.has("show/media/index.csv.tmp"));
 
     EXPECT_TRUE(listNewMedia(makeMedia(data, "013_New", "003_c.mp4")));
     manager.start();

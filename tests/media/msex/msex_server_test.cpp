@@ -270,13 +270,17 @@ TEST_F(MsexServerTest, StreamsForAsLongAsItIsAsked)
         return clientMessage("RqSt", 0, bytes({3, 0}) + format + bytes({100, 0, 100, 0, 24, seconds}));
     };
     std::vector<uint8_t> frame(65536);
+    QByteArray pictureStart;
     const auto framesAfter = [&](const QByteArray &requests, int expected) {
         int count = 0, moreTicks = 100;
         bool heard = false; // the answer to the last question shows that
         client.send(requests + clientMessage("GVSr", 0, {}));
         comes([&] {
             while (recv(console, frame.data(), frame.size(), MSG_DONTWAIT) > 0)
-                count += !memcmp(&frame[22], "StFr", 4);
+                if (!memcmp(&frame[22], "StFr", 4)) {
+                    ++count;
+                    pictureStart = QByteArray(reinterpret_cast<const char *>(&frame[38]), 2);
+                }
             heard |= !client.take("VSrc").isEmpty();
             return heard && count >= expected && --moreTicks < 0;
         });
@@ -287,7 +291,7 @@ TEST_F(MsexServerTest, StreamsForAsLongAsItIsAsked)
         << "the first request still counts";
     EXPECT_EQ(framesAfter(request("RGBA", 0), 1), 1);
     EXPECT_EQ(framesAfter(request("GEPJ", 0), 1), 1);
-    EXPECT_TRUE(QByteArray(reinterpret_cast<const char *>(frame.data()), 80).contains("\xFF\xD8"));
+    EXPECT_EQ(pictureStart, "\xFF\xD8") << "JPEG, as the server information lists it";
     layer.active = false;
     layer.draw();
     EXPECT_EQ(framesAfter(request("JPEG", 1), 0), 0) << "it plays nothing";
