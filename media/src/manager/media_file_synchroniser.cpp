@@ -57,49 +57,56 @@ void MediaFileSynchroniser::stopWatching()
 void MediaFileSynchroniser::check()
 {
     index.catchUp();
-    const bool isResting = lookAtFiles();
+    lookAtFiles();
     if (library.takeArrived())
         index.writeSoon(); // and so consoles hear of them
     followMissing();
     // An empty folder may be a disk that isn't there.
-    if (isResting && !files.isEmpty() && library.forgetRefused())
+    if (moving.empty() && !files.isEmpty() && library.forgetRefused())
         index.write();
     askForTreatment();
 }
 
-// True when nothing has come or changed since the last look.
-bool MediaFileSynchroniser::lookAtFiles()
+void MediaFileSynchroniser::lookAtFiles()
 {
-    bool isResting = std::exchange(hasLooked, true);
-    QHash<QString, FileState> found;
+    const QHash<QString, FileState> before = std::exchange(files, {});
     numbers.clear();
+    moving.clear();
     for (const QFileInfo &folder : libraryFolders(mediaFilePath({}))) {
         // Some programs copy into hidden files first.
         const QDir dir(folder.absoluteFilePath());
         for (const QString &name : dir.entryList(QDir::Files | QDir::Hidden, QDir::NoSort)) {
             const QString path = dir.filePath(name);
             const MediaLibrary::ElementId id = numbers_of(path);
-            const auto known = files.constFind(path);
-            FileState state = known == files.constEnd() ? firstLook(path, id) : *known;
-            if (const FileStamp version = FileStamp::of(path); state.version != version)
-                state = {version, true};
-            else if (known != files.constEnd())
-                state.isMoving = false;
-            isResting &= known != files.constEnd() && !state.isMoving;
-            found[path] = state;
+            const auto known = before.constFind(path);
+            const FileState state =
+                known == before.constEnd() ? firstLook(path, id) : lookAgain(path, *known);
+            if (state.isNew || state.isMoving)
+                moving.insert(id.library);
+            files[path] = state;
             if (MediaLibrary::isValidIndex(id.library, id.element))
                 numbers[mediaKey(id.library, id.element)] += path;
         }
     }
-    files.swap(found);
-    return isResting;
+    for (auto file = before.constBegin(); file != before.constEnd(); ++file)
+        if (!files.contains(file.key()))
+            moving.insert(numbers_of(file.key()).library); // something may be about to take its place
+}
+
+MediaFileSynchroniser::FileState MediaFileSynchroniser::lookAgain(const QString &path, FileState state)
+{
+    const FileStamp version = FileStamp::of(path);
+    if (state.version != version)
+        return {version, false, true};
+    state.isNew = state.isMoving = false;
+    return state;
 }
 
 // What the index names and has a thumbnail is as it should be.
 MediaFileSynchroniser::FileState MediaFileSynchroniser::firstLook(const QString &path,
                                                                   const MediaLibrary::ElementId &id) const
 {
-    FileState state{FileStamp::of(path)};
+    FileState state{FileStamp::of(path), true};
     state.isMoving = !state.version.isSettled();
     const MediaLibrary::EntryPointer entry = library.entry(id);
     if (entry->mediaPath == path && is_current(entry->thumbPath, state.version))
@@ -126,7 +133,7 @@ bool MediaFileSynchroniser::followRenamed(MediaLibrary::Entry entry)
     const FileStamp thumbnail = FileStamp::of(entry.thumbPath);
     QStringList renamed;
     for (const QString &path : numbers[mediaKey(entry.library, entry.element)])
-        if (files[path].version.time <= thumbnail.time)
+        if (files[path].isNew && files[path].version.time <= thumbnail.time)
             renamed += path;
     const QString path = youngest(renamed);
     if (path.isEmpty())
@@ -149,13 +156,13 @@ QString MediaFileSynchroniser::youngest(const QStringList &paths) const
     return best;
 }
 
-// The element of a number that has files: as the library has it, or as it is to become. Without a file when
-// one is still to come.
+// The element of a number that has files: as the library has it, or as it is to become. Without a file while
+// the one that the index names may still come.
 MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
 {
     const MediaLibrary::ElementId id = {key / 65536, key % 65536};
     MediaLibrary::Entry entry = *library.entry(id);
-    if (!entry.mediaPath.isEmpty() || library.isAwaited(id))
+    if (!entry.mediaPath.isEmpty() || (library.isAwaited(id) && moving.count(id.library)))
         return entry;
     entry.library = id.library;
     entry.element = id.element;
@@ -201,7 +208,7 @@ void MediaFileSynchroniser::takeLine(const QString &indexLine)
 
 void MediaFileSynchroniser::noteTreated(const QString &path, const FileStamp &version, bool succeeded)
 {
-    files[path] = {version, false, succeeded ? FileState::DONE : FileState::FAILED};
+    files[path] = {version, false, false, succeeded ? FileState::DONE : FileState::FAILED};
 }
 
 void MediaFileSynchroniser::noteThumbnail(uint32_t libraryNumber, uint32_t element)

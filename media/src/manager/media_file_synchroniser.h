@@ -12,6 +12,7 @@
 
 #include <QBasicTimer>
 #include <QHash>
+#include <set>
 
 class MediaFileSynchroniser : public QObject
 {
@@ -45,11 +46,13 @@ private:
     // A media file at the last check.
     struct FileState {
         FileStamp version;
-        bool isMoving = false;                        // it is new or has changed, and may still be written
+        bool isNew = false;                           // since the check before
+        bool isMoving = false;                        // it may still be written
         enum { OPEN, DONE, FAILED } treatment = OPEN; // the line and the thumbnail of this version
     };
     void timerEvent(QTimerEvent *) override { check(); }
-    bool lookAtFiles();
+    void lookAtFiles();
+    static FileState lookAgain(const QString &path, FileState state);
     FileState firstLook(const QString &path, const MediaLibrary::ElementId &id) const;
     void followMissing();
     bool followRenamed(MediaLibrary::Entry entry);
@@ -62,5 +65,5 @@ private:
     QBasicTimer timer;
     QHash<QString, FileState> files;         // by path
     std::map<uint32_t, QStringList> numbers; // the files that could have each, by mediaKey
-    bool hasLooked = false;
+    std::set<uint32_t> moving;               // libraries to which files come, or from which they go
 };

@@ -106,12 +106,25 @@ TEST_F(SynchroniserTest, AFileTakesNoNumberWhoseFileIsThere)
     EXPECT_EQ(check(), QStringList());
     EXPECT_EQ(library.filePath(12, 7), folder + "007_sunset.mp4");
 
-    // The draft has the number now, but neither its length nor its thumbnail.
+    // Some programs remove a file before they write it anew.
     QFile::remove(folder + "007_sunset.mp4");
-    EXPECT_EQ(check(), QStringList("007_draft.mp4"));
-    EXPECT_EQ(library.filePath(12, 7), folder + "007_draft.mp4");
-    treat("007_draft.mp4");
     EXPECT_EQ(check(), QStringList());
+    addFilm("007_sunset.mp4");
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_sunset.mp4");
+    treat("007_sunset.mp4");
+
+    QFile::remove(folder + "007_sunset.mp4");
+    check();
+    EXPECT_EQ(check(), QStringList("007_draft.mp4"));
+    treat("007_draft.mp4");
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_draft.mp4");
+
+    // One that got another name can be played at once. It may also be another film.
+    QFile::rename(folder + "007_draft.mp4", folder + "007_dawn.mp4");
+    EXPECT_EQ(check(), QStringList("007_dawn.mp4"));
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_dawn.mp4");
+    treat("007_dawn.mp4");
 
     // One that comes later than the thumbnail waits for its own line.
     QFile::remove(folder + "008_rain.mp4");

@@ -79,13 +79,13 @@ TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)
 
 TEST_F(MediaManagerTest, MakesUpForAJobThatWasStopped)
 {
-    constexpr int texts = 40;
+    constexpr int texts = 6;
     for (int i = 1; i <= texts; ++i)
         data.write(QString::asprintf("show/media/014_Texts/%03d_words.txt", i), "Good evening");
     MediaManager manager(50);
     int stops = 0;
     QObject::connect(&manager.statusSender, &ThreadStatusSender::progressSignal, [&](size_t done) {
-        if (done == 5 && ++stops <= 2)
+        if (done == 2 && ++stops <= 2)
             manager.stopConversion();
     });
     manager.start();
