@@ -14,7 +14,8 @@ extern "C" {
 }
 
 struct MediaInfo {
-    QString name; // folder and file in the library
+    QString name;               // folder and file in the library
+    int64_t mediaSequence = -1; // of the frames, higher in each file that is opened
 
     // Pictures. Without any the media runs at 25 frames a second.
     int videoStream = -1;

@@ -11,6 +11,10 @@ void FrameQueue::add(const Frame &frame, SequenceNumber onScreen)
         TRACE_LAYER(LEVEL_FRAME_CLOCK, tag, format, static_cast<void *>(frame.frame.get()),
                     (long long)frame.sequence, frame.frameNumber);
     };
+    if (!frames.empty() && frames.back().mediaSequence > frame.mediaSequence) {
+        log("MediaLayer::newFrame() %p for ~%lld [%u] comes after the next clip's");
+        return;
+    }
     if (!frames.empty() && frames.back().sequence == frame.sequence) {
         log("MediaLayer::newFrame() dropping %p for ~%lld [%u]");
         frames.pop_back();

@@ -17,8 +17,10 @@ static constexpr int MOST_WAITING = 1;
 // A last resort: no caller hangs for longer, whatever the decoder is at.
 static constexpr std::chrono::milliseconds LONGEST_WAIT(1000);
 
-MediaDecoder::MediaDecoder(const LayerContext &layer)
-    : layer(layer), mediaSequence((layer.index + 1) * 1000LL)
+// By any decoder, so that a newer file always has a higher number.
+static std::atomic<int64_t> files_opened = 0;
+
+MediaDecoder::MediaDecoder(const LayerContext &layer) : layer(layer)
 {
     connect(
         this, &MediaDecoder::seekToAndGetFrameRequest, this, [this] { waiting++; }, Qt::DirectConnection);
@@ -54,24 +56,6 @@ bool MediaDecoder::audioCodecSupported(AVCodecID codec, bool anyAllowed)
 
 // ---- Opening and closing ---------------------------------------------------------------------------------
 
-MediaMode MediaDecoder::prepare(const QString &nextPath, uint firstFrame)
-{
-    auto next_file = std::make_unique<MediaFile>(MediaFile::PICTURES_AND_SOUND, layer.id);
-    if (next_file->open(nextPath)) // open() will tell why
-        return MediaMode::NONE;
-    const MediaMode mode = next_file->info.mode();
-    std::unique_ptr<PictureReader> next_reader;
-    if (next_file->videoStream) {
-        next_reader = std::make_unique<PictureReader>(*next_file);
-        next_reader->prepare(std::min(firstFrame, next_file->info.frameCount - 1));
-    }
-    const std::lock_guard lock(mutex);
-    preparedReader = std::move(next_reader); // first: the one before reads the file before
-    preparedFile = std::move(next_file);
-    preparedPath = nextPath;
-    return mode;
-}
-
 bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
 {
     close();
@@ -83,15 +67,10 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const MediaFile::Wish wish = quiet       ? MediaFile::ANALYSIS
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
-    std::unique_ptr<MediaFile> next_file = std::exchange(preparedFile, nullptr);
-    reader = std::exchange(preparedReader, nullptr);
-    AvError failure;
-    if (!next_file || preparedPath != path || wish != MediaFile::PICTURES_AND_SOUND) {
-        reader.reset();
-        next_file = std::make_unique<MediaFile>(wish, layer.id);
-        failure = next_file->open(path);
-    }
-    const MediaInfo found = next_file->info;
+    auto next_file = std::make_unique<MediaFile>(wish, layer.id);
+    const AvError failure = next_file->open(path);
+    MediaInfo found = next_file->info;
+    found.mediaSequence = mediaSequence = ++files_opened;
     {
         const std::lock_guard info_lock(infoMutex);
         openInfo = failure ? MediaInfo{} : found;
@@ -101,7 +80,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
         return fail(failure);
 
     file = std::move(next_file);
-    if (file->videoStream && !reader)
+    if (file->videoStream)
         reader = std::make_unique<PictureReader>(*file);
     claimedFrames = found.frameCount;
     fresh = true;
@@ -109,13 +88,20 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     errorCount = 0;
     audioFrameCounter = 0;
     lastAction = FrameAction::CONTINUE;
-    mediaSequence++;
     lock.unlock();
 
     emit opened(found.name, found.mode());
     if (found.audioStream >= 0)
-        emit audioOpen(found.name, frameRate(), found.sampleRate, found.channels, found.sampleFormat);
+        emit audioOpen(found.name, frameRate(), found.sampleRate, found.channels, found.sampleFormat,
+                       found.mediaSequence);
     return true;
+}
+
+void MediaDecoder::prepare(uint firstFrame)
+{
+    const std::lock_guard lock(mutex);
+    if (reader)
+        reader->prepare(std::min(firstFrame, claimedFrames - 1));
 }
 
 bool MediaDecoder::reopen()

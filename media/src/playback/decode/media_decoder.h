@@ -29,10 +29,8 @@ public:
     QString name() const { return info().name; } // also after it was closed
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
-    bool reopen(); // the file that was opened last
-    // Opens a file beside the one that plays, and decodes the picture that will be asked for first, so that
-    // open() has both at once. It takes a while.
-    MediaMode prepare(const QString &nextPath, uint firstFrame);
+    bool reopen();                 // the file that was opened last
+    void prepare(uint firstFrame); // decodes the picture that will be asked for first
     void close();
 
     // The next getFrame gives the picture with the request's number.
@@ -61,7 +59,8 @@ signals:
     void error(int code);              // the file is closed
     void seekToAndGetFrameRequest(const Frame &request);
     void opened(const QString &name, MediaMode mode);
-    void audioOpen(const QString &fileName, float frameRate, int rate, int channels, int format);
+    void audioOpen(const QString &fileName, float frameRate, int rate, int channels, int format,
+                   qint64 mediaSequence);
     void newAudioFrame(const Frame &frame); // sound, a JUMP or a LOOP
     void frameCountUpdated(uint count);     // there are fewer than the file says
 
@@ -81,14 +80,11 @@ private:
     std::recursive_timed_mutex mutex; // guards what follows
     std::unique_ptr<MediaFile> file;
     std::unique_ptr<PictureReader> reader;
-    std::unique_ptr<MediaFile> preparedFile;
-    std::unique_ptr<PictureReader> preparedReader;
-    QString preparedPath;
     std::shared_ptr<AVFrame> still; // the only picture of the file
     QString path;
     bool quiet = false;
     bool audioOnly = false;
-    int64_t mediaSequence; // grows with each file
+    int64_t mediaSequence = 0;
     uint64_t audioFrameCounter = 0;
     int64_t lastRequested = 0;
     FrameAction lastAction = FrameAction::CONTINUE;

@@ -91,11 +91,15 @@ void QuickLayerController::bringIn()
     current()->setTransitionType(int(personality.transitionType.value));
     next()->setTransitionIn(true);
     playOn(next(), seconds);
+    // It stands in its first place until its picture is there, lit in a wipe, or that wouldn't be decoded.
+    next()->tickTransition();
+    next()->restartTransition();
+    placeLayers();
 }
 
 void QuickLayerController::tickTransition()
 {
-    if (next()->isOpening()) // it would come in black
+    if (next()->awaitsPicture()) // it would come in black
         return;
     constexpr int finished = 100;
     const int out = current()->tickTransition();

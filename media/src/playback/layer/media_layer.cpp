@@ -9,8 +9,9 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), decoder(context), audioStream(std::make_unique<AudioStream>(layer)),
-      frameQueue(context.id), renderer(std::make_unique<NullPixelLayer>())
+    : layer(context), decks{{Deck(context), Deck(context)}},
+      audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
+      renderer(std::make_unique<NullPixelLayer>())
 {
     qRegisterMetaType<LayerContext>("LayerContext");
     qRegisterMetaType<Pts_us>("Pts_us");
@@ -22,13 +23,12 @@ MediaLayer::MediaLayer(const LayerContext &context)
     for (int i = 0; i < 3; i++)
         speakerIcons[i].load(QStringLiteral(":/img/speaker%1.png").arg(i + 1));
 
-    videoThread.setObjectName(QStringLiteral("video_%1").arg(layer.index + 1));
     audioThread.setObjectName(QStringLiteral("audio_%1").arg(layer.index + 1));
-    decoder.moveToThread(&videoThread);
     audioStream->moveToThread(&audioThread);
-    connectDecoder();
     connectAudioStream();
-    videoThread.start(QThread::LowPriority);
+    connect(this, &MediaLayer::openStream, this, &MediaLayer::openBeside);
+    for (Deck &deck : decks)
+        startDeck(deck);
     audioThread.start(QThread::TimeCriticalPriority);
     setAudioGainPan(1, 0.5);
 }
@@ -44,18 +44,35 @@ static void log_life(QThread *thread, char tag, const char *hello, const char *b
         thread, &QThread::finished, thread, [=] { log(bye); }, Qt::DirectConnection);
 }
 
-void MediaLayer::connectDecoder()
+void MediaLayer::startDeck(Deck &deck)
 {
-    log_life(&videoThread, layer.id, "Video thread started.", "Bye.");
-    connect(this, &MediaLayer::openStream, &decoder,
-            [this](const QString &path, bool audioOnly) { decoder.open(path, false, audioOnly); });
-    connect(this, &MediaLayer::closeStream, &decoder, &MediaDecoder::close);
-    // Queued also when this thread opens the file: these replace what is playing, which may be the caller.
-    connect(&decoder, &MediaDecoder::opened, this, &MediaLayer::onOpened, Qt::QueuedConnection);
-    connect(&decoder, &MediaDecoder::error, this, &MediaLayer::streamError, Qt::QueuedConnection);
+    MediaDecoder *decoder = &deck.decoder;
+    log_life(&deck.thread, layer.id, "Video thread started.", "Bye.");
+    connect(this, &MediaLayer::closeStream, decoder, &MediaDecoder::close);
+    // Queued also when this thread opens the file: an error ends what is playing, which may be the caller.
     connect(
-        &decoder, &MediaDecoder::newFrame, this,
+        decoder, &MediaDecoder::error, this,
+        [this, &deck] {
+            if (&deck == &playing())
+                streamError();
+        },
+        Qt::QueuedConnection);
+    connect(
+        decoder, &MediaDecoder::opened, this,
+        [this, &deck] {
+            if (&deck == &playing()) // again
+                clip = deck.decoder.info().mediaSequence;
+        },
+        Qt::QueuedConnection);
+    connect(
+        decoder, &MediaDecoder::newFrame, this,
         [this](const Frame &frame) { frameQueue.add(frame, onScreen); }, Qt::DirectConnection);
+    connect(decoder, &MediaDecoder::audioOpen, audioStream.get(), &AudioStream::start);
+    connect(decoder, &MediaDecoder::newAudioFrame, audioStream.get(), &AudioStream::queueFrame);
+
+    deck.thread.setObjectName(QStringLiteral("video_%1").arg(layer.index + 1));
+    decoder->moveToThread(&deck.thread);
+    deck.thread.start(QThread::LowPriority);
 }
 
 void MediaLayer::connectAudioStream()
@@ -75,27 +92,31 @@ void MediaLayer::connectAudioStream()
     connect(this, &MediaLayer::setMasterVolume, this, [this](float volume) { masterVolume = volume; });
     connect(this, &MediaLayer::setAudioDevice, stream, &AudioStream::setDevice);
     connect(this, &MediaLayer::setAudioDevice, this, [this](uint device) { audioDevice = device; });
-    connect(&decoder, &MediaDecoder::audioOpen, stream, &AudioStream::start);
-    connect(&decoder, &MediaDecoder::newAudioFrame, stream, &AudioStream::queueFrame);
 }
 
 void MediaLayer::quitThreads()
 {
-    videoThread.quit();
+    for (Deck &deck : decks)
+        deck.thread.quit();
     audioThread.quit();
 }
 
 void MediaLayer::waitThreads()
 {
-    videoThread.wait();
+    for (Deck &deck : decks)
+        deck.thread.wait();
     audioThread.wait();
-    decoder.close();
+    closeDecoder();
+}
+
+void MediaLayer::closeDecoder()
+{
+    for (Deck &deck : decks)
+        deck.decoder.close();
 }
 
 MediaLayer::~MediaLayer()
 {
-    if (preparing.valid())
-        preparing.wait();
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
@@ -137,7 +158,7 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
         isShowing = renderFromQueue(sequence);
-        shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
+        shownIntensity = held ? shownIntensity : float(intensity);
     }
     lastRenderedSequence = sequence;
     if (isShowing)
@@ -165,10 +186,8 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
 
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
-    std::optional<Frame> frame;
-    if (!isOpening() || holdsPicture()) // else those of the clip before may still come in
-        frame = frameQueue.frameFor(sequence);
-    if (!frame) {
+    const std::optional<Frame> frame = frameQueue.frameFor(sequence);
+    if (!frame || !isDue(*frame)) {
         shownFrame = 0;
         if (playback)
             TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
@@ -177,13 +196,14 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
             reportTime();
             reportStatus();
         }
-        return holdsPicture();
+        return held;
     }
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
     shownFrame = frame->frameNumber;
     const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
-    if (!isOpening())
+    const bool is_chosen = !opening && frame->mediaSequence == clip;
+    if (is_chosen)
         releasePicture();
     if (visible) {
         showFrame(*frame);
@@ -193,11 +213,17 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
         reportTime();
     }
     reportStatus();
-    if (playback)
+    if (playback && is_chosen)
         playback->renderedFrame(*frame);
     if (frame->action == FrameAction::STOP_BLACK) // shown once
         frameQueue.remove(*frame);
     return visible;
+}
+
+// Pictures of the clip before are, as long as they are to be seen.
+bool MediaLayer::isDue(const Frame &frame) const
+{
+    return (held && frame.mediaSequence == uploadedClip) || (!opening && frame.mediaSequence == clip);
 }
 
 void MediaLayer::showFrame(const Frame &frame)
@@ -205,7 +231,7 @@ void MediaLayer::showFrame(const Frame &frame)
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
     } else {
-        const bool is_first = !isOpening() && std::exchange(uploaded, Uploaded::OWN) != Uploaded::OWN;
+        const bool is_first = std::exchange(uploadedClip, frame.mediaSequence) != frame.mediaSequence;
         // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
         if (frame.frame || is_first)
             renderer->newFrame(frame);
@@ -221,23 +247,25 @@ void MediaLayer::showFrame(const Frame &frame)
 
 // ---- From one clip to the next ---------------------------------------------------------------------------
 
+bool MediaLayer::awaitsPicture() const
+{
+    return opening || (intensity > 0 && clip != NO_CLIP && clip != uploadedClip);
+}
+
 void MediaLayer::holdPicture()
 {
-    if (holdsPicture())
+    if (held)
         return;
-    const bool is_seen = isShowing && shownIntensity > 0 && intensity > 0;
-    uploaded = is_seen ? Uploaded::HELD : Uploaded::OUTDATED;
-    if (holdsPicture())
+    held = isShowing && shownIntensity > 0 && intensity > 0;
+    if (held)
         renderer->setImageIntensity(shownIntensity);
 }
 
 void MediaLayer::releasePicture()
 {
-    if (!holdsPicture())
+    if (!std::exchange(held, false))
         return;
-    uploaded = Uploaded::OUTDATED;
-    if (std::exchange(soundStays, false))
-        changeSound();
+    setSound();
     renderer->setImageIntensity(intensity);
     updatePlacement();
     emit pictureReleased();

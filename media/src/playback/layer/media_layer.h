@@ -1,5 +1,10 @@
 // One layer of the media server: plays a file at a time, and draws it. The window's thread owns it. Its
-// decoder and its sound have threads of their own; the clock's calls may come from any.
+// decoders and its sound have threads of their own; the clock's calls may come from any.
+//
+// A clip plays on, with its sound, until the next one's first picture is decoded. The clock then asks for
+// that in place of the old clip's next picture, and all else that changes with the clip (its levels, its
+// look, its sound) waits until it is drawn: each picture tells by its media sequence number of which clip it
+// is.
 #pragma once
 
 #include "media/src/playback/sound/audio_playback.h"
@@ -15,9 +20,8 @@
 
 #include <QPixmap>
 #include <QThread>
+#include <array>
 #include <atomic>
-#include <functional>
-#include <future>
 #include <mutex>
 #include <optional>
 
@@ -35,7 +39,7 @@ public:
     // To end it: all layers' threads quit side by side when each is told before the first is waited for.
     void quitThreads();
     void waitThreads();
-    void closeDecoder() { decoder.close(); }
+    void closeDecoder();
 
     void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override;
     bool isEnabled() const override { return renderer->isEnabled(); }
@@ -45,13 +49,14 @@ public:
 
     // The levels that are set between this and setMedia are for the new media, and known before it begins.
     void announceMedia() { announced = true; }
-    // An empty path shows nothing. While a file is being opened the newest request waits. An end below 0 is
-    // the media's own.
+    // An empty path shows nothing, at once. While a file is being opened the newest request waits. An end
+    // below 0 is the media's own.
     void setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
                   float speed);
     void playLooped(const QString &path);
     void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds);
-    bool isOpening() const { return opening != Opening::NONE; }
+    bool isOpening() const { return opening; }
+    bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
     void stop();
     void reset();
 
@@ -76,7 +81,7 @@ public:
     void updatePlacement(); // at once, not with the next frame
     // The last clip's picture stands, as it was, until the first one of the next: what is set meanwhile is
     // for that.
-    bool holdsPicture() const { return uploaded == Uploaded::HELD; }
+    bool holdsPicture() const { return held; }
 
     // Transitions of the quick mode.
     void setTransitionType(int type) { transition.setType(type); }
@@ -119,6 +124,8 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
+    static constexpr int64_t NO_CLIP = -1;
+
     struct MediaRequest {
         QString path;
         int start = 0;
@@ -128,17 +135,21 @@ private:
         float speed = 1;
     };
 
-    void connectDecoder();
-    void connectAudioStream();
+    // What decodes a clip. There are two, so that one clip plays while the next one opens.
+    struct Deck {
+        explicit Deck(const LayerContext &layer) : decoder(layer) {}
 
-    // Whose picture the renderer has.
-    enum class Uploaded {
-        OWN,
-        OUTDATED, // the last clip's, which isn't to be seen again
-        HELD,     // the last clip's, which is
+        QThread thread;
+        MediaDecoder decoder;
     };
 
+    void startDeck(Deck &deck);
+    void connectAudioStream();
+    Deck &playing() { return decks[playingDeck]; }
+    Deck &other() { return decks[1 - playingDeck]; }
+
     bool renderFromQueue(SequenceNumber sequence);
+    bool isDue(const Frame &frame) const;
     void showFrame(const Frame &frame);
     void holdPicture();
     void releasePicture();
@@ -146,21 +157,11 @@ private:
     void reportTime();
     void reportTimeAt(double seconds);
 
-    // Of the file that was chosen last.
-    enum class Opening {
-        NONE,
-        BESIDE,   // the clip before plays on
-        IN_PLACE, // of that
-    };
-
-    void play(const MediaRequest &request);
-    void prepareBeside();
-    void openInPlace(bool soundGoesOn = false);
-    void changeSound();
+    void openBeside(const QString &path, bool audioOnly);
+    void onOpened(bool isOpen);
+    void setSound();
     bool levelsAreForTheNextClip() const;
-    bool playRefused();
     void closeMedia();
-    void onOpened(const QString &name, MediaMode mode);
     void streamError();
     void showMedia(MediaMode mode);
     void startPlayback();
@@ -171,15 +172,14 @@ private:
     void reportAudioStatus(float seconds);
     void stopSpeaker();
 
-    void changeRequest(const std::function<void(MediaRequest &)> &change);
     void setPictureSize(QSize size);
     void sendSpeed(float newSpeed);
     LayerIndex index() const { return LayerIndex(layer.index); }
 
     const LayerContext layer;
-    QThread videoThread;
+    std::array<Deck, 2> decks;
+    size_t playingDeck = 0; // where the last clip that has opened is
     QThread audioThread;
-    MediaDecoder decoder;
     std::unique_ptr<AudioStream> audioStream;
     std::unique_ptr<AudioPlayback> audioPlayback; // made for the first file that has only sound
     QMetaObject::Connection audioStoppedConnection;
@@ -199,15 +199,15 @@ private:
     SequenceNumber lastRenderedSequence = 0;
     bool isShowing = false;   // at that sequence number
     float shownIntensity = 0; // there
-    Uploaded uploaded = Uploaded::OUTDATED;
+    bool held = false;        // what is shown is still the last clip's
+    int64_t uploadedClip = 0; // whose picture the renderer has
     uint32_t shownFrame = 0;
 
-    MediaRequest pending; // or playing
-    std::optional<MediaRequest> refused;
-    Opening opening = Opening::NONE;
-    bool announced = false;  // the next levels are for a clip that is about to be chosen
-    bool soundStays = false; // of the clip before, as long as its picture
-    std::future<void> preparing;
+    MediaRequest pending;        // or playing
+    std::atomic<int> choice = 0; // its number
+    bool opening = false;
+    bool announced = false; // the next levels are for a clip that is about to be chosen
+    int64_t clip = NO_CLIP; // that plays
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";

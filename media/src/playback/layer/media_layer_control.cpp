@@ -43,28 +43,15 @@ void MediaLayer::playWithTransition(const QString &path, int transitionType, Pla
 void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
                           float newSpeed)
 {
-    const MediaRequest request{path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
-    announced = false;
-    const bool goes_dark = path.isEmpty(); // which is seen at once
-    if (isOpening() && !(goes_dark && opening == Opening::BESIDE)) {
+    if (opening && !path.isEmpty())
         logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
                   qPrintable(pending.path));
-        refused = request;
-        if (goes_dark)
-            releasePicture();
-        return;
-    }
-    play(request);
-}
-
-void MediaLayer::play(const MediaRequest &request)
-{
-    refused.reset();
-    opening = Opening::NONE;
-    pending = request;
-    if (!active || pending.path.endsWith(".txt")) // texts belong to the text layer
+    pending = {path, startFrame, endFrame, mode, audioOnly, snap_speed(newSpeed)};
+    if (!active || path.endsWith(".txt")) // texts belong to the text layer
         pending.path.clear();
     speed = pending.speed;
+    announced = opening = false;
+    choice++;
 
     if (isAudioOnlyFile(pending.path)) {
         closeMedia();
@@ -75,47 +62,34 @@ void MediaLayer::play(const MediaRequest &request)
         stop();
     } else {
         holdPicture();
-        if (playback && holdsPicture())
-            prepareBeside();
-        else
-            openInPlace();
+        if (!held) {
+            closeMedia();
+            emit stopAudio();
+            setSound();
+        }
+        opening = true;
+        emit openStream(pending.path, pending.audioOnly);
     }
 }
 
-// So that neither picture nor sound of the clip before stops until there is something to follow it.
-void MediaLayer::prepareBeside()
+void MediaLayer::openBeside(const QString &path, bool audioOnly)
 {
-    opening = Opening::BESIDE;
+    MediaDecoder *decoder = &other().decoder;
     const PlayCursor cursor(UINT32_MAX, pending.mode, uint(pending.start), uint(pending.end), pending.speed);
-    // One that isn't wanted any more may still be busy with a slow disk: this thread doesn't wait for it.
-    preparing = std::async(std::launch::async, [this, path = pending.path, first = cursor.current,
-                                                before = std::move(preparing)] {
-        if (before.valid())
-            before.wait();
-        const bool is_silent = decoder.prepare(path, first) == MediaMode::VIDEO;
-        QMetaObject::invokeMethod(this, [this, path, is_silent] {
-            // Another one may be opening by now, after a change of mode.
-            if (opening == Opening::BESIDE && path == pending.path && !playRefused())
-                openInPlace(is_silent && holdsPicture());
+    QMetaObject::invokeMethod(decoder, [=, this, first = cursor.current, number = choice.load()] {
+        if (number != choice) // Folder and file often change in two DMX frames, sooner than a file opens
+            return;
+        const bool is_open = decoder->open(path, false, audioOnly);
+        decoder->prepare(first);
+        QMetaObject::invokeMethod(this, [=, this] {
+            if (number == choice)
+                onOpened(is_open);
         });
     });
 }
 
-// A clip with sound begins it anew. Before one that has none, what was decoded plays out with the old
-// picture.
-void MediaLayer::openInPlace(bool soundGoesOn)
+void MediaLayer::setSound()
 {
-    closeMedia();
-    opening = Opening::IN_PLACE;
-    soundStays = soundGoesOn;
-    if (!soundStays)
-        changeSound();
-    emit openStream(pending.path, pending.audioOnly);
-}
-
-void MediaLayer::changeSound()
-{
-    emit stopAudio();
     emit audioStream->gainPanChanged(audioGain, audioPan);
     emit audioStream->volumeChanged(intensity);
     emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
@@ -123,21 +97,13 @@ void MediaLayer::changeSound()
 
 bool MediaLayer::levelsAreForTheNextClip() const
 {
-    return (announced || opening == Opening::BESIDE || soundStays) && intensity > 0;
-}
-
-// Folder and file often change in two DMX frames, sooner than a file opens.
-bool MediaLayer::playRefused()
-{
-    if (!refused)
-        return false;
-    play(*std::exchange(refused, std::nullopt));
-    return true;
+    return (announced || opening || held) && intensity > 0;
 }
 
 void MediaLayer::closeMedia()
 {
     shownFrame = 0;
+    clip = NO_CLIP;
     setPlayback(nullptr);
     disconnect(audioStoppedConnection);
     emit closeStream();
@@ -147,37 +113,44 @@ void MediaLayer::closeMedia()
     openMode = MediaMode::NONE;
 }
 
-void MediaLayer::onOpened(const QString &name, MediaMode mode)
+void MediaLayer::onOpened(bool isOpen)
 {
-    if (pending.path.isEmpty() || name != mediaRelativePath(pending.path)) { // not wanted any more
-        if (!isOpening())
-            emit closeStream();
+    opening = false;
+    if (!isOpen) {
+        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
+        closeMedia();
+        stop();
         return;
     }
-    opening = Opening::NONE;
-    if (!playRefused())
-        showMedia(mode);
+    playingDeck = 1 - playingDeck;
+    const MediaInfo info = playing().decoder.info();
+    clip = info.mediaSequence;
+    if (!held) {
+        frameQueue.clear();
+        setSound();
+    }
+    showMedia(info.mode());
+    // Behind the last pictures that were asked of the clip before.
+    QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::close);
 }
 
+// Of a clip that plays. One that is to be followed goes anyhow.
 void MediaLayer::streamError()
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
-    if (opening == Opening::BESIDE) // the clip before, which goes anyhow
-        return;
-    if (isOpening() && pending.path.isEmpty())
-        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open media");
-    else if (isOpening())
-        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
-    stop();
-    playRefused();
+    if (!opening)
+        stop();
 }
 
 void MediaLayer::showMedia(MediaMode mode)
 {
-    frameQueue.clear(); // of what played before
     qstrncpy(displayName, QFileInfo(pending.path).fileName().toUtf8().constData(), sizeof displayName);
     openMode = mode;
     if (mode == MediaMode::AUDIO) {
+        setPlayback(nullptr);
+        clip = NO_CLIP;
+        frameQueue.clear();
+        releasePicture();
         setEnabled(true);
         setPictureSize({0, 0});
         if (speakerTimer == 0)
@@ -193,8 +166,8 @@ void MediaLayer::showMedia(MediaMode mode)
 
 void MediaLayer::startPlayback()
 {
-    auto next = std::make_unique<Playback>(this, layer, &decoder, pending.start, pending.end, pending.speed,
-                                           pending.mode);
+    auto next = std::make_unique<Playback>(this, layer, &playing().decoder, pending.start, pending.end,
+                                           pending.speed, pending.mode);
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
     setPlayback(std::move(next));
@@ -208,10 +181,12 @@ void MediaLayer::stop()
     releasePicture();
     isShowing = false;
     shownFrame = 0;
+    clip = NO_CLIP;
     reportTimeAt(0);
     frameQueue.clear();
     emit speedChange(layer, 0);
-    opening = Opening::NONE;
+    choice++;
+    opening = false;
     openMode = MediaMode::NONE;
     emit stopAudio();
     emit mediaMode(index(), openMode);
@@ -226,7 +201,7 @@ void MediaLayer::reset()
     pause();
     if (playback)
         playback->stop();
-    decoder.close();
+    closeDecoder();
     frameQueue.clear();
     releasePicture();
     isShowing = false;
@@ -235,8 +210,8 @@ void MediaLayer::reset()
     setIntensity(0);
     stopSpeaker();
     pending = {};
-    refused.reset();
-    opening = Opening::NONE;
+    choice++;
+    opening = false;
     active = true;
     openMode = MediaMode::NONE;
     shownFrame = 0;
@@ -264,8 +239,6 @@ void MediaLayer::stopSpeaker()
 
 void MediaLayer::playAudioFile()
 {
-    frameQueue.clear();
-    releasePicture();
     if (!audioPlayback)
         createAudioPlayback();
     audioPlayback->setLoop(is_loop(pending.mode));
@@ -322,22 +295,15 @@ void MediaLayer::reportAudioStatus(float seconds)
 }
 
 // ---- Settings --------------------------------------------------------------------------------------------
-// Settings that change while a file is being opened, or is queued to be, apply to that file too.
-
-void MediaLayer::changeRequest(const std::function<void(MediaRequest &)> &change)
-{
-    change(pending);
-    if (refused)
-        change(*refused);
-}
+// Settings that change while a file is being opened apply to that file.
 
 void MediaLayer::sendSpeed(float newSpeed)
 {
-    if (opening == Opening::BESIDE)
+    if (opening)
         return;
     if (playback)
         playback->setSpeed(newSpeed);
-    if (!soundStays)
+    if (!held)
         emit audioStream->speedChanged(newSpeed);
     if (audioPlayback)
         audioPlayback->setSpeed(newSpeed);
@@ -345,8 +311,7 @@ void MediaLayer::sendSpeed(float newSpeed)
 
 void MediaLayer::setSpeed(float newSpeed)
 {
-    speed = snap_speed(newSpeed);
-    changeRequest([this](MediaRequest &request) { request.speed = speed; });
+    speed = pending.speed = snap_speed(newSpeed);
     if (pending.mode != PlayMode::PAUSE) // which ends with another mode only
         sendSpeed(speed);
 }
@@ -363,10 +328,10 @@ void MediaLayer::resume()
 
 void MediaLayer::setPlayMode(PlayMode mode)
 {
-    changeRequest([mode](MediaRequest &request) { request.mode = mode; });
+    pending.mode = mode;
     if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
         pause();
-    if (playback && opening != Opening::BESIDE)
+    if (playback && !opening)
         playback->setMode(mode);
     if (mode != PlayMode::PAUSE)
         resume();
@@ -376,16 +341,16 @@ void MediaLayer::setPlayMode(PlayMode mode)
 
 void MediaLayer::setStartFrame(int frame)
 {
-    changeRequest([frame](MediaRequest &request) { request.start = frame; });
-    if (playback && opening != Opening::BESIDE)
+    pending.start = frame;
+    if (playback && !opening)
         playback->setStartFrame(uint(frame));
     sendAudioRange();
 }
 
 void MediaLayer::setEndFrame(int frame)
 {
-    changeRequest([frame](MediaRequest &request) { request.end = frame; });
-    if (playback && opening != Opening::BESIDE)
+    pending.end = frame;
+    if (playback && !opening)
         playback->setEndFrame(uint(frame));
     sendAudioRange();
 }
@@ -430,7 +395,7 @@ void MediaLayer::setRenderer(IPixelLayer *newRenderer)
     if (newRenderer == renderer.get())
         return;
     renderer.reset(newRenderer ? newRenderer : new NullPixelLayer);
-    uploaded = Uploaded::OUTDATED;
+    uploadedClip = NO_CLIP;
 }
 
 void MediaLayer::setupGeometry(TimeSource *timeSource)

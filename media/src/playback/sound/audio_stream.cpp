@@ -7,6 +7,7 @@
 #include <QTimerEvent>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static constexpr float SPEED_TOLERANCE = 10.0F / 65535;
 static constexpr int BUFFERED_PICTURES = 3; // few, so that the sound can't be far off the picture
@@ -97,47 +98,75 @@ void AudioStream::updateEnabled()
 
 // ---- Files and devices -----------------------------------------------------------------------------------
 
-void AudioStream::start(const QString &fileName, float newFrameRate, int rate, int channels, int format)
+void AudioStream::start(const QString &fileName, float frameRate, int rate, int channels, int format,
+                        int64_t clip)
 {
-    stop();
     if (channels > 2)
         log_printf(LEVEL_WARNING, "%s has too many audio channels (%d). It may not be decoded properly.",
                    qPrintable(fileName), channels);
-    sampleRate = rate;
-    sampleFormat = format;
-    frameRate = newFrameRate > 0 ? newFrameRate : 25;
+    next = {};
+    nextSound.clear();
+    if (!checkSampleFormat(format, layer.id))
+        return;
+    next = {clip, frameRate > 0 ? frameRate : 25, rate};
+    if (!device.isOpen()) // which takes a while
+        openDevice(next);
+}
+
+// The first picture of a file is drawn. The sound before it plays out what the device holds, which is about
+// as long as the picture takes to the screen.
+void AudioStream::beginClip(int64_t clip)
+{
+    TRACE_AUDIO(layer.id, "New media sequence ~%lld", (long long)clip);
+    halt();
     lastVideoFrame = {};
     lastVideoFrame.start = lastVideoFrame.end = NO_PICTURE_YET;
     lastVideoFrame.action = FrameAction::CONTINUE;
     jump = jumpPending = loopPending = waitingLoop = false;
-    if (!checkSampleFormat(format, layer.id))
+    mediaSequence = clip;
+    const bool had_sound = std::exchange(hasSound, next.mediaSequence == clip);
+    if (had_sound && !hasSound)
+        emit audioLevel(-1, -1);
+    if (!hasSound)
         return;
+    track = next;
+    if (!openDevice(track))
+        return;
+    if (enabled)
+        queue.swap(nextSound);
+    nextSound.clear();
+    sincePicture.start();
+    watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
+}
 
-    hasSound = true;
-    if (!device.open(deviceIndex, rate, bufferLength()))
-        return;
+static Pts_us buffer_length(float frameRate, char tag)
+{
+    const auto length = Pts_us(BUFFERED_PICTURES * (1'000'000 / frameRate));
+    if (frameRate <= HIGH_FRAME_RATE)
+        return length;
+    logPrintf(LEVEL_WARNING, tag, "High video frame rate (%f) might lead to audio synch problems",
+              double(frameRate));
+    return 2 * length;
+}
+
+bool AudioStream::openDevice(const Track &wanted)
+{
+    if (!device.open(deviceIndex, wanted.sampleRate, buffer_length(wanted.frameRate, layer.id)))
+        return false;
     connect(device.source(), &QAudioOutput::stateChanged, this, &AudioStream::handleStateChange,
             Qt::UniqueConnection);
     periodSize = device.periodSize();
     periodBuffer.resize(size_t(periodSize + StereoMix::SPARE * StereoMix::BYTES) / sizeof(int16_t));
     TRACE_AUDIO(layer.id, "AudioStream::start buffer = %d, periodSize = %d", device.bufferSize(), periodSize);
-    sincePicture.start();
-    watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
-}
-
-Pts_us AudioStream::bufferLength() const
-{
-    const auto length = Pts_us(BUFFERED_PICTURES * (1'000'000 / frameRate));
-    if (frameRate <= HIGH_FRAME_RATE)
-        return length;
-    logPrintf(LEVEL_WARNING, layer.id, "High video frame rate (%f) might lead to audio synch problems",
-              double(frameRate));
-    return 2 * length;
+    return true;
 }
 
 void AudioStream::stop()
 {
     hasSound = false;
+    mediaSequence = -1; // what is still being decoded comes too late
+    next = {};
+    nextSound.clear();
     halt();
 }
 
@@ -171,12 +200,13 @@ void AudioStream::closeDevice()
 
 void AudioStream::setDevice(uint index)
 {
-    const bool goes_on = hasSound; // also when the device before was lost
     deviceIndex = index;
-    stop();
+    halt();
     device.close();
-    if (goes_on)
-        start({}, frameRate, sampleRate, 2, sampleFormat);
+    if (hasSound && openDevice(track)) { // also when the device before was lost
+        sincePicture.start();
+        watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
+    }
 }
 
 void AudioStream::handleStateChange(QAudio::State now)

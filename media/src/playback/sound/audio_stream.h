@@ -1,6 +1,7 @@
 // The sound of a layer's clip, kept in step with the picture that is drawn. The picture leads: sound is left
-// out, held back or begun elsewhere until what the device plays belongs to what the screen shows. It lives on
-// the layer's audio thread: everything reaches it as a queued signal.
+// out, held back or begun elsewhere until what the device plays belongs to what the screen shows. The first
+// picture of the next clip ends a clip's sound and begins that of its own. It lives on the layer's audio
+// thread: everything reaches it as a queued signal.
 #pragma once
 
 #include "media/src/base/frame.h"
@@ -25,7 +26,8 @@ public:
 public slots:
     void threadStarted();
     // What the decoder says: a file with sound was opened, and the next of its sound.
-    void start(const QString &fileName, float frameRate, int rate, int channels, int format);
+    void start(const QString &fileName, float frameRate, int rate, int channels, int format,
+               int64_t mediaSequence);
     void queueFrame(const Frame &frame);
     // The picture that is drawn now. The screen shows it a frame later.
     void synchToVideo(const Frame &video);
@@ -60,9 +62,17 @@ private:
     static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
     static constexpr Pts_us SILENCE_HELD = 35'000; // by the device during a gap
 
+    // The sound of a file.
+    struct Track {
+        int64_t mediaSequence = -1;
+        float frameRate = 25;
+        int sampleRate = 0;
+    };
+
     void updateMix();
     void updateEnabled();
-    Pts_us bufferLength() const;
+    void beginClip(int64_t clip);
+    bool openDevice(const Track &wanted);
     void halt();
     bool deviceWorks();
     void handleStateChange(QAudio::State now);
@@ -71,7 +81,7 @@ private:
     // audio_stream_queue.cpp: what gets into the queue, and what of it belongs to the picture.
     bool queueSound(const Frame &frame);
     void queueMarker(const Frame &frame);
-    void checkMediaSequence(const Frame &frame);
+    bool isOfThisClip(const Frame &frame);
     bool completesJump(Frame frame);
     void startJump();
     void jumpComplete();
@@ -107,10 +117,10 @@ private:
     const LayerContext &layer;
     Qt::HANDLE threadId = nullptr; // for a debugger
     StreamState state = PENDING;
-    float frameRate = 25;
-    int sampleRate = 0;
-    int sampleFormat = -1;
-    bool hasSound = false; // the open file, with or without a device
+    Track track;           // that plays
+    bool hasSound = false; // the clip that plays, with or without a device
+    Track next;            // of a file that is open, but whose first picture wasn't drawn yet
+    std::deque<Frame> nextSound;
     SoundDevice device;
     uint deviceIndex;
     int periodSize = 0; // in bytes
@@ -119,7 +129,7 @@ private:
     std::deque<Frame> queue;
     std::deque<Frame> afterJump; // sound of a place that the decoder has reached before the picture
     int64_t lastSequence = -1;   // of the sound that continues what was written
-    int64_t mediaSequence = -1;  // of the file that is open
+    int64_t mediaSequence = -1;  // of the clip that plays
 
     Frame lastVideoFrame;
     QElapsedTimer sincePicture;

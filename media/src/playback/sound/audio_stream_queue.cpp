@@ -29,7 +29,12 @@ static void keep(Frame &frame)
 
 void AudioStream::queueFrame(const Frame &frame)
 {
-    if (!enabled || !device.isOpen())
+    if (frame.mediaSequence == next.mediaSequence && frame.mediaSequence != mediaSequence) {
+        if (nextSound.size() < MOST_QUEUED)
+            nextSound.push_back(frame);
+        return;
+    }
+    if (!enabled || !device.isOpen() || !isOfThisClip(frame))
         return;
     if (frame.isMarker()) {
         queueMarker(frame);
@@ -50,9 +55,6 @@ bool AudioStream::queueSound(const Frame &frame)
         logPrintf(LEVEL_ERROR, layer.id, "Dropping audio frame with no data");
         return false;
     }
-    checkMediaSequence(frame);
-    if (frame.mediaSequence != mediaSequence)
-        return true;
     if (jumpPending && !completesJump(frame))
         return false;
     TRACE_AUDIO(layer.id, "Queuing frame ~%lld, pts %f-%f, %d samples", (long long)frame.sequence,
@@ -79,21 +81,13 @@ void AudioStream::queueMarker(const Frame &frame)
     }
 }
 
-void AudioStream::checkMediaSequence(const Frame &frame)
+bool AudioStream::isOfThisClip(const Frame &frame)
 {
     if (frame.mediaSequence == mediaSequence)
-        return;
-    if (frame.mediaSequence == mediaSequence - 1) { // of the file before this one, and still on its way
-        logPrintf(LEVEL_ERROR, layer.id, "Unexpected old media sequence ~%lld (currently ~%lld)",
-                  (long long)frame.mediaSequence, (long long)mediaSequence);
-        return;
-    }
-    TRACE_AUDIO(layer.id, "New media sequence ~%lld", (long long)frame.mediaSequence);
-    mediaSequence = frame.mediaSequence;
-    if (!queue.empty())
-        TRACE_AUDIO(layer.id, "New media sequence with (%d) frames still in queue - flushing",
-                    int(queue.size()));
-    flush();
+        return true;
+    TRACE_AUDIO(layer.id, "Unexpected old media sequence ~%lld (currently ~%lld)",
+                (long long)frame.mediaSequence, (long long)mediaSequence);
+    return false;
 }
 
 // ---- Jumps and loops -------------------------------------------------------------------------------------

@@ -19,7 +19,7 @@ static const char *stream_state_name(int state)
 Pts_us AudioStream::frameLength() const
 {
     const Pts_us length = lastVideoFrame.end - lastVideoFrame.start;
-    return length > 0 ? length : Pts_us(1'000'000 / frameRate);
+    return length > 0 ? length : Pts_us(1'000'000 / track.frameRate);
 }
 
 // The time in the file of the sound that the device should get next.
@@ -34,6 +34,8 @@ Pts_us AudioStream::dueTime()
 
 void AudioStream::synchToVideo(const Frame &video)
 {
+    if (video.mediaSequence != mediaSequence)
+        beginClip(video.mediaSequence);
     classifyStep(video);
     const bool is_new = video.start != lastVideoFrame.start;
     if (is_new)
@@ -52,11 +54,6 @@ void AudioStream::synchToVideo(const Frame &video)
     }
     if (queue.empty() || !device.isOpen())
         return;
-    if (video.mediaSequence != mediaSequence) {
-        TRACE_AUDIO(layer.id, "AudioStream::synchToVideo() our media seq ~%lld - ignoring old frame!",
-                    (long long)mediaSequence);
-        return;
-    }
     processQueue();
     if (is_new)
         checkDrift();
@@ -199,7 +196,7 @@ static int samples_to_make_up(Pts_us late, int rate)
 void AudioStream::accountForBufferedData()
 {
     const Pts_us late = dueTime() - queue.front().position;
-    const int samples = samples_to_make_up(late, sampleRate);
+    const int samples = samples_to_make_up(late, track.sampleRate);
     lateness = 0;
     device.join();
     const bool silence_fits = -samples <= device.room() - periodSize / StereoMix::BYTES;

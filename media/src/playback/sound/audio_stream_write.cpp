@@ -120,6 +120,6 @@ void AudioStream::keepAwake()
 {
     if (lastVideoFrame.stops() || sincePicture.hasExpired(PICTURE_TIMEOUT))
         return;
-    const auto lacking = int((SILENCE_HELD - device.heldTime()) * sampleRate / 1'000'000);
+    const auto lacking = int((SILENCE_HELD - device.heldTime()) * track.sampleRate / 1'000'000);
     device.writeSilence(std::min(lacking, device.room()));
 }

@@ -105,8 +105,8 @@ INSTANTIATE_TEST_SUITE_P(
         return QString(kind.param.file).replace('.', '_').toStdString();
     });
 
-// Whether the picture that was decoded beside the last clip is the one that is asked for, or not.
-TEST(MediaDecoder, GoesOnFromWhatWasPreparedBesideAnotherClip)
+// Whether the picture that was decoded ahead is the one that is asked for, or not.
+TEST(MediaDecoder, GoesOnFromWhatWasPrepared)
 {
     const ClipFolder folder;
     const QString film = folder.makeWithSound("film.mov", "-c:v libx264 -g 30 -bf 3 -c:a pcm_s16le", 50);
@@ -122,12 +122,9 @@ TEST(MediaDecoder, GoesOnFromWhatWasPreparedBesideAnotherClip)
                        {photo, 7, {0, 0}, {5, 5}}};
     MediaDecoder decoder{LayerContext()};
     Pictures pictures(decoder);
-    ASSERT_TRUE(decoder.open(film));
     for (const auto &test : cases) {
-        EXPECT_EQ(pictures.get(20), 20);
-        EXPECT_NE(decoder.prepare(test.path, test.prepared), MediaMode::NONE);
-        EXPECT_EQ(pictures.get(21), 21) << "the clip before plays on";
         ASSERT_TRUE(decoder.open(test.path));
+        decoder.prepare(test.prepared);
         pictures.sound.clear();
         std::vector<int> shown;
         for (const int number : test.asked)
@@ -138,7 +135,6 @@ TEST(MediaDecoder, GoesOnFromWhatWasPreparedBesideAnotherClip)
             EXPECT_EQ(pictures.sound[0].kind, FrameKind::AUDIO);
             EXPECT_NEAR(pictures.sound[0].start, test.asked[0] * 40'000, 50'000);
         }
-        ASSERT_TRUE(decoder.open(film));
     }
 }
 

@@ -130,9 +130,8 @@ TEST_F(MediaLayerControllerTest, APictureKeepsItsLookUntilTheNextIsThere)
     levels[23 - 1] = 7; // no film
     controller->dmxChanged(levels);
     layer.render({}, ++sequence);
-    EXPECT_EQ(calls, QStringList("draw"));
+    EXPECT_EQ(calls, QStringList({"open 007_sunset.mov", "draw"}));
     EXPECT_TRUE(waitFor([this] { return calls.contains("colour 0 0 0 0 0 1 1"); }));
-    EXPECT_EQ(calls[1], "open 007_sunset.mov");
 }
 
 TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)

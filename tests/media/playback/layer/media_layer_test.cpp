@@ -214,14 +214,11 @@ TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
 {
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
     const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
-    bool closing = false;
-    QObject::connect(&layer, &MediaLayer::closeStream, [&closing] { closing = true; });
-    for (const bool is_closing : {false, true}) {
+    for (const bool has_opened : {false, true}) {
         choose(clip, PlayMode::LOOP);
         EXPECT_EQ(play(2), (Numbers{0, 1}));
-        closing = false;
         layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
-        ASSERT_TRUE(waitFor([&] { return closing == is_closing; }));
+        ASSERT_TRUE(waitFor([&] { return !layer.isOpening() == has_opened; }));
         layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
         EXPECT_EQ(draw(), -1);
         layer.setMedia(next, 50, -1, PlayMode::LOOP, false, 1);
@@ -325,9 +322,8 @@ TEST_F(MediaLayerTest, ForgetsWhatWasOpeningWhenItIsReset)
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
     layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
     layer.reset();
-    bool closed = false; // again, once it has opened
-    QObject::connect(&layer, &MediaLayer::closeStream, [&closed] { closed = true; });
-    ASSERT_TRUE(waitFor([&closed] { return closed; }));
+    QThread::msleep(100);
+    QCoreApplication::processEvents();
     EXPECT_EQ(mode, MediaMode::NONE);
     layer.setIntensity(1);
     choose(clip, PlayMode::LOOP);

@@ -39,7 +39,7 @@ protected:
         media++;
         decoded.clear();
         nextPicture = -1;
-        stream.start({}, float(picturesPerSecond), RATE, 1, AV_SAMPLE_FMT_S16);
+        stream.start({}, float(picturesPerSecond), RATE, 1, AV_SAMPLE_FMT_S16, media);
     }
 
     void play(int first, int last, FrameAction atTheEnd = FrameAction::CONTINUE)
