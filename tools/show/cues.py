@@ -115,6 +115,7 @@ FULL = [
     ('both change', layer(1, 2) | layer(2, 5, gain=13)),
     ('a still over it', layer(1, 1, gain=26) | layer(2, 3)),
     ('the same again, black and white', layer(1, 1, gain=26) | layer(2, 3, effect=1)),
+    ('the lower one changes, the upper one goes', layer(1, 8, gain=13)),
 ]
 DISSOLVE, DOWN, LEFT, RIGHT, UP = range(5)
 QUICK = [  # no wipe goes along an edge that a picture leaves black

@@ -5,8 +5,24 @@
 #include "media/src/render/output/framebuffer_pixmap.h"
 #include "media/src/render/layer/picture_turn.h"
 
+#include <QElapsedTimer>
 #include <cstring>
 #include <utility>
+
+// ---- Cues of several layers ------------------------------------------------------------------------------
+// A cue that darkens one layer and changes the clip of another is seen at once. Else the old clip would come
+// to light for a moment below the layer that has gone.
+
+static constexpr int SAME_CUE = 20;       // ms. All layers get their levels in a row
+static constexpr int LONGEST_LEAVE = 500; // a slow disk doesn't hold up the dark
+
+static int awaited_clips = 0; // by all layers that hold a picture until then
+static QElapsedTimer since_choice;
+
+static bool others_are_awaited()
+{
+    return awaited_clips > 0 && !since_choice.hasExpired(LONGEST_LEAVE);
+}
 
 MediaLayer::MediaLayer(const LayerContext &context)
     : layer(context), decks{{Deck(context), Deck(context)}},
@@ -117,6 +133,7 @@ void MediaLayer::closeDecoder()
 
 MediaLayer::~MediaLayer()
 {
+    awaited_clips -= held;
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
@@ -157,8 +174,10 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
+        if (leaving && !others_are_awaited())
+            leave();
         isShowing = renderFromQueue(sequence);
-        shownIntensity = held ? shownIntensity : float(intensity);
+        shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
     }
     lastRenderedSequence = sequence;
     if (isShowing)
@@ -196,7 +215,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
             reportTime();
             reportStatus();
         }
-        return held;
+        return holdsPicture();
     }
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
@@ -217,7 +236,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
         playback->renderedFrame(*frame);
     if (frame->action == FrameAction::STOP_BLACK) // shown once
         frameQueue.remove(*frame);
-    return visible;
+    return visible || leaving;
 }
 
 // Pictures of the clip before are, as long as they are to be seen.
@@ -257,15 +276,35 @@ void MediaLayer::holdPicture()
     if (held)
         return;
     held = isShowing && shownIntensity > 0 && intensity > 0;
-    if (held)
-        renderer->setImageIntensity(shownIntensity);
+    if (!held)
+        return;
+    awaited_clips++;
+    since_choice.start();
+    renderer->setImageIntensity(shownIntensity);
 }
 
 void MediaLayer::releasePicture()
 {
     if (!std::exchange(held, false))
         return;
+    awaited_clips--;
     setSound();
+    renderer->setImageIntensity(intensity);
+    updatePlacement();
+    emit pictureReleased();
+}
+
+bool MediaLayer::goesWithOthers() const
+{
+    return isShowing && shownIntensity > 0 && !held && others_are_awaited() &&
+           !since_choice.hasExpired(SAME_CUE);
+}
+
+void MediaLayer::leave()
+{
+    leaving = false;
+    if (pending.path.isEmpty())
+        empty();
     renderer->setImageIntensity(intensity);
     updatePlacement();
     emit pictureReleased();

@@ -49,7 +49,7 @@ public:
 
     // The levels that are set between this and setMedia are for the new media, and known before it begins.
     void announceMedia() { announced = true; }
-    // An empty path shows nothing, at once. While a file is being opened the newest request waits. An end
+    // An empty path shows nothing. While a file is being opened the newest request waits. An end
     // below 0 is the media's own.
     void setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
                   float speed);
@@ -81,7 +81,7 @@ public:
     void updatePlacement(); // at once, not with the next frame
     // The last clip's picture stands, as it was, until the first one of the next: what is set meanwhile is
     // for that.
-    bool holdsPicture() const { return held; }
+    bool holdsPicture() const { return held || leaving; }
 
     // Transitions of the quick mode.
     void setTransitionType(int type) { transition.setType(type); }
@@ -153,6 +153,8 @@ private:
     void showFrame(const Frame &frame);
     void holdPicture();
     void releasePicture();
+    bool goesWithOthers() const;
+    void leave();
     void reportStatus();
     void reportTime();
     void reportTimeAt(double seconds);
@@ -162,6 +164,7 @@ private:
     void setSound();
     bool levelsAreForTheNextClip() const;
     void closeMedia();
+    void empty();
     void streamError();
     void showMedia(MediaMode mode);
     void startPlayback();
@@ -200,6 +203,7 @@ private:
     bool isShowing = false;   // at that sequence number
     float shownIntensity = 0; // there
     bool held = false;        // what is shown is still the last clip's
+    bool leaving = false;     // it is dark as soon as the others show their next clip
     int64_t uploadedClip = 0; // whose picture the renderer has
     uint32_t shownFrame = 0;
 

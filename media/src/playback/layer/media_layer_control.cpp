@@ -58,9 +58,11 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
         emit stopAudio();
         playAudioFile();
     } else if (pending.path.isEmpty()) {
-        closeMedia();
-        stop();
+        leaving = leaving || goesWithOthers();
+        if (!leaving)
+            empty();
     } else {
+        leaving = false;
         holdPicture();
         if (!held) {
             closeMedia();
@@ -113,13 +115,18 @@ void MediaLayer::closeMedia()
     openMode = MediaMode::NONE;
 }
 
+void MediaLayer::empty()
+{
+    closeMedia();
+    stop();
+}
+
 void MediaLayer::onOpened(bool isOpen)
 {
     opening = false;
     if (!isOpen) {
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
-        closeMedia();
-        stop();
+        empty();
         return;
     }
     playingDeck = 1 - playingDeck;
@@ -178,6 +185,7 @@ void MediaLayer::stop()
 {
     displayName[0] = '\0';
     setEnabled(false);
+    leaving = false;
     releasePicture();
     isShowing = false;
     shownFrame = 0;
@@ -198,20 +206,21 @@ void MediaLayer::stop()
 
 void MediaLayer::reset()
 {
+    choice++;
+    opening = leaving = false;
+    clip = NO_CLIP;
+    releasePicture();
     pause();
     if (playback)
         playback->stop();
     closeDecoder();
     frameQueue.clear();
-    releasePicture();
     isShowing = false;
     finishTransition();
     setAudioGainPan(1, 0.5);
     setIntensity(0);
     stopSpeaker();
     pending = {};
-    choice++;
-    opening = false;
     active = true;
     openMode = MediaMode::NONE;
     shownFrame = 0;
@@ -360,6 +369,7 @@ void MediaLayer::setIntensity(float level)
     intensity = level;
     if (level == 0) // dark is dark, also while a file opens
         releasePicture();
+    leaving = level == 0 && (leaving || goesWithOthers());
     if (!holdsPicture())
         renderer->setImageIntensity(level);
     if (!playback)

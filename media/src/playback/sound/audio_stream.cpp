@@ -132,9 +132,8 @@ void AudioStream::beginClip(int64_t clip)
     track = next;
     if (!openDevice(track))
         return;
-    if (enabled)
-        queue.swap(nextSound);
-    nextSound.clear();
+    for (const Frame &frame : std::exchange(nextSound, {}))
+        queueFrame(frame);
     sincePicture.start();
     watch.start(WATCH_PERIOD, Qt::PreciseTimer, this);
 }

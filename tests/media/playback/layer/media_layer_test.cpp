@@ -228,6 +228,44 @@ TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
     }
 }
 
+// Else the lower layer's old clip comes to light for a moment.
+TEST_F(MediaLayerTest, GoesDarkTogetherWithTheNextPictureBelow)
+{
+    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
+    const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
+    auto *upper_screen = new Screen;
+    MediaLayer upper{LayerContext(3, nullptr)};
+    upper.setRenderer(upper_screen);
+    const auto draw_upper = [&] {
+        upper_screen->drawn = -1;
+        upper.render({}, sequence);
+        return upper_screen->intensity > 0 ? upper_screen->drawn : -1;
+    };
+    for (const bool by_level : {false, true}) {
+        choose(clip, PlayMode::FIRST_FRAME);
+        upper.setIntensity(1);
+        upper.setMedia(clip, 3, -1, PlayMode::FIRST_FRAME, false, 1);
+        EXPECT_TRUE(waitFor([&] {
+            ask();
+            upper.prepareFrame(sequence, LayerIndex(3));
+            return draw() == 0 && draw_upper() == 3;
+        }));
+
+        layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
+        if (by_level)
+            upper.setIntensity(0);
+        else
+            upper.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+        EXPECT_TRUE(waitFor([&] {
+            ask();
+            upper.prepareFrame(sequence, LayerIndex(3));
+            const bool has_changed = draw() == 50;
+            EXPECT_EQ(draw_upper(), has_changed ? -1 : 3);
+            return has_changed;
+        }));
+    }
+}
+
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
 {
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::ONCE_BLACK, 0, 2);
