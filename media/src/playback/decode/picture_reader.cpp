@@ -17,6 +17,7 @@ static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
 
 static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
 static constexpr size_t MOST_AHEAD = 32;        // packets, where sound lies far behind its pictures
+static constexpr int SOUND_AT_START = 3;        // pictures. The sound has nothing to lean on yet
 
 // ---- Places and times ------------------------------------------------------------------------------------
 
@@ -49,8 +50,11 @@ int64_t PictureReader::numberAt(int64_t time) const
 void PictureReader::prepare(int64_t number)
 {
     FramePtr picture;
-    if (!seek(number) && !read(picture, preparedSound))
-        prepared = std::move(picture);
+    if (seek(number) || read(picture, preparedSound))
+        return;
+    if (file.audio)
+        readSoundBeside(*picture, preparedSound, SOUND_AT_START);
+    prepared = std::move(picture);
 }
 
 AvError PictureReader::seek(int64_t number)
@@ -58,7 +62,6 @@ AvError PictureReader::seek(int64_t number)
     if (prepared && number == shown)
         return {};
     prepared.reset();
-    preparedSound.clear();
     if (fresh && number > 0) { // the first picture's time tells that of all others
         FramePtr first;
         std::vector<FramePtr> sound;
@@ -156,6 +159,7 @@ AvError PictureReader::rewind()
 void PictureReader::flush()
 {
     ahead.clear();
+    preparedSound.clear();
     soundEnd = AV_NOPTS_VALUE;
     avcodec_flush_buffers(file.video.get());
     if (file.audio)
@@ -189,9 +193,13 @@ AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
         return {};
     }
     passed.clear();
+    sound = std::exchange(preparedSound, {}); // of a picture that wasn't wanted in the end, and of later ones
+    const bool reaches_back = !sound.empty();
     const AvError error = find(picture, sound);
     if (!error) {
         shown = next - 1;
+        if (reaches_back)
+            drop_sound_before(sound, *picture, file.videoStream->time_base, file.audioStream->time_base);
         if (file.audio)
             readSoundBeside(*picture, sound);
     }
@@ -297,11 +305,12 @@ int PictureReader::nextPacket()
 }
 
 // Most of it stands behind the picture in the file. Before a jump it would never be read.
-void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound)
+void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures)
 {
-    const int64_t end = av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base,
-                                     file.audioStream->time_base) +
-                        av_rescale_q(file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
+    const int64_t end =
+        av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base,
+                     file.audioStream->time_base) +
+        av_rescale_q(pictures * file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
     while (soundEnd < end && ahead.size() < MOST_AHEAD) {
         PacketPtr next_one(av_packet_alloc());
         if (!next_one || av_read_frame(file.format.get(), next_one.get()) < 0)

@@ -36,7 +36,7 @@ private:
     AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
     int nextPacket();
     void decodeSound(std::vector<FramePtr> &sound);
-    void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound);
+    void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures = 1);
     int64_t firstEntry() const;
     int64_t timeOf(int64_t number) const;
     int64_t numberAt(int64_t time) const;

@@ -217,6 +217,7 @@ private:
     char displayName[50] = "";
 
     float speed = 1;
+    float volume = 0; // the intensity, or in a transition its own
     float audioGain = 1;
     float audioPan = 0.5;
     float masterVolume = 1;

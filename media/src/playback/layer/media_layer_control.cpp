@@ -93,7 +93,7 @@ void MediaLayer::openBeside(const QString &path, bool audioOnly)
 void MediaLayer::setSound()
 {
     emit audioStream->gainPanChanged(audioGain, audioPan);
-    emit audioStream->volumeChanged(intensity);
+    emit audioStream->volumeChanged(volume);
     emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
 }
 
@@ -366,7 +366,7 @@ void MediaLayer::setEndFrame(int frame)
 
 void MediaLayer::setIntensity(float level)
 {
-    intensity = level;
+    intensity = volume = level;
     if (level == 0) // dark is dark, also while a file opens
         releasePicture();
     leaving = level == 0 && (leaving || goesWithOthers());
@@ -460,7 +460,9 @@ int MediaLayer::tickTransition()
         layerGeometry->setOffsetX(*effect.offsetX);
     if (effect.offsetY)
         layerGeometry->setOffsetY(*effect.offsetY);
-    emit audioStream->volumeChanged(effect.volume);
+    volume = effect.volume;
+    if (!levelsAreForTheNextClip())
+        emit audioStream->volumeChanged(volume);
     return int(transition.progress());
 }
 
