@@ -317,6 +317,7 @@ void announce_links(Links old_links, Links links)
 void rebuildDmxMap()
 {
     static Work work;
+    patch_changed = false;
     collect_heads(work);
     const bool shared = count_numbers(work.heads, work.numbers);
     work.sorted = work.heads;
@@ -348,10 +349,8 @@ void rebuildDmxMap()
 
 void patch_rebuild_if_changed()
 {
-    if (!patch_changed)
-        return;
-    patch_changed = false;
-    rebuildDmxMap();
+    if (patch_changed)
+        rebuildDmxMap();
 }
 
 int patch_build_head_number_map()

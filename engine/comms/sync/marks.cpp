@@ -13,6 +13,7 @@
 #include "engine/comms/sync/sending.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/journal.h"
@@ -140,7 +141,10 @@ void sync_mark(SyncKind kind, uint32_t id)
 
 void sync_end_edit()
 {
-    if (sync_applying || marks.empty())
+    if (sync_applying)
+        return;
+    patch_rebuild_if_changed(); // what follows the heads is part of the edit
+    if (marks.empty())
         return;
     if (only_watches()) {
         marks.clear();

@@ -209,6 +209,7 @@ int group_remove(int id)
     if (!group_by_id(id))
         return 0;
     drop_group(id);
+    grid_delete(USER_GRIDS + id);
     group_rebuild_bound_stacks(id);
     gcue_programmer_levels();
     refresh_group_windows();

@@ -1,8 +1,10 @@
 #include <QFile>
+#include <functional>
 #include <gtest/gtest.h>
 #include <random>
 #include <utime.h>
 
+#include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
@@ -10,8 +12,10 @@
 #include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/grids/grid_editing.h"
+#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
@@ -273,6 +277,66 @@ TEST_F(UndoJournal, EachUndoAndRedoOfRandomEditsGivesTheShowOfThatStep)
     for (size_t i : {20, 170, 0, 200}) {
         ASSERT_TRUE(undo_to_step(steps[i]));
         EXPECT_TRUE(show_is(shows[i])) << "jump to edit " << i;
+    }
+}
+
+TEST_F(UndoJournal, AnUndoneDeletionGivesBackWhatReferredToTheObject)
+{
+    constexpr int stored_fx = 4, palette = PALETTE_REF | PALETTE_POSITION | 3;
+    (fx_table[stored_fx] = alloc_fx(stored_fx, 0, 0))->cue = 2;
+    cue_table[2]->owner_fx = stored_fx;
+    scene_set_channel(101, 127, palette, nullptr, &cue_table[1]);
+    pal_cue_refs_rebuild();
+    pb_assign_stack(0, 3, 1);
+    grid_resize(1, 2, 1);
+    grid_set_cell(grid_table[1], 0, 102, 132, 0, 0, 0);
+    undo_write_backups();
+    master_active = 1;
+    const auto remove_as_follower = [](SyncKind kind, uint32_t id) {
+        return sync_apply_remove(SYNC_TO_MASTER, kind, id, sync_kind_info(kind)->counter(id).get());
+    };
+    const std::function<int()> deletions[] = {
+        [] { return cue_remove(2, 1); },
+        [] { return patch_unpatch_head(132, 1); },
+        [&] { return remove_as_follower(SYNC_KIND_CUE, 2); },
+        [&] { return remove_as_follower(SYNC_KIND_PALETTE, palette); },
+        [&] { return remove_as_follower(SYNC_KIND_STACK, 1); },
+        [&] { return remove_as_follower(SYNC_KIND_GROUP, 1); },
+    };
+    const QByteArrayList before = saved_objects();
+    for (const auto &deletion : deletions) {
+        SCOPED_TRACE(&deletion - deletions);
+        ASSERT_TRUE(deletion());
+        undo_finish_open_step();
+        const QByteArrayList after = saved_objects();
+        ASSERT_TRUE(undo_action());
+        EXPECT_TRUE(show_is(before));
+        ASSERT_TRUE(undo_redo_action());
+        EXPECT_TRUE(show_is(after));
+        ASSERT_TRUE(undo_action());
+    }
+}
+
+TEST_F(UndoJournal, EachStepIsReadInTheFormatInWhichItWasWritten)
+{
+    wave_list = alloc_wave(7, 0, 1, 2);
+    WaveInst *fx = alloc_wave_inst(1);
+    fx->wave = wave_list;
+    fx->parts[0].channel = 101;
+    fx->period = 1234;
+    cue_table[1]->fx = fx;
+    cue_table[1]->fx_count = 1;
+    undo_write_backups();
+    for (const auto &[name, format] : {std::pair("one", SHOW_FORMAT_HIGH_RES), {"two", SHOW_FORMAT_REDUCED},
+                                       {"three", SHOW_FORMAT_NORMAL}}) {
+        option_show_format = format;
+        name_cue(name);
+    }
+    for (const char *name : {"two", "one", "Look 1"}) {
+        ASSERT_TRUE(undo_action());
+        EXPECT_EQ(cue_name(), name);
+        ASSERT_TRUE(cue_table[1]->fx);
+        EXPECT_NEAR(cue_table[1]->fx->period, 1234, 40) << name;
     }
 }
 
