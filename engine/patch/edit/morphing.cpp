@@ -113,8 +113,10 @@ public:
             head_number_index[record.head_number] = 0;
         for (int i = 0; i < count; ++i) {
             if (!patch_place_head(run + i * size, type, int(old.head_number) + i)) {
-                for (int placed : heads)
+                for (int placed : heads) {
+                    patch_remove_vdims(placed);
                     patch_unpatch_head(placed, 1);
+                }
                 return false;
             }
             heads.push_back(run + i * size);

@@ -339,13 +339,17 @@ TEST_F(PatchFiles, DimChasesSpreadOverTheHeadsOfAType)
 {
     auto_palette_mode = 1;
     type_in(RGB_WASH, "3@1");
+    type_in(RGB_PAR, "4@101"); // their virtual dimmers are no lamps of a chase
+    type_in(DIMMER, "2@201");
     static std::vector<std::string> items;
     host_store_named_item = [](int, int, int) {
-        const WaveInst *fx = prog_scene->fx;
-        items.push_back(cmd_line +
-                        (fx ? ' ' + std::to_string(fx->fx_spread) + ' ' + std::to_string(fx->segments) : ""));
+        std::string item = cmd_line;
+        for (const WaveInst *fx = prog_scene->fx; fx; fx = fx->next)
+            item += ' ' + std::to_string(fx->fx_spread) + ' ' + std::to_string(fx->segments);
+        items.push_back(item);
         return 0;
     };
     dim_chase_generate();
-    EXPECT_THAT(items, ElementsAre("Dim chase 333 0", "left/right 500 1", "rgb 500 0"));
+    EXPECT_THAT(
+        items, ElementsAre("Dim chase 250 0 333 0 500 0", "left/right 500 1 500 1 500 0", "rgb 500 0 500 0"));
 }

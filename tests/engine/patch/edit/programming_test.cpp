@@ -287,6 +287,18 @@ TEST_F(HeadProgramming, AMorphThatDoesNotFitIsRefusedOrLosesOnlyItsOutput)
                 ElementsAre("Destination channels in use", "No room for new Head at address - unpatching"));
 }
 
+TEST_F(HeadProgramming, AMorphWithoutRoomForAllItsHeadsLeavesNoneBehind)
+{
+    type_in(PIXEL_STRING, "1@1");
+    const int room_for_heads_without_dimmers = 60;
+    const int dimmers = channel_count - 61 - room_for_heads_without_dimmers;
+    type_in(DIMMER, (std::to_string(dimmers) + "@61").c_str());
+    const std::string before = show_dump("heads");
+    chosen_personality = load(RGB_PAR);
+    EXPECT_FALSE(patch_morph_heads(1, MOVE_ASK));
+    EXPECT_TRUE(show_dump("heads") == before);
+}
+
 TEST_F(HeadProgramming, CopyingConvertsOnlyWhatItCopies)
 {
     type_in(CMY_WASH, "1@1");

@@ -4,6 +4,9 @@
 #include <random>
 #include <utime.h>
 
+#include "engine/comms/exchange/handlers.h"
+#include "engine/comms/message_fields.h"
+#include "engine/comms/messages.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/cues/fx.h"
@@ -17,6 +20,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
+#include "engine/patch/edit/patch_commands.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
@@ -327,7 +331,8 @@ TEST_F(UndoJournal, EachStepIsReadInTheFormatInWhichItWasWritten)
     cue_table[1]->fx = fx;
     cue_table[1]->fx_count = 1;
     undo_write_backups();
-    for (const auto &[name, format] : {std::pair("one", SHOW_FORMAT_HIGH_RES), {"two", SHOW_FORMAT_REDUCED},
+    for (const auto &[name, format] : {std::pair("one", SHOW_FORMAT_HIGH_RES),
+                                       {"two", SHOW_FORMAT_REDUCED},
                                        {"three", SHOW_FORMAT_NORMAL}}) {
         option_show_format = format;
         name_cue(name);
@@ -379,6 +384,27 @@ TEST_F(UndoJournal, ABurstIsOneStepAndAnOpenOneCanBeUndone)
         ASSERT_TRUE(undo_action());
         EXPECT_EQ(cue_name(), name);
     }
+}
+
+TEST_F(UndoJournal, AFollowersStepHoldsThePatchCommandThatItAskedFor)
+{
+    master_active = 1;
+    const QByteArrayList before = saved_objects();
+    CommsDraft command(COMMS_REMOTE_COMMAND), step(COMMS_UNDO_STEP, 228);
+    command.u16(10, SYNC_TO_MASTER)
+        .u16(12, PATCH_COMMAND_UNPATCH)
+        .u32(16, 132)
+        .u32(20, 1)
+        .text(44, "")
+        .text(45, "");
+    step.text(28, "Unpatch 102");
+    EXPECT_TRUE(comms_run_remote_command(0, command.message()));
+    EXPECT_TRUE(comms_receive_undo_step(0, step.message()));
+    engine_tick += 100;
+    undo_service();
+    EXPECT_EQ(history(), (std::vector<std::string>{"5: ", "6: Unpatch 102 <"}));
+    EXPECT_TRUE(undo_action());
+    EXPECT_TRUE(show_is(before));
 }
 
 TEST_F(UndoJournal, TheHistoryNamesStepsAndTakesNoRecordsFromADescription)
