@@ -1,5 +1,6 @@
 // The selection, which followers show.
 
+#include "engine/comms/sync.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
 #include "engine/programmer/selection.h"
@@ -28,10 +29,13 @@ const ConsoleCommands selection_commands({
 void console_send_selection()
 {
     static std::vector<uint32_t> sent;
+    static uint32_t sent_with_patch; // followers deselect a head that gets another type
     const std::vector<uint32_t> heads = comms_selected_heads();
-    if (heads == sent)
+    if (heads == sent && sent_with_patch == patch_change_count)
         return;
     sent = heads;
+    sent_with_patch = patch_change_count;
+    sync_end_edit();
     for (int link = 0; link < COMMS_LINKS; ++link)
         if (comms_link_follows(link))
             comms_send_selection_list(link, heads);

@@ -335,6 +335,8 @@ int show_write_cue_stack(FILE *file, const CueStack *stored)
     if (!stored || !stored->id || stored->flags & CHANGE_NEVER_SAVED)
         return 0;
     CueStack stack = *stored;
+    if (!stack.override_count) // its last one went
+        stack.overrides = nullptr;
     const Steps steps = {stack.steps, stack.step_count};
 
     FieldWriter fields(file);

@@ -249,4 +249,4 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
     EXPECT_EQ(holdings(), expected);
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, PatchSession, testing::Values(1u, 2u, 3u));
+INSTANTIATE_TEST_SUITE_P(Seeds, PatchSession, testing::Values(1u, 2u, 3u, 39u));
