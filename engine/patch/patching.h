@@ -19,7 +19,6 @@ enum PatchCommandKind {
     PATCH_COMMAND_ADD_VDIM = 7,
     PATCH_COMMAND_REMOVE_VDIMS = 8,
     PATCH_COMMAND_INDEPENDENT = 10,
-    PATCH_COMMAND_IMPORT = 13, // options, palette flags, and the name of a CSV file in the show folder
 };
 
 // ---- Placing ----

@@ -113,6 +113,8 @@ bool import_list(Words &words)
         return false;
     for (const std::string &row : patch_import_answer.left_out)
         puts(row.c_str());
+    for (const std::string &type : patch_import_answer.likened)
+        puts(type.c_str());
     puts(patch_import_answer.counts().c_str());
     return true;
 }

@@ -11,12 +11,10 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/patch/import/patch_import.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
 
@@ -45,11 +43,6 @@ int run_forwarded_command(const CommsMessage &message, const char *text1, const 
     if (kind == PATCH_COMMAND_PATCH) // the fixture comes from this console's own library
         return patch_from_file(fs_safe_name(QString::fromUtf8(text1)).toUtf8(), value(0), value(1), value(2),
                                value(3), value(4), text2);
-    if (kind == PATCH_COMMAND_IMPORT) { // and the list from its own show folder
-        const QString name = fs_safe_name(QString::fromUtf8(text1));
-        return name.endsWith(".csv", Qt::CaseInsensitive) &&
-               patch_import(datadir_show_file(name).toUtf8(), uint32_t(value(0)), uint16_t(value(1)));
-    }
     if (!head_patched_record(value(0)))
         return 0;
     switch (kind) {

@@ -132,13 +132,21 @@ int PatchHeader::column_of(PatchField field) const
 namespace
 {
 
+// It stands for the type only when no other column does.
+bool is_plain_name(const QString &cell)
+{
+    return !cell.compare("Name", Qt::CaseInsensitive);
+}
+
 PatchHeader read_header(bool report, QStringList cells)
 {
     PatchHeader header;
     header.layout = report ? LAYOUT_CHANNEL_REPORT : layout_of(cells.join(','));
     header.scale = take_scale(header.layout, cells);
+    const bool has_types = std::ranges::any_of(
+        cells, [](const QString &cell) { return field_named(cell) == FIELD_TYPE && !is_plain_name(cell); });
     for (const QString &cell : cells) {
-        const PatchField field = field_named(cell);
+        const PatchField field = has_types && is_plain_name(cell) ? FIELD_HEAD_NAME : field_named(cell);
         header.columns.push_back(field && header.column_of(field) < 0 ? field : FIELD_NONE);
     }
     if (header.layout == LAYOUT_USER_ID)

@@ -160,7 +160,7 @@ struct RowAddress {
         if (!dmx || !patch || !universe)
             return ADDRESS_INVALID;
         const WrittenAddress &written = dmx->universe || !patch->channel ? *dmx : *patch;
-        if (!written.channel) // "0.0" too
+        if (!written.channel && !written.universe.value_or(0)) // "0.0" too
             return 0;
         if (written.universe || !*universe || written.channel <= CHANNELS_IN_UNIVERSE)
             return written.index(std::max(*universe, 1));

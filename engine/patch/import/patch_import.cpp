@@ -31,7 +31,8 @@ PatchImportAnswer patch_import_answer;
 std::string PatchImportAnswer::counts() const
 {
     std::string text = "Patched " + std::to_string(patched);
-    for (const auto &[what, count] : {std::pair(", moved ", moved),
+    for (const auto &[what, count] : {std::pair(", without an address in the list ", found_room),
+                                      {", moved ", moved},
                                       {", already there ", unchanged},
                                       {", only placed ", placed},
                                       {", left out ", int(left_out.size())}})
@@ -42,11 +43,13 @@ std::string PatchImportAnswer::counts() const
 
 std::string PatchImportAnswer::text() const
 {
-    constexpr size_t most_named = 5;
+    constexpr size_t most_told = 5;
+    std::vector<std::string> remarks = left_out;
+    remarks.insert(remarks.end(), likened.begin(), likened.end());
     std::string text = counts();
-    for (size_t i = 0; i < std::min(left_out.size(), most_named); ++i)
-        text += (i ? "; " : ": ") + left_out[i];
-    return text + (left_out.size() > most_named ? "; ..." : "");
+    for (size_t i = 0; i < std::min(remarks.size(), most_told); ++i)
+        text += (i ? "; " : ": ") + remarks[i];
+    return text + (remarks.size() > most_told ? "; ..." : "");
 }
 
 namespace
@@ -128,6 +131,7 @@ public:
                 import_row(row);
         }
         patch_end_hint = 0;
+        patch_import_answer.likened = types.likened;
         import_size_room(list.rows);
     }
 
@@ -203,6 +207,7 @@ private:
     {
         cmd_messagef2(0, "Importing %i...%s %s %s", row.number, type->manufacturer, type->short_name,
                       type->mode);
+        const bool has_address = row.address || row.unpatched;
         if (!find_address(row, type) || is_taken(row, type))
             return;
         const uint32_t number = head_number_valid(row.head_number) ? row.head_number : spare_number++;
@@ -211,6 +216,7 @@ private:
             return;
         }
         ++patch_import_answer.patched;
+        patch_import_answer.found_room += !has_address;
         const int main = head_main_index(row.address);
         describe_head(main, row);
         if (row.unpatched)

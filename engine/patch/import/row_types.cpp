@@ -33,6 +33,13 @@ const HeadIndexEntry *match(const char *manufacturer, const PatchImportRow &row)
     return size_fits(entry, row) ? entry : nullptr;
 }
 
+// Whether people would call the two the same, apart from a mode, a wattage and the like.
+bool is_meant_by(const Personality &type, const PatchImportRow &row)
+{
+    const std::string wanted = headmap_key(row.type), name = headmap_key(type.short_name);
+    return wanted.find(name) != wanted.npos || name.find(wanted) != name.npos;
+}
+
 bool has_name_of_row(const HeadIndexEntry &entry, const PatchImportRow &row)
 {
     const std::string wanted = headmap_key(row.type), name = headmap_key(entry.name);
@@ -123,11 +130,12 @@ Personality *RowTypes::find(PatchImportRow &row)
 {
     const Wanted wanted = wanted_by(row);
     const auto [found, is_new] = known.try_emplace(wanted);
-    if (is_new)
-        found->second = search(row, rooms[wanted]);
-    lookup_name = found->second.lookup_name;
-    if (found->second.stands_in && !row.name[0])
+    const Found &answer = is_new ? found->second = search(row, rooms[wanted]) : found->second;
+    if (is_new && answer.type && !answer.stands_in && !is_meant_by(*answer.type, row))
+        likened.push_back(row.type.toStdString() + " taken for " + answer.type->short_name);
+    lookup_name = answer.lookup_name;
+    if (answer.stands_in && !row.name[0])
         qstr_to_cbuf(abbreviate_name(QString::fromUtf8(row.type), sizeof row.name - 1), row.name,
                      sizeof row.name);
-    return found->second.type;
+    return answer.type;
 }

@@ -17,7 +17,8 @@ public:
     // and is named after its type when the list has no name for it.
     Personality *find(PatchImportRow &row);
 
-    QByteArray lookup_name; // the file that was looked for last
+    QByteArray lookup_name;           // the file that was looked for last
+    std::vector<std::string> likened; // "Old Wash taken for Moving Wash", which only resembles it
 
 private:
     // As the list tells it: type, manufacturer, mode and channel count. Rows that say the same get the same.

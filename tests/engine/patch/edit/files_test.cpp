@@ -111,7 +111,7 @@ TEST_F(PatchFiles, AddressesAndNumbersInTheirManyForms)
     for (const char *none : {"", "-", "0", "0.0", "\xE2\x80\x93", "Unpatched"})
         EXPECT_EQ(address_of("DMX,Address", QString(none) + ",7"), 0) << none;
     for (const char *wrong :
-         {"1537", "4294967297", "999-4294967295", "0-5", "1.513", "TBC", "1.2.3", "5x", "1-", "D.1"})
+         {"1537", "4294967297", "999-4294967295", "0-5", "1.513", "TBC", "1.2.3", "17.0", "5x", "1-", "D.1"})
         EXPECT_EQ(address_of("DMX,Address", QString(wrong) + ",7"), ADDRESS_INVALID) << wrong;
 
     const std::pair<const char *, int> beside_universe[] = {
@@ -179,22 +179,14 @@ TEST_F(PatchFiles, AListReaddressesMorphsAndClonesByNumber)
     EXPECT_EQ(in_cue(1, channel(3, ATTRIB_INTENSITY)), 99);
 }
 
-TEST_F(PatchFiles, ARemoteCommandImportsOnlyFromTheShowFolder)
+TEST_F(PatchFiles, ARemoteCommandPatches)
 {
-    const auto ask = [](int kind, const char *name) {
-        CommsDraft draft(COMMS_REMOTE_COMMAND, 44);
-        draft.u16(12, kind).u32(16, kind == PATCH_COMMAND_PATCH ? 2 : 0).u32(20, 0);
-        draft.text(44, name);
-        draft.text(draft.length(), "");
-        return comms_run_remote_command(0, draft.message());
-    };
-    const QByteArray list = "Headno,DMX,Type\n5,9,Generic Dimmer\n";
-    EXPECT_FALSE(ask(PATCH_COMMAND_IMPORT, file_of(list, "outside.csv")));
-    EXPECT_FALSE(ask(PATCH_COMMAND_IMPORT, "../outside.csv"));
-    file_of(list);
-    EXPECT_TRUE(ask(PATCH_COMMAND_IMPORT, "list.csv"));
-    EXPECT_TRUE(ask(PATCH_COMMAND_PATCH, DIMMER));
-    EXPECT_EQ(heads(), "6@1 7@2 5@9");
+    CommsDraft draft(COMMS_REMOTE_COMMAND, 44);
+    draft.u16(12, PATCH_COMMAND_PATCH).u32(16, 2).u32(20, 0);
+    draft.text(44, DIMMER);
+    draft.text(draft.length(), "");
+    EXPECT_TRUE(comms_run_remote_command(0, draft.message()));
+    EXPECT_EQ(heads(), "1@1 2@2");
 }
 
 TEST_F(PatchFiles, AUsittShowGivesLevelsTimesGroupsAndSubmasters)

@@ -81,7 +81,7 @@ TEST_F(PatchLists, GiveTheLampsThatAPersonReads)
          "new\"\n3,\"12,Fresnel,1.3\n4,\"Spot\",Fresnel,1.4,\n",
          "1 1-1 1 Wash, left, 2 1-2 1 He said \"no\", 3 1-3 1 \"12, 4 1-4 1 Spot"},
         {"umlauts from a western Windows",
-         encoded("windows-1252", "Head no;Head name;Head type;DMX\n1;Bühne – Ü;Fresnel;1.1\n2;;Fresnel;–\n"),
+         encoded("windows-1252", "Head no;Name;Type;DMX\n1;Bühne – Ü;Fresnel;1.1\n2;;Fresnel;–\n"),
          "1 1-1 1 Bühne – Ü, 2 2-1 1 Fresnel"},
         {"tabs in UTF-16",
          encoded("UTF-16", "Head no\tHead name\tHead type\tDMX\n1\tBühne Ü\tFresnel\t1:7\n"),
@@ -122,10 +122,18 @@ TEST_F(PatchLists, WithoutAKnownHeaderAreRefused)
     }
 }
 
+TEST_F(PatchLists, SayWhatWasTakenForAnother)
+{
+    ASSERT_TRUE(
+        import("Head no,Head type,DMX\n1,Kestrel Wash,1.1\n2,Kestrel Wash,1.18\n3,MOVING-WASH 575,1.101\n"));
+    EXPECT_EQ(patch_import_answer.text(), "Patched 3: Kestrel Wash taken for Moving LED Wash");
+}
+
 TEST_F(PatchLists, ReadASecondTimeChangeNothing)
 {
     const QByteArray text = "Head no,Head type,DMX\n1,Fresnel,1.1\n2,Moving Wash,\n";
     ASSERT_TRUE(import(text));
+    EXPECT_EQ(patch_import_answer.text(), "Patched 2, without an address in the list 1");
     const std::string before = lamps();
     ASSERT_TRUE(patch_import(data().path("show/list.csv").toUtf8(), 0, 0));
     EXPECT_EQ(patch_import_answer.text(), "Patched 0, already there 2");
