@@ -17,6 +17,12 @@ QNetworkRequest http_request(const QUrl &url)
     return request;
 }
 
+bool http_came_packed(const QNetworkReply *reply)
+{
+    const QByteArray packing = reply->rawHeader("Content-Encoding").toLower();
+    return !packing.isEmpty() && packing != "identity";
+}
+
 QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
 {
     QNetworkRequest request = http_request(url);
@@ -45,7 +51,8 @@ void http_limit_answer(QNetworkReply *reply)
     QObject::connect(silence, &QTimer::timeout, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::uploadProgress, silence, qOverload<>(&QTimer::start));
     QObject::connect(reply, &QNetworkReply::readyRead, silence, [reply, silence] {
-        silence->start(reply->bytesAvailable() > LARGEST_ANSWER ? 0 : http_stall_timeout_ms);
+        const bool isRefused = http_came_packed(reply) || reply->bytesAvailable() > LARGEST_ANSWER;
+        silence->start(isRefused ? 0 : http_stall_timeout_ms);
     });
     reply->setReadBufferSize(2 * LARGEST_ANSWER);
 }

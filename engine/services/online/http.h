@@ -15,6 +15,8 @@ bool http_is_web_address(const QUrl &url);
 // before anybody counts it, and one that was cut off half-way looks whole.
 QNetworkRequest http_request(const QUrl &url);
 
+bool http_came_packed(const QNetworkReply *reply); // all the same
+
 // The body also stays with the request, for whoever has to tell of a failure or try again.
 QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body);
 QByteArray http_request_body(const QNetworkReply *reply);
@@ -22,5 +24,6 @@ QByteArray http_request_body(const QNetworkReply *reply);
 // What went wrong, without a password that stands in the address.
 QString http_error_text(const QNetworkReply *reply);
 
-// For an answer that is read whole: it fails when it stalls or grows beyond any that makes sense.
+// For an answer that is read whole: it fails when it stalls, came packed or grows beyond any that makes
+// sense.
 void http_limit_answer(QNetworkReply *reply);

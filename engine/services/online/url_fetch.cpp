@@ -41,8 +41,7 @@ bool UrlFetch::takeData(bool isLast)
 // Servers and hotel networks send a web page in place of the file, and call it a success.
 bool UrlFetch::isRefused()
 {
-    const QByteArray packing = reply->rawHeader("Content-Encoding").toLower();
-    if (!packing.isEmpty() && packing != "identity") {
+    if (http_came_packed(reply)) {
         fail(tr("The server sent the file packed, which it wasn't asked for"));
         return true;
     }
