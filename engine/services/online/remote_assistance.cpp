@@ -41,7 +41,8 @@ void RemoteAssistance::openTunnel(const QString &key, const QString &userName, c
     QStringList arguments = {"-i", keyFile.fileName(), "-N", "-q", "-R", "12345:localhost:22"};
     // It runs only as long as there is a tunnel, asks the user nothing, and offers no key but this one: a
     // server turns away who tries many.
-    for (const char *option : {"ExitOnForwardFailure=yes", "BatchMode=yes", "IdentitiesOnly=yes"})
+    for (const char *option :
+         {"ExitOnForwardFailure=yes", "BatchMode=yes", "IdentitiesOnly=yes", "ServerAliveInterval=15"})
         arguments += {"-o", option};
     arguments += {"-o", "StrictHostKeyChecking=yes", "-o", "GlobalKnownHostsFile=/dev/null"};
     arguments += {"-o", "UserKnownHostsFile=\"" + datadir_file_path(knownHosts) + '"'};
@@ -64,8 +65,10 @@ void RemoteAssistance::stop()
 
 void RemoteAssistance::onEnded()
 {
-    log_printf(LEVEL_ERROR, "The tunnel for remote assistance has ended (%s, exit code %d)",
-               qUtf8Printable(process->errorString()), process->exitCode());
+    const QString reason = process->error() == QProcess::UnknownError
+                               ? QString("ssh gave %1").arg(process->exitCode())
+                               : process->errorString();
+    log_printf(LEVEL_ERROR, "The tunnel for remote assistance has ended: %s", qUtf8Printable(reason));
     release();
 }
 

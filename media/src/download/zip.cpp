@@ -88,6 +88,8 @@ QString convert_whole_file(const QString &input, const QString &output,
     if (const int result = dest.stream() ? convert(source.get(), dest.stream()) : Z_OK; result != Z_OK) {
         const QString reason = qt_error_string(errno);
         zip_report_error(result, source.get(), dest.stream());
+        if (result == Z_DATA_ERROR) // a word about deflate helps no user
+            return "what arrived is damaged, or another file";
         return result == Z_ERRNO ? reason : zip_error_text(result, source.get(), dest.stream());
     }
     return dest.finish() ? QString() : report_file_error("Couldn't write", output);

@@ -169,8 +169,8 @@ TEST_F(Reports, TheServicesKeyOpensOneTunnel)
     EXPECT_EQ(data.read("mode"), "600\n");
     EXPECT_EQ(QString(data.read("arguments")).section(' ', 2),
               "-N -q -R 12345:localhost:22 -o ExitOnForwardFailure=yes -o BatchMode=yes "
-              "-o IdentitiesOnly=yes -o StrictHostKeyChecking=yes -o GlobalKnownHostsFile=/dev/null "
-              "-o UserKnownHostsFile=\"" +
+              "-o IdentitiesOnly=yes -o ServerAliveInterval=15 "
+              "-o StrictHostKeyChecking=yes -o GlobalKnownHostsFile=/dev/null -o UserKnownHostsFile=\"" +
                   data.path("hosts") + "\" help@host\n");
 
     assistance.openTunnel("short", "help", "host");

@@ -101,7 +101,7 @@ TEST_F(BasicMedia, ADamagedClipIsLeftOutAndAFailedDownloadEndsIt)
     offer({"Yes"});
     ASSERT_TRUE(waitFor([] { return shownBox<QMessageBox>(); }));
     EXPECT_TRUE(shownBox<QMessageBox>()->text().startsWith(
-        "001_train.mp4 couldn't be installed: invalid or incomplete deflate data\n"));
+        "001_train.mp4 couldn't be installed: what arrived is damaged, or another file\n"));
     ASSERT_TRUE(pressButton("OK"));
     ASSERT_TRUE(waitFor([this] { return ends == 1; }));
     EXPECT_EQ(media(), (QStringList{"001/001_Test_card.png", "003/036_Philips_PM5544.png"}));
