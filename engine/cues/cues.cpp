@@ -7,7 +7,6 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"

@@ -137,6 +137,12 @@ struct Scene {
 
 extern Scene *cue_table[CUE_MAX + 1];
 
+Scene *alloc_scene(int id, uint32_t channel_count, uint32_t time_count); // times only with channels
+void free_scene(Scene *scene);
+void free_scene_contents(Scene *scene); // its FX and group values; the scene stays
+WaveInst *alloc_wave_inst(uint32_t part_count);
+void free_wave_inst(WaveInst *instance);
+
 // Tells other consoles and the undo journal that the cue changed.
 void cue_announce(Scene *cue);
 

@@ -70,6 +70,14 @@ struct FxRecord {
 extern FxRecord *fx_table[FX_MAX + 1];
 extern Wave *wave_list;
 
+FxRecord *alloc_fx(int id, uint32_t head_count, uint32_t type_count);
+void free_fx(FxRecord *fx); // with the scene that it holds
+Wave *alloc_wave(int id, uint32_t heads, uint32_t attributes, uint32_t steps);
+void free_wave(Wave *wave);
+// Cells inside both sizes stay; a wave for one head gives its values to all. 0 without memory, and the wave
+// stays as it was.
+int resize_wave(uint32_t heads, uint32_t attributes, uint32_t steps, Wave *wave);
+
 // Instances
 void fxi_free_list(Scene *scene);
 int fxi_remove_channel(Scene *scene, int channel); // from its FX on channels; frees those left empty

@@ -6,7 +6,6 @@
 #include <vector>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"

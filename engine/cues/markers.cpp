@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+MarkerSet *marker_set_table[MARKER_SET_MAX + 1];
+
 QMap<uint16_t, Marker> MarkerSet::markersOfType(int type) const
 {
     QMap<uint16_t, Marker> found;

@@ -9,7 +9,6 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"

@@ -7,7 +7,6 @@
 #include <utility>
 
 #include "engine/comms/sync.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/time/timecode.h"
 #include "engine/foundation/vocabulary/playback.h"

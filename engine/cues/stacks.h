@@ -118,6 +118,15 @@ extern uint16_t page_sets[PAGE_SETS];
 extern PlaybackRun playback_run[PLAYBACK_COUNT];
 extern uint16_t grand_master_level; // 256 = full
 
+CueStack *alloc_stack(int id); // with the show's default chase timing
+void free_stack(CueStack *stack);
+StackStep *alloc_stack_steps(uint32_t count);      // numbered from 0, each with a serial of its own
+void free_step_array(StackStep *steps, int count); // with their texts
+void free_step_array_if(StackStep *steps, int count);
+ChannelEntry *alloc_override(uint32_t count);
+void free_stack_block(ChannelEntry *overrides);
+uint64_t next_step_uid(); // never the same twice
+
 // Tells other consoles and the undo journal that the stack changed.
 void stack_announce(CueStack *stack);
 

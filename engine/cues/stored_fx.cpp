@@ -6,7 +6,6 @@
 
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"

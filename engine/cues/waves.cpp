@@ -9,7 +9,6 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_recording.h"

@@ -8,7 +8,6 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"

@@ -7,7 +7,6 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 
 int pal_copy_values(Palette *target, const Palette *source)

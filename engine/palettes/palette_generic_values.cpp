@@ -4,7 +4,6 @@
 
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/comms/sync.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/mirrored.h"
 #include "engine/palettes/palette_expansion.h"
 

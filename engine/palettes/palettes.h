@@ -75,6 +75,11 @@ extern Palette *palette_tables[PALETTE_TYPES][PALETTE_SLOTS];
 // The cues that refer to a soft palette, in the order they were added.
 extern std::vector<uint32_t> palette_cue_refs[PALETTE_TYPES][PALETTE_SLOTS];
 
+Palette *alloc_palette(uint32_t count);
+void free_palette(Palette *palette);
+PaletteExtra *alloc_palette_extra();
+void free_palette_extra(PaletteExtra *extra);
+
 enum PaletteFlag : uint16_t {
     PALETTE_LINKED = 0x1, // an entry follows another palette
     PALETTE_WAS_CONVERTED = 0x2,

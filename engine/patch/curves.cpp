@@ -8,13 +8,27 @@
 #include <string>
 
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/showfile/data_dir.h"
 
 char dimmer_curve_choices[DIMMER_CURVE_CHOICES][16] = {
     "Linear", "Square", "Inv S law", "S law",  "User 1",  "User 2", "User 3", "User 4",     "User 5",
     "User 6", "User 7", "User 8",    "User 9", "User 10", "Limit",  "Offset", "Off Nowrap", "Sqrt"};
 char user_wave_choices[USER_CURVES][16];
+Curve *curve_table[USER_CURVES + 1];
+
+Curve *alloc_curve(int id)
+{
+    auto *curve = new_record<Curve>("curve");
+    if (curve)
+        curve->id = uint16_t(id);
+    return curve;
+}
+
+void free_curve(Curve *curve)
+{
+    free(curve);
+}
 
 namespace
 {

@@ -32,6 +32,9 @@ struct Curve {
 
 extern Curve *curve_table[USER_CURVES + 1]; // user curves by id
 
+Curve *alloc_curve(int id);
+void free_curve(Curve *curve);
+
 // The names to choose from: the dimmer curves, and the user curves as waves of an FX.
 constexpr int DIMMER_CURVE_CHOICES = 18;
 extern char dimmer_curve_choices[DIMMER_CURVE_CHOICES][16];

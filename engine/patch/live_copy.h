@@ -25,6 +25,8 @@ struct LiveCopy {
     uint8_t *maps; // one after another
 };
 
+LiveCopy *alloc_live_copy(uint32_t entry_count, uint32_t map_count, uint32_t map_size);
+
 struct Scene;
 
 struct LiveCopyRequest {

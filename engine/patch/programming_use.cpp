@@ -4,7 +4,6 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"

@@ -2,8 +2,8 @@
 // A personality is one fixture type in one mode: its DMX channels, what their values mean, and what the
 // fixture looks like. Every patched head points at a loaded one.
 //
-// The records are plain data. alloc_person and its kin in foundation/tables make them zero-filled but for the
-// values noted here. Fields named "spare" have no use in this system; they are kept and written again,
+// The records are plain data. alloc_person and its kin make them zero-filled but for the values noted here.
+// Fields named "spare" have no use in this system; they are kept and written again,
 // because other consoles rely on them.
 
 #include <cstdint>
@@ -273,3 +273,24 @@ struct Personality {
 
 // The loaded personalities, in ascending order of id.
 extern Personality *personalities;
+
+Personality *alloc_person(uint32_t channel_count); // its arrays are made one by one
+// Frees all that the record owns, and takes it out of every place that could still name it.
+void free_person(Personality *personality);
+// Drops ranges, presets, macros and parts; keeps channels, elements and emitters.
+int clear_person(Personality *personality);
+
+PersonChannel *alloc_person_channels(uint32_t count);
+PersonRange *alloc_person_ranges(uint32_t count);
+Preset *alloc_preset(uint32_t entry_count);
+PersonMacro *alloc_macro(uint32_t data_length);
+MultiPatch *alloc_multi_patch(uint32_t count); // null for none
+PersonElement *alloc_person_elements(uint32_t count);
+PersonEmitter *alloc_person_emitters(uint32_t count);
+void free_person_channels(PersonChannel *channels);
+void free_person_ranges(PersonRange *ranges);
+void free_preset(Preset *preset);
+void free_person_macro(PersonMacro *macro);
+void free_multi_patch(MultiPatch *parts);
+void free_person_elements(PersonElement *elements);
+void free_person_emitters(PersonEmitter *emitters);

@@ -64,3 +64,10 @@ struct ExecGrid {
 extern KeyMacro *key_macro_table[KEY_MACRO_MAX + 1];
 extern ExecGrid *exec_grid_table[EXEC_GRID_MAX + 1];
 extern uint16_t macro_recording; // stays 0
+
+KeyMacro *alloc_key_macro(uint32_t step_count);
+void free_key_macro(KeyMacro *macro);
+ExecGrid *alloc_exec_grid(int id, uint32_t columns, uint32_t rows);
+void free_exec_grid(ExecGrid *grid); // with its items
+ExecGridItem *alloc_exec_grid_item(uint32_t type);
+void free_exec_grid_item(ExecGridItem *item);

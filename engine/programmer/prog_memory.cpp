@@ -6,7 +6,6 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/curves.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/output.h"

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/programmer_fx.h"

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
+#include "engine/foundation/tables/engine_size.h"
 #include "engine/patch/heads.h"
 
 namespace
@@ -20,6 +21,15 @@ uint16_t *const fan_settings[] = {&fan_active,     &fan_shape,  &fan_repeat,
 static_assert(std::size(fan_settings) == std::size(decltype(SaveSelect::fan){}));
 
 } // namespace
+
+SaveSelect *alloc_save_select()
+{
+    const auto count = uint64_t(channel_count);
+    auto *record = new_record<SaveSelect>("save select", array_bytes<uint32_t>(count));
+    if (record)
+        record->heads = BlockArrays(record).take<uint32_t>(count);
+    return record;
+}
 
 void sel_save()
 {

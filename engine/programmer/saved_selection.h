@@ -18,3 +18,5 @@ struct SaveSelect {
     uint16_t group_order[GROUP_MAX + 1]; // 0 = not selected
     uint16_t first_selected_group;
 };
+
+SaveSelect *alloc_save_select(); // with room for every channel slot of the engine's size

@@ -8,7 +8,6 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/text/text.h"
 #include "engine/services/media_servers.h"
 #include "engine/services/media_variants.h"

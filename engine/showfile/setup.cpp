@@ -9,7 +9,6 @@
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/net_switch.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/secrets.h"

@@ -10,7 +10,7 @@
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"

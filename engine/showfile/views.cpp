@@ -5,7 +5,55 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
+
+View *view_table[VIEW_MAX + 1];
+char *text_table[TEXT_MAX + 1];
+uint32_t text_change_counts[TEXT_MAX + 1];
+SceneZone scene_zones[SCENE_ZONES + 1];
+Automation *automation_list;
+
+View *alloc_view(int id, uint32_t window_count, uint32_t item_count)
+{
+    if (window_count > UINT16_MAX || item_count > UINT16_MAX)
+        return nullptr;
+    auto *view =
+        new_record<View>("view", array_bytes<ViewWindow>(window_count) + array_bytes<ViewItem>(item_count));
+    if (!view)
+        return nullptr;
+    BlockArrays arrays(view);
+    view->id = uint16_t(id);
+    view->window_count = uint16_t(window_count);
+    view->windows = arrays.take<ViewWindow>(window_count);
+    view->item_count = uint16_t(item_count);
+    view->items = arrays.take<ViewItem>(item_count);
+    view->change_count = 1;
+    return view;
+}
+
+void free_view(View *view)
+{
+    free(view);
+}
+
+Automation *alloc_automation()
+{
+    auto *automation = new_record<Automation>(nullptr);
+    if (!automation) {
+        host_error_message("Out of memory for automation");
+        return nullptr;
+    }
+    automation->change_count = 1;
+    return automation;
+}
+
+void free_automation(Automation *automation)
+{
+    if (!automation)
+        return;
+    free_text(automation->text);
+    free(automation);
+}
 
 static bool is_view(int id)
 {

@@ -74,6 +74,11 @@ extern uint32_t text_change_counts[TEXT_MAX + 1];
 extern SceneZone scene_zones[SCENE_ZONES + 1];
 extern Automation *automation_list;
 
+View *alloc_view(int id, uint32_t window_count, uint32_t item_count);
+void free_view(View *view);
+Automation *alloc_automation();
+void free_automation(Automation *automation);
+
 int show_free_view(int id);                 // tells the other consoles
 int show_copy_view(int source, int new_id); // 0 when there is no such view, or the new id is taken
 int show_palettes_section();

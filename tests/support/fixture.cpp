@@ -1,6 +1,5 @@
 #include "tests/support/fixture.h"
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/library/attributes.h"

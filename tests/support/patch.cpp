@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 
 EmptyPatch::EmptyPatch(int universes)

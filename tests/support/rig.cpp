@@ -6,7 +6,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/colour/controllers/head_controllers.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"

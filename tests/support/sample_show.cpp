@@ -8,7 +8,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/dmxnet/interfaces.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/items/catalogue.h"

@@ -6,7 +6,6 @@
 #include <cstdio>
 
 #include "engine/colour/controllers/emitter_controllers.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 
 static Personality *make_fixture(const std::vector<uint32_t> &attributes, uint32_t options, uint32_t options2)

@@ -5,7 +5,6 @@
 #include <QCoreApplication>
 
 #include "engine/colour/states/head_states.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_conversion.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palette_recording.h"

@@ -7,7 +7,6 @@
 #include <numeric>
 
 #include "engine/foundation/files/replace_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/morphing.h"

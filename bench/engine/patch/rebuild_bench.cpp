@@ -5,7 +5,6 @@
 #include <chrono>
 #include <map>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"

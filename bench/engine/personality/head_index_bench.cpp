@@ -6,7 +6,6 @@
 #include <chrono>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/index/index.h"

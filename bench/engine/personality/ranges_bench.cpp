@@ -2,7 +2,6 @@
 // watches.
 #include <benchmark/benchmark.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/edit/ranges.h"
 

@@ -5,7 +5,6 @@
 
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/patching.h"

@@ -9,7 +9,6 @@
 
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/personality.h"

@@ -4,7 +4,6 @@
 
 #include <QTemporaryDir>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"

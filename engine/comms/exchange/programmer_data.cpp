@@ -11,7 +11,6 @@
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"

@@ -6,7 +6,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"

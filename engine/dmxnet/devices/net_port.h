@@ -31,3 +31,6 @@ struct NetPort {
     char name[16];
     uint32_t port_class; // its default depends on the product
 };
+
+NetPort *alloc_net_ports(uint32_t count); // null for none
+void free_net_ports(NetPort *ports);

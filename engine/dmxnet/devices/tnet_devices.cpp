@@ -11,7 +11,7 @@
 #include "engine/dmxnet/devices/tnet_wire.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/engine_tick.h"
 
 TolvNetDevice tnet_device_table[TNET_DEVICES];
@@ -75,6 +75,16 @@ bool port_carries(const NetPort &port, int universe)
 }
 
 } // namespace
+
+NetPort *alloc_net_ports(uint32_t count)
+{
+    return count && count <= UINT16_MAX ? new_array<NetPort>(count, "net port") : nullptr;
+}
+
+void free_net_ports(NetPort *ports)
+{
+    free(ports);
+}
 
 // ---- Changes of the table ----
 

@@ -22,7 +22,7 @@
 #include <type_traits>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 
 // While one lives, the file is written through it alone.
 class FieldWriter

@@ -15,3 +15,6 @@ struct Bitmap {
 };
 
 extern Bitmap *bitmap_table[BITMAP_MAX + 1];
+
+Bitmap *alloc_bitmap(int id, uint32_t width, uint32_t height, uint32_t depth);
+void free_bitmap(Bitmap *bitmap);

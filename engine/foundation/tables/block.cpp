@@ -1,9 +1,8 @@
 #include "engine/foundation/tables/block.h"
 
-#include <cstdio>
+#include <cstring>
 
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 
 namespace
 {
@@ -49,4 +48,20 @@ void mem_free(void *block)
 void mem_free_node(void *node)
 {
     free(node);
+}
+
+char *alloc_text(const char *text)
+{
+    if (!text)
+        return nullptr;
+    const size_t size = strlen(text) + 1;
+    auto *copy = new_array<char>(size, "text");
+    if (copy)
+        memcpy(copy, text, size);
+    return copy;
+}
+
+void free_text(char *text)
+{
+    free(text);
 }

@@ -1,4 +1,9 @@
-// One block of memory for a record and its arrays. Only for the sources of this folder.
+// One block of memory for a record and its arrays: what the constructors of the show's records are made of.
+//
+// A constructor (alloc_...) stands with its record. It gives a zero-filled record but for what its comment
+// says, or null when there is no memory or a count is beyond all sense. Counts can come straight from a file.
+// The record's arrays lie in the same block, so the record's own destructor (free_...) frees them; what a
+// destructor frees besides is said there. A destructor does nothing for null.
 #pragma once
 
 #include <cstddef>
@@ -58,3 +63,13 @@ template <typename Entry> constexpr size_t array_bytes(uint64_t count)
 {
     return block_part(sizeof(Entry), count);
 }
+
+// ---- Texts and plain blocks ----
+
+char *alloc_text(const char *text);
+void free_text(char *text);
+
+void *mem_alloc(size_t size); // not zero-filled
+void *mem_alloc_logged(size_t size, const char *label, const char *owner);
+void mem_free(void *block);
+void mem_free_node(void *node);

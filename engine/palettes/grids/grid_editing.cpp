@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/comms/sync.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/showfile/safe/undo.h"

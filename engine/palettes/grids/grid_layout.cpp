@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"

@@ -4,7 +4,6 @@
 #include <vector>
 #include <numeric>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/grids/used_lines.h"
 #include "engine/comms/sync.h"

@@ -87,6 +87,13 @@ struct Grid {
 extern Grid *grid_table[GRID_MAX + 1];
 extern QReadWriteLock grid_locks[GRID_MAX + 1]; // taken for writing while a slot's record is swapped
 
+Grid *alloc_grid(int id, uint32_t width, uint32_t height, uint32_t rows);
+void free_grid(Grid *grid);
+GridCell *alloc_grid_cells(uint32_t count);
+void free_grid_cells(GridCell *cells);
+GridPos *alloc_grid_positions(uint32_t count);
+void free_grid_positions(GridPos *positions);
+
 // Readers on other threads take the slot's lock for reading.
 
 constexpr bool grid_id_valid(int id)

@@ -8,7 +8,6 @@
 
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"

@@ -9,7 +9,6 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/derived_heads.h"
 #include "engine/palettes/groups/group_programming.h"

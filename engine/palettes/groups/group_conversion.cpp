@@ -12,7 +12,6 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/host_busy.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/mirrored.h"

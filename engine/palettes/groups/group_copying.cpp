@@ -8,7 +8,6 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/grids/grids.h"

@@ -7,7 +7,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/patch/head_records.h"
 
 namespace

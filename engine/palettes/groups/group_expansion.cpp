@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/fan_places.h"
 #include "engine/palettes/grids/grids.h"

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/comms/sync.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_layout.h"
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"

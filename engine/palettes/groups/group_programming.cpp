@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"
 #include "engine/palettes/groups/group_programmer.h"

@@ -4,9 +4,54 @@
 #include <cstdio>
 #include <strings.h>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
+
+Group *group_table[GROUP_MAX + 1];
+
+Group *alloc_group(int id, uint32_t head_count)
+{
+    auto *group = new_record<Group>("group", array_bytes<uint32_t>(head_count));
+    if (!group)
+        return nullptr;
+    group->id = uint16_t(id);
+    group->head_count = head_count;
+    group->heads = BlockArrays(group).take<uint32_t>(head_count);
+    group->change_count = 1;
+    return group;
+}
+
+void free_group(Group *group)
+{
+    if (!group)
+        return;
+    free(group->element_selection);
+    free(group->elements);
+    free(group->sub_groups);
+    free(group);
+}
+
+uint32_t *alloc_sub_group(uint32_t count)
+{
+    return new_array<uint32_t>(count, "sub group");
+}
+
+uint32_t *alloc_head_elements(uint32_t count)
+{
+    return new_array<uint32_t>(count, "head element");
+}
+
+GroupScene *alloc_group_scene()
+{
+    auto *scene = new_record<GroupScene>("group scene");
+    if (!scene)
+        return nullptr;
+    uint16_t attribute = 0;
+    for (GroupEntry &entry : scene->entries)
+        entry.attribute = attribute++;
+    return scene;
+}
 
 static bool allowed(bool allowed)
 {

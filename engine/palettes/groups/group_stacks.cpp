@@ -6,7 +6,6 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/showfile/free_ids.h"

@@ -4,7 +4,6 @@
 #include <memory>
 #include <span>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_conversion.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/patch/edit/programming.h"

@@ -95,6 +95,12 @@ struct GroupScene {
     GroupEntry entries[GROUP_ATTRIBUTES];
 };
 
+Group *alloc_group(int id, uint32_t head_count);
+void free_group(Group *group); // with its lists of elements and groups
+uint32_t *alloc_sub_group(uint32_t count);
+uint32_t *alloc_head_elements(uint32_t count);
+GroupScene *alloc_group_scene();
+
 // Ids outside 1 to GROUP_MAX and empty slots give 0 or null.
 
 constexpr bool group_id_valid(int group)

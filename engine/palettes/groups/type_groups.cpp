@@ -6,7 +6,6 @@
 #include <set>
 #include <strings.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/patch/head_records.h"
 #include "engine/personality/library/queries.h"

@@ -5,7 +5,6 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"

@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/edit/value_conversion.h"
 

@@ -3,11 +3,27 @@
 #include <map>
 #include <vector>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/part_intensities.h"
+
+LiveCopy *alloc_live_copy(uint32_t entry_count, uint32_t map_count, uint32_t map_size)
+{
+    const uint64_t map_bytes = uint64_t(map_count) * map_size;
+    auto *copy = new_record<LiveCopy>("live copy", array_bytes<LiveCopyEntry>(entry_count) +
+                                                       array_bytes<uint8_t>(map_bytes));
+    if (!copy)
+        return nullptr;
+    BlockArrays arrays(copy);
+    copy->entry_count = entry_count;
+    copy->entries = arrays.take<LiveCopyEntry>(entry_count);
+    copy->map_count = map_count;
+    copy->map_size = map_size;
+    copy->maps = arrays.take<uint8_t>(map_bytes);
+    return copy;
+}
 
 namespace
 {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/programmer/command_line.h"

@@ -3,7 +3,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"

@@ -7,7 +7,6 @@
 #include "engine/comms/sync.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/commands/addressing.h"

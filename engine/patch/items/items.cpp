@@ -1,7 +1,7 @@
 #include "engine/patch/items/items.h"
 
 #include "engine/comms/sync.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/item_list.h"

@@ -129,6 +129,9 @@ int item_flag0_by_id(uint32_t id);
 int item_of_selected_head(int n,
                           StageItem **out); // n counts from 0; 1 with *out null: a head without an item
 
+StageItem *alloc_item();
+void free_item(StageItem *item); // with its text
+
 // New items. item_place_init comes before a batch of `count` heads.
 int item_place_init(int count, int row_length);
 void item_place_next();

@@ -1,6 +1,7 @@
 // Making items: where the next one goes, and what it starts with.
 
 #include "engine/comms/sync.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/text/text.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/catalogue.h"
@@ -19,6 +20,24 @@ constexpr float top_layer = 10;
 constexpr float lowest_layer = 1;
 
 ItemPlacementCursor placement_cursor = {first_row_x, top_layer, back_row, 1, 10};
+
+StageItem *alloc_item()
+{
+    auto *item = new_record<StageItem>("item");
+    if (!item)
+        return nullptr;
+    item->style = 1;
+    item->change_count = 1;
+    return item;
+}
+
+void free_item(StageItem *item)
+{
+    if (!item)
+        return;
+    free_text(item->text);
+    free(item);
+}
 
 // The row may have begun under an anchor that is gone, anywhere on the stage.
 static void start_next_row(ItemPlacementCursor &cursor)

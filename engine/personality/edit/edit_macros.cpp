@@ -1,6 +1,5 @@
 #include "engine/personality/edit/edit.h"
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/edit/linked_list.h"
 #include "engine/personality/personality.h"
 

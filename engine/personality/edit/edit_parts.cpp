@@ -2,7 +2,6 @@
 
 #include "engine/personality/edit/edit.h"
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/edit/owned_array.h"
 #include "engine/personality/personality.h"
 

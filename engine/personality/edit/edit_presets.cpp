@@ -1,7 +1,6 @@
 #include "engine/personality/edit/edit.h"
 
 #include "engine/colour/gels.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/linked_list.h"
 #include "engine/personality/personality.h"

@@ -1,7 +1,6 @@
 // The colour emitters of an LED fixture, and which of them stands behind a colour channel.
 #include <algorithm>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/library/queries.h"
 

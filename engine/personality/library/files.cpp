@@ -9,7 +9,6 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/check.h"
 #include "engine/personality/fixture_stem.h"

@@ -6,7 +6,6 @@
 #include "engine/comms/sync.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/fixture_stem.h"

@@ -7,7 +7,6 @@
 #include <cstdio>
 
 #include "engine/foundation/records/field_codec.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/personality/library/library.h"

@@ -1,7 +1,6 @@
 #include "engine/personality/repair/mode_tools.h"
 
 #include "engine/foundation/files/paths.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/index/index_array.h"

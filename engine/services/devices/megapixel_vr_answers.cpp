@@ -9,7 +9,6 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/text/text.h"
 #include "engine/services/online/http.h"
 

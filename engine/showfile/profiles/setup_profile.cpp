@@ -6,7 +6,6 @@
 #include "engine/comms/sync.h"
 #include "engine/dmxnet/devices/tnet_devices.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/patching.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/options.h"

@@ -7,7 +7,6 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/palettes/grids/grid_editing.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/patch/heads.h"

@@ -1,8 +1,8 @@
 #include "engine/showfile/records/item_record.h"
 
 #include "engine/foundation/records/record_file.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/frames.h"
 #include "engine/personality/personality.h"

@@ -2,6 +2,7 @@
 
 #include <strings.h>
 
+#include "engine/cues/stacks.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/programmer/macros.h"

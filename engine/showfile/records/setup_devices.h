@@ -5,7 +5,6 @@
 #include <cstring>
 
 #include "engine/dmxnet/devices/tnet_devices.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/showfile/records/chosen_fields.h"
 #include "engine/showfile/records/setup_record.h"
 

@@ -31,3 +31,6 @@ struct UndoRecord {
     SubSelection sub_selection;
     uint16_t group_order[GROUP_MAX + 1]; // 0 = not selected
 };
+
+UndoRecord *alloc_undo(); // with an entry for each channel slot of the engine's size
+void free_undo(UndoRecord *record);

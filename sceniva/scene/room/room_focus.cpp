@@ -9,7 +9,6 @@
 
 #include "engine/comms/head_list.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"

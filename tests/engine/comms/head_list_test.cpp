@@ -8,7 +8,6 @@
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/palettes.h"
 
 namespace

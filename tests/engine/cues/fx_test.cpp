@@ -2,7 +2,6 @@
 
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/patching.h"

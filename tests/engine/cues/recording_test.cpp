@@ -4,7 +4,6 @@
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/programmer.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/options.h"

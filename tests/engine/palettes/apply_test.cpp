@@ -2,7 +2,6 @@
 #include <cstring>
 #include <gmock/gmock.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grids.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 
 #include "engine/colour/controllers/head_controllers.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palette_editing.h"

@@ -7,7 +7,6 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/patch/edit/moving.h"

@@ -9,7 +9,6 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/palettes/groups/group_programmer.h"

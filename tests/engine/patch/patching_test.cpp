@@ -2,7 +2,6 @@
 
 #include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"

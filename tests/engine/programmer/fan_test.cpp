@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/fan.h"

@@ -1,7 +1,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"

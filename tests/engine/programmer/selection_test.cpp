@@ -1,6 +1,5 @@
 #include <gmock/gmock.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"

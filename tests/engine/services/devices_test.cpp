@@ -4,7 +4,6 @@
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/devices/chauvet.h"
 #include "engine/services/devices/lyntec.h"

@@ -4,7 +4,6 @@
 
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"

@@ -5,7 +5,6 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/sync/applying.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
 #include "engine/programmer/programmer.h"

@@ -6,7 +6,6 @@
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"

@@ -6,7 +6,6 @@
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"

@@ -1,7 +1,6 @@
 // A show whose grid 1 is a wall of LED pars. The tests and the bench of the screen capture read it.
 #pragma once
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"

@@ -5,7 +5,6 @@
 // The files go to data/user/show/fx.
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/showfile/records/fx_record.h"
 

@@ -5,7 +5,6 @@
 //
 // Without a show it draws a small stage made by hand. It names what OpenGL complains about.
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/queries.h"

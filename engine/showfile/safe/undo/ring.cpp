@@ -3,7 +3,8 @@
 #include <utility>
 
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
+#include "engine/foundation/tables/engine_size.h"
 #include "engine/programmer/programmer.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
@@ -16,6 +17,23 @@ int undo_ring_write;
 int undo_ring_oldest;
 int undo_ring_at_oldest = 1;
 uint8_t undo_master_holds_undo;
+
+UndoRecord *alloc_undo()
+{
+    const auto count = uint64_t(channel_count);
+    auto *record = new_record<UndoRecord>("undo", array_bytes<UndoEntry>(count));
+    if (record)
+        record->entries = BlockArrays(record).take<UndoEntry>(count);
+    return record;
+}
+
+void free_undo(UndoRecord *record)
+{
+    if (!record)
+        return;
+    free_scene_contents(&record->scene);
+    free(record);
+}
 
 static void light_selection_keys()
 {

@@ -5,7 +5,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grid_filling.h"

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grids.h"
 #include "tests/support/patch.h"

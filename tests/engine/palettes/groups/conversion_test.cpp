@@ -5,7 +5,6 @@
 #include <random>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/groups/mirrored.h"

@@ -4,7 +4,6 @@
 #include <random>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programmer.h"

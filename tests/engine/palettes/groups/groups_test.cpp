@@ -4,7 +4,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/patch/patching.h"

@@ -3,7 +3,6 @@
 
 #include "engine/colour/gels.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"

@@ -1,7 +1,6 @@
 #pragma once
 // An empty show with the shipped fixtures, and the keypad to patch them.
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/patch_commands.h"
 #include "engine/patch/edit/programming.h"

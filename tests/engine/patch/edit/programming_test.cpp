@@ -18,6 +18,7 @@
 #include "engine/showfile/show_file.h"
 #include "tests/support/fixture.h"
 
+#include "engine/foundation/tables/block.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 
 namespace

@@ -1,5 +1,4 @@
 #include "engine/cues/cues.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"

@@ -1,6 +1,5 @@
 #include "engine/personality/edit/edit.h"
 
-#include "engine/foundation/tables/show_tables.h"
 #include "tests/support/fixture.h"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,3 @@
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/exchange/compare.h"
 #include "engine/personality/exchange/csv_exchange.h"

@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/palettes/palettes.h"
 #include "engine/personality/icons/icons.h"

@@ -3,7 +3,6 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"

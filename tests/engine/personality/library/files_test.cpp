@@ -3,7 +3,6 @@
 #include <QDir>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"

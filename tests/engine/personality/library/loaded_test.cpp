@@ -3,7 +3,6 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "tests/engine/personality/library/sample_person.h"
 #include "tests/support/log_capture.h"

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"

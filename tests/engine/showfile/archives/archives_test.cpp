@@ -8,7 +8,6 @@
 #include <utime.h>
 
 #include "engine/cues/cues.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/programmer/macros.h"

@@ -2,7 +2,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/patching.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/options.h"

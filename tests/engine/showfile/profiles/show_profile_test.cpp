@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_of_day.h"
 #include "engine/foundation/vocabulary/playback.h"
 #include "engine/palettes/groups/group_programming.h"

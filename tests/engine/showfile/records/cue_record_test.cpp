@@ -5,7 +5,6 @@
 
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"

@@ -3,7 +3,6 @@
 #include <cstring>
 #include <gmock/gmock.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/patch/curves.h"
 #include "tests/support/records.h"
 

@@ -6,7 +6,6 @@
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/programmer/macros.h"
 #include "engine/services/audio/audio_manager.h"

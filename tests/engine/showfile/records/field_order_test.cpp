@@ -9,7 +9,6 @@
 #include "engine/dmxnet/devices/tnet_devices.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/services/devices/lyntec.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/options.h"

@@ -5,7 +5,6 @@
 #include <gmock/gmock.h>
 
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
 #include "engine/showfile/options.h"

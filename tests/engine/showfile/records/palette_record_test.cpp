@@ -3,7 +3,6 @@
 #include <cstring>
 #include <gmock/gmock.h>
 
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"

@@ -5,7 +5,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/macros.h"

@@ -13,7 +13,7 @@
 #include "engine/comms/sync/sending.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_recording.h"

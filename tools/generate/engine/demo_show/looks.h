@@ -6,7 +6,6 @@
 
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/palettes/groups/groups.h"

@@ -7,7 +7,6 @@
 #pragma once
 
 #include "engine/foundation/tables/attrib_mask.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"

@@ -12,7 +12,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/tables/show_tables.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"

@@ -2,7 +2,6 @@
 
 #include "engine/comms/exchange/handlers.h"
 #include "engine/cues/fx.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"

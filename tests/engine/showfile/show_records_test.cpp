@@ -3,13 +3,12 @@
 
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
-#include "engine/foundation/tables/attrib_mask.h"
-#include "engine/foundation/tables/bitmap.h"
+#include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
+#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/macros.h"
@@ -26,7 +25,7 @@ template <typename Entry> void fill(Entry *entries, size_t count)
         memset(static_cast<void *>(&entries[i]), 0x5a, sizeof(Entry));
 }
 
-TEST(ShowTables, AScenePutsItsArraysBehindIt)
+TEST(ShowRecords, AScenePutsItsArraysBehindIt)
 {
     Scene *scene = alloc_scene(5, 3, 3);
     EXPECT_EQ(scene->id, 5);
@@ -47,7 +46,7 @@ TEST(ShowTables, AScenePutsItsArraysBehindIt)
     free_scene(scene);
 }
 
-TEST(ShowTables, StacksStartWithTheShowsTimingAndStepsHaveSerials)
+TEST(ShowRecords, StacksStartWithTheShowsTimingAndStepsHaveSerials)
 {
     default_chase_timing.period = 1234;
     CueStack *stack = alloc_stack(7);
@@ -68,7 +67,7 @@ TEST(ShowTables, StacksStartWithTheShowsTimingAndStepsHaveSerials)
     free_stack(stack);
 }
 
-TEST(ShowTables, AResizedWaveKeepsItsCells)
+TEST(ShowRecords, AResizedWaveKeepsItsCells)
 {
     Wave *wave = alloc_wave(9, 1, 2, 3);
     for (int i = 0; i < 6; ++i)
@@ -91,7 +90,7 @@ TEST(ShowTables, AResizedWaveKeepsItsCells)
     free_wave(wave);
 }
 
-TEST(ShowTables, AFreedPersonalityIsNamedByNobody)
+TEST(ShowRecords, AFreedPersonalityIsNamedByNobody)
 {
     Personality *element = alloc_person(2);
     Personality *bar = alloc_person(8);
@@ -126,7 +125,7 @@ TEST(ShowTables, AFreedPersonalityIsNamedByNobody)
     free_person(bar);
 }
 
-TEST(ShowTables, EveryOtherRecordHoldsItsArrays)
+TEST(ShowRecords, EveryOtherRecordHoldsItsArrays)
 {
     FxRecord *fx = alloc_fx(3, 2, 3);
     fill(fx->heads, 2);
@@ -152,10 +151,6 @@ TEST(ShowTables, EveryOtherRecordHoldsItsArrays)
     grid->positions = alloc_grid_positions(40);
     free_grid(grid);
 
-    Bitmap *bitmap = alloc_bitmap(1, 4, 3, 2);
-    fill(bitmap->pixels, 24);
-    free_bitmap(bitmap);
-
     View *view = alloc_view(1, 2, 3);
     fill(view->windows, 2);
     fill(view->items, 3);
@@ -177,16 +172,15 @@ TEST(ShowTables, EveryOtherRecordHoldsItsArrays)
     free_undo(undo);
 }
 
-TEST(ShowTables, CountsFromADamagedFileGiveNoRecord)
+TEST(ShowRecords, CountsFromADamagedFileGiveNoRecord)
 {
     EXPECT_EQ(alloc_scene(1, 0xffffffff, 0xffffffff), nullptr);
     EXPECT_EQ(alloc_wave(1, 0xffff, 0xffff, 0xffff), nullptr);
-    EXPECT_EQ(alloc_bitmap(1, 0xffff, 0xffff, 0xffff), nullptr);
     EXPECT_EQ(alloc_person_ranges(0x10000), nullptr);
     EXPECT_EQ(alloc_exec_grid(1, 0xffff, 0xffff), nullptr);
 }
 
-TEST(ShowTables, DestructorsTakeNull)
+TEST(ShowRecords, DestructorsTakeNull)
 {
     free_scene(nullptr);
     free_stack(nullptr);
@@ -196,28 +190,9 @@ TEST(ShowTables, DestructorsTakeNull)
     free_group(nullptr);
     free_grid(nullptr);
     free_person(nullptr);
-    free_bitmap(nullptr);
     free_exec_grid(nullptr);
     free_undo(nullptr);
     free_item(nullptr);
-}
-
-TEST(AttribMasks, BitsStandInTwoWords)
-{
-    const uint32_t words[] = {0, 2};
-    EXPECT_EQ(bit_test(33, words), 1);
-    AttribMask mask = {{~0u, ~0u}};
-    mask64_set_single(40, mask);
-    EXPECT_EQ(mask.words[0], 0u);
-    EXPECT_EQ(mask.words[1], 1u << 8);
-    bit_set(255, mask); // "no attribute"
-    EXPECT_EQ(bit_test(255, mask), 0);
-    AttribMask other = {{1, 0}};
-    EXPECT_FALSE(mask64_intersects(mask, other));
-    mask64_or(other, mask);
-    EXPECT_TRUE(mask64_intersects(mask, other));
-    mask64_and_not(other, mask);
-    EXPECT_FALSE(mask64_differs(other, AttribMask{{1, 0}}));
 }
 
 } // namespace

@@ -1,11 +1,12 @@
-// Personalities and their parts.
+// How personalities and their parts are made and freed.
 #include "engine/foundation/tables/block.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/chan_type.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/personality.h"
+
+Personality *personalities;
 
 namespace
 {

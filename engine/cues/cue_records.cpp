@@ -1,12 +1,19 @@
-// Cues, cue stacks and FX.
+// The tables of cues, cue stacks, pages and FX, and how their records are made and freed.
 #include <algorithm>
 
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/tables/block.h"
-#include "engine/foundation/tables/show_tables.h"
 #include "engine/palettes/groups/groups.h"
+
+Scene *cue_table[CUE_MAX + 1];
+CueStack *stack_table[STACK_MAX + 1];
+FxRecord *fx_table[FX_MAX + 1];
+Page page_table[PAGE_MAX + 1];
+uint16_t wing_pages[WING_COUNT] = {1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1, 1};
+uint16_t page_set;
+uint16_t page_sets[PAGE_SETS];
 
 Scene *alloc_scene(int id, uint32_t channel_count, uint32_t time_count)
 {
@@ -116,17 +123,6 @@ ChannelEntry *alloc_override(uint32_t count)
 void free_stack_block(ChannelEntry *overrides)
 {
     free(overrides);
-}
-
-GroupScene *alloc_group_scene()
-{
-    auto *scene = new_record<GroupScene>("group scene");
-    if (!scene)
-        return nullptr;
-    uint16_t attribute = 0;
-    for (GroupEntry &entry : scene->entries)
-        entry.attribute = attribute++;
-    return scene;
 }
 
 WaveInst *alloc_wave_inst(uint32_t part_count)

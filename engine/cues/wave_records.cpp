@@ -3,7 +3,8 @@
 
 #include "engine/cues/fx.h"
 #include "engine/foundation/tables/block.h"
-#include "engine/foundation/tables/show_tables.h"
+
+Wave *wave_list;
 
 namespace
 {
