@@ -60,6 +60,13 @@ stage_tests(engine offscreen engine_variants)
 stage_tests(sceniva xcb sceniva_parts sceniva_enginebuild)
 stage_tests(media xcb vendrel_parts engine_variants test_support_media)
 add_dependencies(test_engine_dmxnet play_look) # which it starts
+
+add_executable(foundation_alone tests/engine/foundation/alone.cpp
+  $<FILTER:$<TARGET_OBJECTS:engine>,INCLUDE,/engine_foundation_>)
+target_link_libraries(foundation_alone PRIVATE Qt5::Widgets)
+target_include_directories(foundation_alone PRIVATE ${CMAKE_SOURCE_DIR})
+add_dependencies(test_engine_foundation_tables foundation_alone) # linking it is the test
+
 add_dependencies(test_media_shell vendrel) # which it starts, and closes
 add_custom_target(sample_media COMMAND ${CMAKE_SOURCE_DIR}/tools/make-media VERBATIM)
 add_dependencies(vendrel_parts sample_media) # its tests play them: data/user/show/media

@@ -1,12 +1,13 @@
 #include "engine/showfile/data_dir.h"
 
-#include "engine/foundation/files/data_folders.h"
+#include "engine/foundation/files/app_data.h"
 #include "engine/foundation/files/digest.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
+#include "engine/showfile/data_folders.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 
@@ -103,6 +104,14 @@ void find_git_heads()
     exit(EXIT_FAILURE);
 }
 
+// Whether a path lies in a data directory that was there at the start and isn't any more: its disk was pulled
+// out. What is written then would stand in the empty mount point, and hide the user's shows at the next
+// start.
+bool datadir_is_gone(const QString &path)
+{
+    return !show_folder.isEmpty() && datadir_prefix(QDir::cleanPath(path)) && !QFileInfo::exists(show_folder);
+}
+
 } // namespace
 
 void datadir_init()
@@ -137,11 +146,7 @@ void datadir_init()
     }
     if (datadir_mode)
         show_folder = datadir.absoluteFilePath("show");
-}
-
-bool datadir_is_gone(const QString &path)
-{
-    return !show_folder.isEmpty() && datadir_prefix(QDir::cleanPath(path)) && !QFileInfo::exists(show_folder);
+    fs_is_gone = datadir_is_gone;
 }
 
 void datadir_log_if_lost()
@@ -290,14 +295,6 @@ QString datadir_git_root()
 QString datadir_default_path()
 {
     return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + "/Ardova/";
-}
-
-QString datadir_app_data_path()
-{
-    // Above the program's own folder: both programs share what stands here. Whoever writes there makes it.
-    QDir folder(QFileInfo(QStandardPaths::writableLocation(QStandardPaths::AppDataLocation)).path());
-    folder.cd("Ardova");
-    return folder.absolutePath();
 }
 
 void datadir_open_folder(const QString &path)

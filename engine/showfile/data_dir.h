@@ -17,10 +17,6 @@
 void datadir_init();
 // When the remembered folder is gone, datadir_init works in place. This says so, once there is a log.
 void datadir_log_if_lost();
-// Whether a path lies in a data directory that was there at the start and isn't any more: its disk was pulled
-// out. What is written then would stand in the empty mount point, and hide the user's shows at the next
-// start.
-bool datadir_is_gone(const QString &path);
 // Changes the data directory and remembers it for both programs. An empty path works in place. Nothing
 // changes when it can't be remembered.
 void datadir_set(const QString &path);
@@ -51,7 +47,6 @@ bool datadir_heads_in_git(); // "show/heads/git_heads" leads into a git work tre
 QString datadir_git_root();  // ... this one
 
 QString datadir_default_path();
-QString datadir_app_data_path();               // where the programs keep what must outlive a data directory
 void datadir_open_folder(const QString &path); // in the desktop's file manager
 
 bool datadir_copy_tree(const QString &destination, const QString &source, bool newer_only, bool skip_existing,

@@ -11,6 +11,7 @@ static constexpr int64_t KEEP = INT64_MIN;
 
 #define OPTION(id, type, variable, kind, at_start, in_new_show, ...)                                         \
     type variable = type(at_start == KEEP ? 0 : at_start);
+#define OWNED_OPTION(...) // defined by its owner
 #define TEXT_OPTION(id, size, variable, kind, at_start, ...) char variable[size] = at_start;
 #include "engine/showfile/options.def"
 
@@ -97,8 +98,9 @@ constexpr Table table = [] {
             OptionEntry &entry = table.entries[row.entry.id];
             entry = row.entry;
             entry.flags |= group << OPTION_GROUP_SHIFT;
-            if (entry.value == &option_gateway || entry.value == &option_control_net_ip ||
-                entry.value == &option_control_net_mask)
+            if ((entry.flags & OPTION_KIND) == OPTION_ADDRESS &&
+                (entry.value == &option_gateway || entry.value == &option_control_net_ip ||
+                 entry.value == &option_control_net_mask))
                 entry.display = option_live_address;
         }
         if (listed)

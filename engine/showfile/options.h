@@ -5,9 +5,11 @@
 #include <cstdint>
 
 #include "engine/dmxnet/interfaces.h"
+#include "engine/foundation/time/timecode.h"
 #include "engine/showfile/settings.h"
 
 #define OPTION(id, type, variable, ...) extern type variable;
+#define OWNED_OPTION(...)
 #define TEXT_OPTION(id, size, variable, ...) extern char variable[size];
 #define INTERFACE_OPTION(id, variable, interface, member, label)                                             \
     inline constexpr uint32_t &variable = net_iface_table[interface].member;

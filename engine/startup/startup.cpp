@@ -10,6 +10,7 @@
 #include <QtEndian>
 
 #include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/port_sockets.h"
@@ -17,6 +18,7 @@
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/timecode.h"
 #include "engine/showfile/data_dir.h"
 
 namespace
@@ -93,6 +95,7 @@ void initEngineBuffers(const std::function<void()> &set_inputs)
     net_host_flags = 0;
     pickLocalAddress();
     artnet_open_socket();
+    timecode_send = artnet_send_timecode;
     pathport_open_socket();
     shownet_open_socket();
     sacn_open_socket();

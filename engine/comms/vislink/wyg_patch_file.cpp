@@ -5,7 +5,7 @@
 #include <QFile>
 #include <cstdio>
 
-#include "engine/foundation/files/data_folders.h"
+#include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/patch_commands.h"
 #include "engine/patch/heads.h"

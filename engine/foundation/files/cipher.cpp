@@ -1,6 +1,6 @@
 #include "engine/foundation/files/cipher.h"
 
-#include "engine/showfile/data_dir.h"
+#include "engine/foundation/files/app_data.h"
 
 #include <QCryptographicHash>
 #include <QDataStream>

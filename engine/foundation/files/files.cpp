@@ -3,13 +3,14 @@
 #include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/data_dir.h"
 
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
 #include <unistd.h>
 #include <utime.h>
+
+bool (*fs_is_gone)(const QString &path) = [](const QString &) { return false; };
 
 namespace
 {
@@ -139,7 +140,7 @@ QString fs_temp_file_path(const QString &folder, const QString &extension)
 bool fs_make_dir(const QString &path)
 {
     const QDir dir(path);
-    return dir.exists() || (!datadir_is_gone(dir.absolutePath()) && dir.mkpath(dir.absolutePath()));
+    return dir.exists() || (!fs_is_gone(dir.absolutePath()) && dir.mkpath(dir.absolutePath()));
 }
 
 bool fs_make_parent_dir(const QString &file_path)

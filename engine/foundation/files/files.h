@@ -23,6 +23,9 @@ QString fs_random_name();
 QString fs_random_name_with_ext(const QString &extension);
 QString fs_temp_file_path(const QString &folder, const QString &extension);
 
+// Whether a path lies on a disk that was pulled out: nothing is made there. The data directory sets this.
+extern bool (*fs_is_gone)(const QString &path);
+
 // Folders. Making one that exists succeeds.
 bool fs_make_dir(const QString &path);
 bool fs_make_parent_dir(const QString &file_path);

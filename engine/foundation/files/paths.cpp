@@ -1,8 +1,6 @@
 #include "engine/foundation/files/paths.h"
 
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -204,26 +202,4 @@ void backup_file_name(const char *path, char *result, size_t size)
     strftime(text, sizeof text, "%a%b%e%H%M%S%Y", localtime_r(&now, &parts));
     QByteArray stamp(text);
     snprintf(result, size, "%.*s%sbackup.sbk", name_start(path), path, stamp.replace(' ', "").constData());
-}
-
-const char *splash_image_name()
-{
-    for (const char *name : {"splash.jpg", "splash.bmp"})
-        if (QFileInfo::exists(name))
-            return name;
-    return nullptr;
-}
-
-QString user_splash_image_path()
-{
-    if (show_splash_image[0]) {
-        const QString chosen = datadir_file_path(QString::fromUtf8(show_splash_image));
-        if (QFileInfo::exists(chosen))
-            return chosen;
-    }
-    for (const char *name : {"usersplash.bmp", "usersplash.png", "usersplash.jpg"})
-        for (const QString &path : {datadir_file_path(name), QString(name)})
-            if (QFileInfo::exists(path))
-                return path;
-    return {};
 }

@@ -37,6 +37,3 @@ int text_append_once(QByteArray &text, const char *piece);
 
 // The folder of `path` and a name made from the time.
 void backup_file_name(const char *path, char *result, size_t size);
-
-const char *splash_image_name(); // null when there is none
-QString user_splash_image_path();

@@ -1,7 +1,6 @@
 #include "engine/foundation/files/replace_file.h"
 
 #include "engine/foundation/files/files.h"
-#include "engine/showfile/data_dir.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -17,7 +16,7 @@ static QString made_folder_of(const QString &target)
 
 ReplaceFile::ReplaceFile(const QString &target)
     : target(target), temporary(made_folder_of(target)),
-      file(datadir_is_gone(QFileInfo(target).absoluteFilePath()) ? nullptr : temporary.open())
+      file(fs_is_gone(QFileInfo(target).absoluteFilePath()) ? nullptr : temporary.open())
 {
     if (file && QFile::exists(target))
         QFile::setPermissions(QFile::decodeName(temporary.path()), QFile::permissions(target));

@@ -1,15 +1,17 @@
 #include "engine/foundation/time/timecode.h"
 
-#include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
 
 #include <algorithm>
 #include <climits>
 #include <cmath>
 #include <cstdio>
 
+uint32_t timecode_options;
+uint16_t timecode_mode;
+int32_t timecode_offset;
 CurrentTimecode current_timecode;
+int (*timecode_send)(int stream, uint32_t time, int kind);
 
 namespace
 {
@@ -64,8 +66,8 @@ void set_timecode_value(int32_t raw)
 
 void add_timecode_offset(int32_t raw, uint32_t send)
 {
-    if (send & 0xFF)
-        artnet_send_timecode(0, raw, timecode_mode & 0xFF);
+    if (send & 0xFF && timecode_send)
+        timecode_send(0, raw, timecode_mode & 0xFF);
     // The offset counts frames even where the show's digits are hundredths.
     const int32_t value = timecode_offset ? add_at_rate(raw, timecode_offset, frames_per_second()) : raw;
     current_timecode.value.exchange(value);

@@ -1,10 +1,15 @@
 // A timecode is whole seconds x 100 plus two digits, which are hundredths or a frame number as the show's
-// settings say (`timecode_mode`, `timecode_options`).
+// settings say.
 #pragma once
 
 #include <atomic>
 #include <cstddef>
 #include <cstdint>
+
+// Options of the user. engine/showfile/options.def has their values and names.
+extern uint32_t timecode_options;
+extern uint16_t timecode_mode;
+extern int32_t timecode_offset;
 
 // The running timecode. Any thread may read it; each field is exchanged for itself.
 struct CurrentTimecode {
@@ -17,7 +22,10 @@ enum TimecodeFlag : uint32_t { TIMECODE_RECEIVED = 0x1, TIMECODE_DIRECT = 0x2 };
 
 extern CurrentTimecode current_timecode;
 
-// A source of timecode calls both for every new value, in this order. `send` passes it on over Art-Net.
+// Passes a timecode on to the network, once that is up.
+extern int (*timecode_send)(int stream, uint32_t time, int kind);
+
+// A source of timecode calls both for every new value, in this order. `send` passes it on.
 void set_timecode_value(int32_t raw);
 void add_timecode_offset(int32_t raw, uint32_t send);
 int timecode_publish_direct(int32_t value);

@@ -3,8 +3,8 @@
 
 #include "engine/personality/index/index.h"
 
-#include "engine/foundation/files/data_folders.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/personality/fixture_stem.h"

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include "engine/foundation/files/app_data.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"

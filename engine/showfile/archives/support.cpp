@@ -5,9 +5,9 @@
 #include <ctime>
 #include <vector>
 
-#include "engine/foundation/files/data_folders.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/time_texts.h"

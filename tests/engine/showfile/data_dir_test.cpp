@@ -1,5 +1,8 @@
+#include "engine/foundation/files/app_data.h"
+#include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/data_folders.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "tests/support/data_directory.h"
@@ -260,4 +263,18 @@ TEST(DataDir, TakesTheShowNameAlong)
     datadir_set(QDir::currentPath());
     EXPECT_TRUE(datadir_is_exe_dir());
     EXPECT_EQ(read_file(datadir_app_data_path() + "/data_dir"), "EXE");
+}
+
+TEST(DataDir, ProbesLeaveIconsAlone)
+{
+    DataDirectory data;
+    data.write("show/icons/icon0a00000b.ac2", "gobo");
+    EXPECT_EQ(make_data_folders(), 1);
+    EXPECT_EQ(data.read("show/icons/icon0a00000b.ac2"), "gobo");
+    EXPECT_EQ(fs_list_files(data.path("show/icons")).size(), 1);
+    EXPECT_EQ(fs_list_files(data.path("log")).size(), 0);
+
+    fs_remove_dir_recursive(data.path("backuparchive"));
+    data.write("backuparchive", "a file where a folder has to be");
+    EXPECT_EQ(make_data_folders(), 0);
 }

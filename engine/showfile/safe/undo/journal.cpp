@@ -11,7 +11,7 @@
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/cues/cues.h"
-#include "engine/foundation/files/data_folders.h"
+#include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"

@@ -1,5 +1,5 @@
-#include "engine/foundation/files/data_folders.h"
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/files/text_files.h"
 #include "tests/support/data_directory.h"
@@ -122,21 +122,7 @@ TEST(Files, TouchesAndDigests)
     EXPECT_EQ(data.read("kept"), "text");
 }
 
-TEST(DataFolders, ProbesLeaveIconsAlone)
-{
-    DataDirectory data;
-    data.write("show/icons/icon0a00000b.ac2", "gobo");
-    EXPECT_EQ(make_data_folders(), 1);
-    EXPECT_EQ(data.read("show/icons/icon0a00000b.ac2"), "gobo");
-    EXPECT_EQ(fs_list_files(data.path("show/icons")).size(), 1);
-    EXPECT_EQ(fs_list_files(data.path("log")).size(), 0);
-
-    fs_remove_dir_recursive(data.path("backuparchive"));
-    data.write("backuparchive", "a file where a folder has to be");
-    EXPECT_EQ(make_data_folders(), 0);
-}
-
-TEST(DataFolders, CopyingKeepsTheOldFileUntilTheEnd)
+TEST(PlainFiles, CopyingKeepsTheOldFileUntilTheEnd)
 {
     DataDirectory data;
     const QByteArray a = data.path("a").toUtf8(), b = data.path("b").toUtf8();

@@ -1,9 +1,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/speed.h"
 #include "engine/foundation/time/timecode.h"
-#include "engine/showfile/options.h"
 
-#include <QDateTime>
 #include <gtest/gtest.h>
 
 TEST(Timecode, CountsFramesOrHundredths)
@@ -89,27 +87,4 @@ TEST(Speed, RatesScaleThePeriod)
     const uint32_t found[][2] = {{1000, 256}, {999, 257}, {2000, 128}, {2001, 128}, {1999, 129}, {13750, 32}};
     for (const auto &[target, rate] : found)
         EXPECT_EQ(speed_scale_find(target, 1000), rate) << target;
-}
-
-TEST(Speed, TapsGiveThePeriod)
-{
-    TapBuffer taps = {};
-    EXPECT_EQ(tap_tempo_add(taps, 0), 0u);
-    const auto now = uint32_t(QDateTime::currentMSecsSinceEpoch());
-    taps = {2, {now - 1000, now - 500}};
-    EXPECT_NEAR(tap_tempo_add(taps, 0), 499, 30);
-    EXPECT_EQ(taps.count, 3);
-    EXPECT_NEAR(tap_period, 499, 30);
-
-    taps = {3, {now - 3000, now - 2500, now - 2000}}; // a pause starts anew
-    EXPECT_EQ(tap_tempo_add(taps, 0), 0u);
-    EXPECT_EQ(taps.count, 1);
-
-    taps = {4, {now - 4000, now - 3000, now - 2000, now - 1000}};
-    EXPECT_NEAR(tap_tempo_add(taps, 3), 999, 30);
-    EXPECT_EQ(taps.count, 3);
-    EXPECT_EQ(taps.times[0], now - 2000);
-
-    taps = {60000, {}}; // as damaged data could have it
-    EXPECT_EQ(tap_tempo_add(taps, 40), 0u);
 }

@@ -1,14 +1,9 @@
-// Whether the data directory can be written, and the engine's plain file operations.
+// The engine's plain file operations, on 8-bit paths.
 #pragma once
 
 #include <cstdint>
 #include <cstdio>
 #include <ctime>
-
-// Makes the folders of the data directory and writes to each. 0 at the first that can't be used.
-int make_data_folders();
-int dir_probe_writable(const char *folder);
-int file_probe_writable(const char *path);
 
 int file_remove(const char *path);   // 0 when it is gone, as remove() has it
 time_t file_mtime(const char *path); // 0 when there is no such file
