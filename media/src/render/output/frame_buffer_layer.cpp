@@ -1,6 +1,6 @@
 #include "media/src/render/output/frame_buffer_layer.h"
 
-#include "engine/foundation/files/replace_file.h"
+#include "media/src/base/image_saving.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl/render_context.h"
 
@@ -67,12 +67,11 @@ void FrameBufferLayer::saveNextImage(const QString &path)
 void FrameBufferLayer::saveImage()
 {
     snapshotPending = false;
-    if (!replace_file_with_image(snapshotPath, frameBuffer->toImage())) {
-        if (Logger::isEnabled(LEVEL_ERROR))
-            log_printf(LEVEL_ERROR, "FrameBufferLayer save(%s) failed", snapshotPath.toUtf8().constData());
-    } else if (Logger::isEnabled(LEVEL_DEBUG)) {
-        log_printf(LEVEL_DEBUG, "FrameBufferLayer save(%s)", snapshotPath.toUtf8().constData());
-    }
+    saveImageBesides(frameBuffer->toImage(), snapshotPath, [name = snapshotPath.toUtf8()](bool saved) {
+        const LogLevel level = saved ? LEVEL_DEBUG : LEVEL_ERROR;
+        if (Logger::isEnabled(level))
+            log_printf(level, "FrameBufferLayer save(%s)%s", name.constData(), saved ? "" : " failed");
+    });
 }
 
 void FrameBufferLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)

@@ -1,6 +1,6 @@
 #include "media/src/render/output/thumbnail.h"
 
-#include "engine/foundation/files/replace_file.h"
+#include "media/src/base/image_saving.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl/gl_check.h"
 
@@ -89,9 +89,9 @@ void Thumbnail::draw(const QElapsedTimer &frameTimer, SequenceNumber sequence)
 void Thumbnail::save()
 {
     savePending = false;
-    const bool saved = replace_file_with_image(saveFile, image);
-    const LogLevel level = saved ? LEVEL_DEBUG : LEVEL_ERROR;
-    if (Logger::isEnabled(level))
-        logPrintf(level, layer.id, saved ? "saved thumb to %s" : "save thumb to %s failed",
-                  saveFile.toUtf8().constData());
+    saveImageBesides(image, saveFile, [id = layer.id, name = saveFile.toUtf8()](bool saved) {
+        const LogLevel level = saved ? LEVEL_DEBUG : LEVEL_ERROR;
+        if (Logger::isEnabled(level))
+            logPrintf(level, id, saved ? "saved thumb to %s" : "save thumb to %s failed", name.constData());
+    });
 }

@@ -10,6 +10,7 @@
 #include "tests/support/log_capture.h"
 
 #include <QTemporaryDir>
+#include <QThreadPool>
 
 namespace
 {
@@ -136,11 +137,13 @@ TEST_F(Output, SavesWhatWasDrawn)
     output.addChild(colourLayer(Qt::red));
     output.saveNextImage(path);
     pass(output);
+    QThreadPool::globalInstance()->waitForDone();
     EXPECT_EQ(QImage(path).pixelColor(2, 2), QColor(Qt::red));
 
     output.saveNextImage("/dev/null/output.png");
     pass(output);
     pass(output);
+    QThreadPool::globalInstance()->waitForDone();
     EXPECT_EQ(log.lines().filter("save(/dev/null/output.png) failed").size(), 1);
 }
 

@@ -5,6 +5,7 @@
 
 #include <QTemporaryDir>
 #include <QThread>
+#include <QThreadPool>
 #include <gtest/gtest.h>
 
 namespace
@@ -94,6 +95,7 @@ TEST_F(ThumbnailTest, ChangesSizeAndSavesThePicture)
     thumbnail->setSize(30, 40);
     thumbnail->setSaveFile(folder.filePath("thumb.tmp.jpg"));
     EXPECT_EQ(update(), 1);
+    QThreadPool::globalInstance()->waitForDone();
     EXPECT_EQ(QImage(folder.filePath("thumb.tmp.jpg")).size(), QSize(30, 40));
     QFile::remove(folder.filePath("thumb.tmp.jpg"));
 
@@ -101,6 +103,7 @@ TEST_F(ThumbnailTest, ChangesSizeAndSavesThePicture)
     thumbnail->setSize(0, 40);
     update(2);
     EXPECT_EQ(drawn, 0) << "it would draw into the window";
+    QThreadPool::globalInstance()->waitForDone();
     EXPECT_FALSE(QFile::exists(folder.filePath("thumb.tmp.jpg"))) << "one picture was asked for";
 }
 
