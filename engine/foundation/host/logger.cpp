@@ -4,11 +4,14 @@
 #include <QLocale>
 #include <QThread>
 #include <cinttypes>
+#include <cstdlib>
 #include <cstring>
 #include <set>
 #include <string>
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/host/crash_signals.h"
+#include "engine/foundation/host/log_writer.h"
 
 std::atomic<Logger *> Logger::process_log;
 
@@ -70,6 +73,14 @@ const char *kind_of_line(const char *format, va_list arguments)
     return kind_of_text(text ? text : "");
 }
 
+std::atomic<const Logger *> background_log;
+std::atomic<LogWriter *> background_writer; // of that
+
+LogWriter *writer_of(const Logger *log)
+{
+    return log == background_log ? background_writer.load() : nullptr;
+}
+
 QByteArray time_now()
 {
     return QTime::currentTime().toString("hh:mm:ss").toLatin1();
@@ -128,9 +139,16 @@ void Logger::write(const LogLevel &level, char tag, const char *format, va_list 
     const auto elapsed = uint32_t(clock.elapsed());
     const QMutexLocker lock(&mutex);
     put_elapsed(line, elapsed);
-    line[letter_column] = level_letters[level];
     put_thread(line + thread_column);
     char *text = line + text_column;
+    LogWriter *writer = writer_of(this);
+    if (const uint64_t missing = writer ? writer->takeMissing() : 0) {
+        line[letter_column] = level_letters[LEVEL_WARNING];
+        snprintf(text, size_t(line + sizeof line - text),
+                 "%" PRIu64 " lines are missing here: the disk didn't take them in time", missing);
+        writeLine(line);
+    }
+    line[letter_column] = level_letters[level];
     if (tag) {
         *text++ = '[';
         *text++ = tag;
@@ -145,9 +163,31 @@ void Logger::writeLine(const char *text)
 {
     if (!file.isOpen())
         return;
+    if (LogWriter *writer = writer_of(this)) {
+        writer->add(text);
+        return;
+    }
     file.write(text);
     file.write("\n", 1);
     file.flush();
+}
+
+void log_in_background()
+{
+    Logger *log = Logger::instance();
+    if (!log || !log->file.isOpen())
+        return;
+    const QMutexLocker lock(&log->mutex);
+    background_writer = new LogWriter(log->file.handle());
+    background_log = log;
+    on_crash(log_settle);
+    std::atexit(log_settle);
+}
+
+void log_settle()
+{
+    if (const LogWriter *writer = background_writer)
+        writer->settle();
 }
 
 void Logger::printf(const LogLevel &level, const char *format, ...)
@@ -194,6 +234,7 @@ void Logger::start(const QFileInfo &prefix)
     if (instance())
         return;
     install(new Logger(prefix.filePath() + "_" + newFileName()));
+    log_in_background();
     instance()->printf(LEVEL_INFO, "Tolvane Vendrel starting at %s", time_now().constData());
 }
 
@@ -225,6 +266,8 @@ void Logger::remove()
     if (left_out)
         log->printf(LEVEL_INFO, "%" PRIu64 " more lines were left out", left_out);
     lock.relock();
+    if (const LogWriter *writer = writer_of(log); writer && !writer->settle())
+        return; // a disk that hangs keeps the file, but not the program
     log->file.close();
 }
 

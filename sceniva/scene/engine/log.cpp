@@ -1,5 +1,6 @@
 #include "sceniva/scene/engine/log.h"
 
+#include "engine/foundation/host/log_writer.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/showfile/data_dir.h"
 
@@ -18,6 +19,7 @@ void logger_start()
         return;
     }
     Logger::install(new Logger(datadir_file_path("log/rkvis_" + Logger::newFileName())));
+    log_in_background();
     write_with_time("Tolvane Sceniva starting");
 }
 

@@ -4,10 +4,16 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <gtest/gtest.h>
+#include <csignal>
+#include <fcntl.h>
 #include <string>
+#include <sys/stat.h>
+#include <sys/wait.h>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
+#include "engine/foundation/host/log_writer.h"
 #include "engine/foundation/host/logger.h"
 #include "tests/support/log_capture.h"
 
@@ -117,6 +123,83 @@ TEST_F(LoggerTest, ThreadsMayLogWhileTheLogStops)
         thread.join();
     for (const QString &line : lines())
         EXPECT_GT(line.size(), 21);
+}
+
+// A log on a disk that takes nothing until somebody reads it.
+class HangingLog : public LoggerTest
+{
+protected:
+    HangingLog()
+    {
+        const QByteArray path = dir.filePath("pipe").toLocal8Bit();
+        mkfifo(path.constData(), 0600);
+        disk = open(path.constData(), O_RDWR | O_CLOEXEC);
+        Logger::install(new Logger(dir.filePath("pipe")));
+        log_in_background();
+    }
+    // Until a line with this text.
+    std::vector<std::string> readTo(const std::string &last)
+    {
+        std::string text;
+        char part[1 << 16];
+        while (text.find(last) == std::string::npos) {
+            const ssize_t length = read(disk, part, sizeof part);
+            text.append(part, size_t(std::max<ssize_t>(length, 0)));
+        }
+        std::vector<std::string> found;
+        for (size_t at = 0, end; (end = text.find('\n', at)) != std::string::npos; at = end + 1)
+            found.push_back(text.substr(at, end - at));
+        return found;
+    }
+
+    int disk;
+};
+
+TEST_F(HangingLog, KeepsNobodyWaitingAndTellsWhatIsMissing)
+{
+    const std::string filler(300, 'x');
+    constexpr int sent = 2 * LogWriter::MOST_WAITING / 300;
+    for (int i = 0; i < sent; ++i)
+        log_printf(LEVEL_RENDER, "%s", filler.c_str());
+    std::thread end([] {
+        while (Logger::instance()) {
+            log_printf(LEVEL_RENDER, "the end");
+            QThread::msleep(1);
+        }
+    });
+    size_t whole = 0;
+    std::string told;
+    while (told.empty()) {
+        for (const std::string &line : readTo("the end")) {
+            whole += line.ends_with(filler);
+            if (line.find("lines are missing here") != std::string::npos)
+                told = line;
+        }
+    }
+    EXPECT_GT(whole * 300, LogWriter::MOST_WAITING / 2);
+    EXPECT_GE(std::stoul(told.substr(21)) + whole, size_t(sent));
+    Logger::remove();
+    end.join();
+}
+
+TEST_F(HangingLog, HasAllThatWasLoggedBeforeACrash)
+{
+    for (const int signal : {SIGABRT, SIGSEGV}) {
+        const pid_t program = fork();
+        if (program == 0) {
+            Logger::install(new Logger(dir.filePath("pipe")));
+            log_in_background();
+            for (int i = 0; i < 3000; ++i)
+                log_printf(LEVEL_RENDER, "line %i of a program that is about to crash", i);
+            log_printf(LEVEL_RENDER, "last words");
+            signal == SIGABRT ? abort() : void(raise(signal));
+        }
+        QThread::msleep(50);
+        EXPECT_EQ(readTo("last words").size(), 3001u);
+        int status = 0;
+        waitpid(program, &status, 0);
+        EXPECT_NE(status, 0);
+    }
 }
 
 } // namespace
