@@ -13,7 +13,11 @@ set_target_properties(engine PROPERTIES AUTOGEN_TARGET_DEPENDS "${ENGINE_SOURCES
 target_include_directories(engine PUBLIC ${CMAKE_SOURCE_DIR})
 target_link_libraries(engine PUBLIC
   Qt5::Core Qt5::Gui Qt5::Widgets Qt5::Network
-  PkgConfig::ARCHIVE ZLIB::ZLIB Eigen3::Eigen Threads::Threads)
+  PkgConfig::ARCHIVE ZLIB::ZLIB Eigen3::Eigen Threads::Threads ${CMAKE_DL_LIBS})
+# Mesa has to find this in the program: see engine/foundation/host/mutex_guard.cpp.
+foreach(option undefined export-dynamic-symbol)
+  target_link_options(engine INTERFACE LINKER:--${option}=pthread_mutex_destroy)
+endforeach()
 
 # The engine calls some functions that each program builds in its own way and
 # leaves them undefined. Sceniva's stand in sceniva/enginebuild; Vendrel, the
