@@ -40,7 +40,6 @@ int open_bound(const PortKind &kind, bool share_port, uint32_t ip)
 // Too few sockets are better than none.
 bool open_all(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
 {
-    *set = {};
     while (set->count < count) {
         int fd = open_bound(kind, kind.share_port || count > 1, ip);
         if (!fd)
@@ -75,8 +74,10 @@ int sockets_before_ours(uint32_t ip, int port)
 }
 
 // Packets to this machine alone reach one socket of the group: the one whose number this program gives.
-void deal_unicast(const PortSockets &set, const PortKind &kind, int first)
+void deal_unicast(const PortSockets &set, const PortKind &kind, Levels levels)
 {
+    const int first = set.others;
+    const bool leaves_levels = first && levels == Levels::unwanted;
     // Each jump skips the line behind it, or nothing.
     sock_filter code[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
@@ -86,8 +87,8 @@ void deal_unicast(const PortSockets &set, const PortKind &kind, int first)
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 1, 0),
         BPF_STMT(BPF_RET | BPF_K, uint32_t(first)),
         BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.offset)),
-        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.count)),
-        BPF_STMT(BPF_ALU | BPF_ADD | BPF_K, uint32_t(first)),
+        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(leaves_levels ? first : set.count)),
+        BPF_STMT(BPF_ALU | BPF_ADD | BPF_K, uint32_t(leaves_levels ? 0 : first)),
         BPF_STMT(BPF_RET | BPF_A, 0),
     };
     attach(set.fds[0], SO_ATTACH_REUSEPORT_CBPF, code, int(std::size(code)));
@@ -173,16 +174,17 @@ int port_sockets_for_groups(int groups)
     return odd_count(groups, GROUPS_PER_SOCKET);
 }
 
-bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
+bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip, Levels levels)
 {
-    int others = sockets_before_ours(ip, kind.port);
+    *set = {};
+    set->others = sockets_before_ours(ip, kind.port);
     bool open = open_all(set, kind, count, ip);
     if (!open && net_host_flags & NET_HOST_LOOPBACK) {
-        others = sockets_before_ours(htonl(INADDR_LOOPBACK), kind.port);
+        set->others = sockets_before_ours(htonl(INADDR_LOOPBACK), kind.port);
         open = open_all(set, kind, count, htonl(INADDR_LOOPBACK));
     }
-    if (set->count > 1)
-        deal_unicast(*set, kind, others);
+    if (set->count > 1 || (set->count && set->others))
+        deal_unicast(*set, kind, levels);
     return open;
 }
 

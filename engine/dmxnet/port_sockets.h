@@ -14,6 +14,7 @@ constexpr int GROUPS_PER_SOCKET = 20;
 struct PortSockets {
     int fds[PORT_SOCKETS_MAX]; // the first one also sends
     int count;                 // 0 = closed
+    int others = 0;            // of other programs, when these were opened
 };
 
 struct PortKind {
@@ -40,8 +41,13 @@ void net_settings_renew(); // the user chose a network, perhaps the same: everyt
 int port_sockets_for_universes(int universes);
 int port_sockets_for_groups(int groups);
 
+// What is sent to this machine alone reaches one program: the last one that has opened the port. One that
+// wants no levels leaves those to the others, and takes the rest.
+enum class Levels { wanted, unwanted };
+
 // Binds them to `ip` (network byte order, 0 = any), or to 127.0.0.1 where that fails and loopback is allowed.
-bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip);
+bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip,
+                       Levels levels = Levels::wanted);
 void port_sockets_close(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of

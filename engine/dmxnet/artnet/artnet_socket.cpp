@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include <netinet/in.h>
 
 #include "engine/dmxnet/artnet/artnet.h"
@@ -5,17 +7,29 @@
 #include "engine/dmxnet/artnet/artnet_internal.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/tables/engine_size.h"
 
 bool artnet_output_pending = true;
 
 namespace
 {
-constexpr PortKind ARTNET_KIND = {ARTNET_PORT, false, 8, 0x0050, 14};
+constexpr PortKind ARTNET_KIND = {ARTNET_PORT, true, 8, 0x0050, 14};
 
 PortSockets sockets;
 NetSettings opened_with;
+Levels opened_for;
+
+// Other programs of this machine may need them when no universe here does. Consoles are found by Art-Net,
+// too, so the port is open all the same.
+Levels levels_by_artnet()
+{
+    const uint32_t *first = universe_flags, *end = first + universes_in_use();
+    const bool wanted = std::any_of(first, end, [](uint32_t flags) { return flags & UF_ARTNET_IN; });
+    return wanted ? Levels::wanted : Levels::unwanted;
+}
 
 uint32_t bind_address()
 {
@@ -30,16 +44,23 @@ uint32_t bind_address()
 int artnet_open_socket()
 {
     const NetSettings settings = net_settings_in_use();
-    if (sockets.count && settings == opened_with)
+    const Levels levels = levels_by_artnet();
+    if (sockets.count && settings == opened_with && levels == opened_for)
         return 1;
     opened_with = settings;
+    opened_for = levels;
     port_sockets_close(&sockets);
     artnet_nodes_clear();
     if (!net_console_ip || net_iface_list(NET_ARTNET).empty())
         return 0;
 
-    if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address()))
+    if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address(),
+                           levels))
         return 0;
+    if (sockets.others && levels == Levels::wanted)
+        log_printf(LEVEL_WARNING,
+                   "Another program of this computer reads Art-Net, too. Levels that are sent to "
+                   "this computer alone (unicast) come here now, and no longer there");
     port_sockets_share(sockets, ARTNET_KIND);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Art-Net sock opened ok %s", port_socket_address(sockets.fds[0]));

@@ -76,6 +76,27 @@ TEST(PortSockets, AProgramThatWasFirstTakesNoUniverse)
     sock_close(&other);
 }
 
+TEST(PortSockets, LevelsThatNobodyWantsHereAreLeftToTheProgramThatWasFirst)
+{
+    TwoHosts hosts;
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    for (const uint32_t input : {UF_SACN_IN, UF_ARTNET_IN}) {
+        const bool wanted = input == UF_ARTNET_IN;
+        int other = sock_open_bound(SOCK_DGRAM, INADDR_ANY, ARTNET_PORT, SockSharing::ADDRESS_AND_PORT);
+        Input levels(UNIVERSES, input);
+        ASSERT_EQ(artnet_open_socket(), 1);
+        uint8_t packet[SACN_DATA_SIZE] = {};
+        const int length = artnet_packet(packet, 7);
+        TwoHosts::send(peer, "10.77.0.1", ARTNET_PORT, packet, length);
+        QThread::msleep(20);
+        artnet_poll_input(levels.buffer());
+        EXPECT_EQ(levels.at(7, 1), wanted ? 8 : 0);
+        uint32_t source;
+        EXPECT_EQ(sock_recvfrom(other, packet, sizeof packet, &source), wanted ? -1 : length);
+        sock_close(&other);
+    }
+}
+
 TEST(PortSockets, AllUniversesArriveByArtNet)
 {
     TwoHosts hosts;
