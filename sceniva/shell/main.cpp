@@ -1,7 +1,9 @@
+#include "engine/foundation/host/desktop_session.h"
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/archives/support.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/startup/single_start.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
@@ -13,9 +15,11 @@
 #include <QLoggingCategory>
 #include <QPointer>
 #include <clocale>
+#include <cstdlib>
 
 int main(int argc, char **argv)
 {
+    prefer_x11();
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QApplication app(argc, argv);
@@ -28,6 +32,8 @@ int main(int argc, char **argv)
 
     quit_on_signals(QApplication::quit);
     datadir_init();
+    if (!claim_data_directory("Sceniva"))
+        return EXIT_FAILURE;
     logger_start();
     datadir_log_if_lost();
     logs_remove_old();

@@ -1,10 +1,12 @@
 #include "engine/comms/comms.h"
 #include "engine/foundation/host/dark_palette.h"
+#include "engine/foundation/host/desktop_session.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/archives/support.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/startup/single_start.h"
 #include "media/src/base/dravik/dravik.h"
 #include "media/src/base/dravik/libusb_transport.h"
 #include "media/src/capture/capture_mode.h"
@@ -87,6 +89,8 @@ static int capture_screen()
 {
     if (!initCaptureMode())
         return EXIT_FAILURE;
+    if (is_wayland_session())
+        log_printf(LEVEL_ERROR, "Screen capture needs X11: Wayland gives no pictures of its screens");
     const auto save_feeds = qScopeGuard(exitCaptureMode);
     ScreenCapture::Window window;
     window.show();
@@ -114,6 +118,8 @@ static int run(int argc, char **argv)
     const bool captures = wants_screen_capture(app);
     quit_on_signals(quit_program);
     datadir_init();
+    if (!claim_data_directory(captures ? "Grellan" : "Vendrel"))
+        return EXIT_FAILURE;
     Logger::start(QFileInfo(datadir_file_path("log/vendrel")));
     datadir_log_if_lost();
     logs_remove_old();
@@ -128,6 +134,7 @@ static int run(int argc, char **argv)
 
 int main(int argc, char **argv)
 {
+    prefer_x11();
     QApplication::setApplicationName("Vendrel");
     check_qt_version(argc, argv);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);

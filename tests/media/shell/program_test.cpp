@@ -94,6 +94,30 @@ TEST(Vendrel, IsAnArtNetNodeUntilItsWindowCloses)
     EXPECT_TRUE(vendrel.log().contains("Stopping logger at")) << vendrel.log().constData();
 }
 
+TEST(Vendrel, RunsOnceInADataDirectory)
+{
+    const TwoHosts hosts;
+    const int fd = hosts.socketThere("10.77.0.2", 6454);
+    Vendrel first;
+    first.start();
+    ASSERT_FALSE(poll_nodes(fd).isEmpty());
+
+    QProcess second;
+    second.setProcessEnvironment(first.process.processEnvironment());
+    second.setWorkingDirectory(first.folder.path());
+    second.start(QCoreApplication::applicationDirPath() + "/vendrel", QStringList());
+    for (int i = 0; i < 1200 && !close_windows_of(second.processId()); ++i)
+        QThread::msleep(50);
+    EXPECT_TRUE(second.waitForFinished(60000));
+    EXPECT_EQ(second.exitCode(), 1);
+
+    first.process.kill();
+    first.process.waitForFinished();
+    first.start();
+    EXPECT_FALSE(poll_nodes(fd).isEmpty()); // its lock has gone with it
+    EXPECT_EQ(first.closeWindow(), 0);
+}
+
 TEST(Vendrel, SavesAndEndsWhenTheUserLogsOut)
 {
     const TwoHosts hosts;

@@ -1,5 +1,7 @@
 #include "media/src/capture/feeds/desktop.h"
 
+#include "engine/foundation/host/desktop_session.h"
+
 #include <QGuiApplication>
 #include <QScreen>
 
@@ -14,6 +16,8 @@ QScreen *screenAt(int index)
 // Qt adds the screen's place on the desktop by itself.
 static QPixmap grab_screen(QScreen *screen, const QRect &area)
 {
+    if (is_wayland_session())
+        return {};
     const double ratio = screen->devicePixelRatio();
     const auto logical = [ratio](int pixels) { return int(pixels / ratio); };
     QPixmap picture = screen->grabWindow(0, logical(area.left()), logical(area.top()), logical(area.width()),

@@ -1,5 +1,6 @@
 #include "media/src/capture/windows/feed_widget.h"
 
+#include "engine/foundation/host/desktop_session.h"
 #include "media/src/capture/windows/form.h"
 
 #include <QGridLayout>
@@ -66,6 +67,7 @@ void FeedWidget::showTexts()
     if (feedErrors.testFlag(Feed::OffScreen) || feedErrors.testFlag(Feed::NoPicture)) {
         colours.setColor(QPalette::WindowText, QColor(255, 96, 96)); // pure red is hard to read on grey
         preview->setText(feedErrors.testFlag(Feed::OffScreen) ? tr("Area is off the screen")
+                         : is_wayland_session()               ? tr("No picture: this needs X11")
                                                               : tr("No picture"));
     }
     preview->setPalette(colours);

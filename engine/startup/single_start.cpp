@@ -1,0 +1,37 @@
+#include "engine/startup/single_start.h"
+
+#include <QFile>
+#include <QMessageBox>
+#include <cerrno>
+#include <chrono>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <thread>
+
+#include "engine/showfile/data_dir.h"
+
+// The system frees the lock of a program that was killed. Where a disk knows no locks, everybody may start.
+static bool is_taken(int file)
+{
+    constexpr int attempts = 30; // a program that was just closed needs a moment to end
+    constexpr std::chrono::milliseconds pause(100);
+    for (int i = 0; i < attempts; ++i) {
+        if (flock(file, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
+            return false;
+        std::this_thread::sleep_for(pause);
+    }
+    return true;
+}
+
+bool claim_data_directory(const QString &program)
+{
+    const QString name = datadir_file_path('.' + program.toLower() + ".lock");
+    const int file = open(QFile::encodeName(name), O_RDWR | O_CREAT | O_CLOEXEC, 0666); // open until the end
+    if (file < 0 || !is_taken(file))
+        return true;
+    close(file);
+    QMessageBox::information(
+        nullptr, program,
+        QMessageBox::tr("%1 is running already, with the data directory %2.").arg(program, datadir_root()));
+    return false;
+}
