@@ -23,12 +23,14 @@ Screens::Screens(QObject *parent) : QObject(parent)
 {
     connect(qApp, &QGuiApplication::screenAdded, this, log_screen_count);
     connect(qApp, &QGuiApplication::screenRemoved, this, log_screen_count);
+    connect(qApp, &QGuiApplication::screenAdded, this, &Screens::watch);
+    connect(qApp, &QGuiApplication::screenAdded, this, &Screens::changed);
+    connect(qApp, &QGuiApplication::screenRemoved, this, &Screens::changed);
     if (const QScreen *primary = QGuiApplication::primaryScreen()) {
         connect(primary, &QScreen::virtualGeometryChanged, this, [](const QRect &area) {
             log_windows("Virtual geometry changed: %d,%d %dx%d", area.left(), area.top(), area.width(),
                         area.height());
         });
-        connect(primary, &QScreen::geometryChanged, this, &Screens::setWidgetSize);
     }
     for (QScreen *screen : QGuiApplication::screens())
         watch(screen);
@@ -40,6 +42,7 @@ void Screens::watch(QScreen *screen)
         log_windows("%s geometry changed: %d,%d %dx%d", qPrintable(screen->name()), area.left(), area.top(),
                     area.width(), area.height());
     });
+    connect(screen, &QScreen::geometryChanged, this, &Screens::changed);
     connect(screen, &QScreen::physicalSizeChanged, this, [screen](const QSizeF &size) {
         log_windows("%s phys size changed: %fx%f", qPrintable(screen->name()), size.width(), size.height());
     });
@@ -104,6 +107,14 @@ QScreen *Screens::screenForRect(const QRect &rect)
             return screen;
     }
     return screens.value(0);
+}
+
+ScreenAreas Screens::areas()
+{
+    ScreenAreas areas;
+    for (const QScreen *screen : QGuiApplication::screens()) // the primary one comes first
+        areas.append({screen->name(), screen->geometry()});
+    return areas;
 }
 
 QPoint Screens::centredPosition(const QScreen *screen, const QRect &rect)

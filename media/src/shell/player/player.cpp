@@ -123,12 +123,14 @@ void Player::makeWindows()
     videoWindow->setShown(false);
     connect(videoWindow.get(), &VideoWindow::outputSizeChanged, this, &Player::setOutputSize);
     const bool windowed = !statusFileWasRead || configuration.hasOption(VO_WINDOWED);
-    controlWindow = std::make_unique<VendrelWindow>(
-        videoWindow.get(), &configuration, &mediaManager,
-        windowed ? VendrelWindow::Start::WINDOWED : VendrelWindow::Start::FULL_SCREEN,
-        Screens::placeWindowRect(configuration.windowRect(), !statusFileWasRead));
+    if (!statusFileWasRead)
+        configuration.setWindowRect(Screens::placeWindowRect({}, true));
+    controlWindow = std::make_unique<VendrelWindow>(videoWindow.get(), &configuration, &mediaManager,
+                                                    windowed ? VendrelWindow::Start::WINDOWED
+                                                             : VendrelWindow::Start::FULL_SCREEN);
     controlWindow->restoreWindowState();
     screens.widget = controlWindow.get();
+    connect(&screens, &Screens::changed, controlWindow.get(), &VendrelWindow::screensChanged);
     connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
     connect(controlWindow.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
     // Queued, so that showing and hiding the window never runs them within one another.

@@ -17,10 +17,13 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
+static constexpr int SETTLE_MS = 1000;
+
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
-                             Start start, const QRect &rect)
+                             Start start)
     : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
-      rememberedGeometry(rect), previousGeometry(rect), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
+      rememberedGeometry(configuration->windowRect()), previousGeometry(rememberedGeometry),
+      fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
     log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
     buildMenus(menuBar);
@@ -35,8 +38,11 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
-    setGeometry(rect);
-    configuration->setWindowRect(rect);
+    place.choose(rememberedGeometry, Screens::areas());
+    applyStoredGeometry();
+    settling.setSingleShot(true);
+    settling.setInterval(SETTLE_MS);
+    connect(&settling, &QTimer::timeout, this, &VendrelWindow::returnToPlace);
 }
 
 VendrelWindow::~VendrelWindow()
@@ -164,7 +170,7 @@ void VendrelWindow::applyStoredGeometry()
 {
     const QRect rect = configuration->windowRect();
     if (rect.isValid())
-        setGeometry(rect);
+        setGeometry(Screens::fitWindowRect(rect));
 }
 
 void VendrelWindow::moveEvent(QMoveEvent *)
@@ -188,12 +194,51 @@ void VendrelWindow::rememberScreenGeometry()
                     isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
         return;
     }
+    // Only the user changes where the output belongs, and not by moving it while it has to be elsewhere.
+    if (settling.isActive()) {
+        settling.start();
+        return;
+    }
+    if (!place.find(Screens::areas()))
+        return;
     const QRect rect = geometry();
+    if (configuration->geometryTracking)
+        place.choose(rect, Screens::areas());
     const QScreen *screen = Screens::screenForRect(rect);
     if (rect == rememberedGeometry || (screen && rect.size() == screen->size()))
         return;
     previousGeometry = std::exchange(rememberedGeometry, rect);
     configuration->windowGeometryChanged(rect);
+}
+
+void VendrelWindow::placeByUser(const QRect &rect)
+{
+    settling.stop();
+    place.choose(rect, Screens::areas());
+    setGeometry(rect);
+}
+
+void VendrelWindow::screensChanged()
+{
+    settling.start();
+}
+
+void VendrelWindow::returnToPlace()
+{
+    const QPoint before = place.chosen().topLeft();
+    const std::optional<QRect> rect = place.find(Screens::areas());
+    if (!rect)
+        return;
+    if (rect->topLeft() != before) // the next start has to find it, too
+        configuration->setWindowRect(configuration->windowRect().translated(rect->topLeft() - before));
+    const Qt::WindowStates states = windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
+    if (states && Screens::screenForRect(geometry()) == Screens::screenForRect(*rect))
+        return;
+    log_windows("VendrelWindow::returnToPlace() %d,%d %dx%d", rect->x(), rect->y(), rect->width(),
+                rect->height());
+    setWindowState(windowState() & ~states);
+    setGeometry(*rect);
+    setWindowState(windowState() | states);
 }
 
 void VendrelWindow::moveBack()

@@ -3,9 +3,12 @@
 // output that shows nothing but the picture.
 #pragma once
 
+#include "media/src/shell/output_place.h"
+
 #include <QPoint>
 #include <QPointer>
 #include <QRect>
+#include <QTimer>
 #include <QWidget>
 
 class Configuration;
@@ -24,8 +27,7 @@ public:
     enum class Start { FULL_SCREEN, WINDOWED };
 
     // Its arguments have to live as long as it is shown.
-    VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start,
-                  const QRect &rect);
+    VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start);
     ~VendrelWindow() override;
 
     void restoreWindowState();
@@ -45,6 +47,7 @@ public slots:
     void showWindowSizeDialog();
     void showAbout();
     void updateScreenList();
+    void screensChanged();
     void moveBack();                 // to where it was before its last move
     void changeScreen(bool checked); // for one of screenActions()
 
@@ -86,6 +89,8 @@ private:
     void stateChange();
     void applyStoredGeometry();
     void rememberScreenGeometry();
+    void placeByUser(const QRect &rect);
+    void returnToPlace();
     void hideCursor();
     void restoreCursor();
 
@@ -96,6 +101,8 @@ private:
     QPointer<HdControlDialog> controlWindow; // made when it is first shown
     QString titleSuffix;
 
+    OutputPlace place;
+    QTimer settling; // runs while the desktop may still arrange its windows after a change of screens
     QRect rememberedGeometry;
     QRect previousGeometry;
     QActionGroup *screenGroup = nullptr;

@@ -215,8 +215,7 @@ void VendrelWindow::showWindowSizeDialog()
         configuration->setOption(VO_ON_TOP, on);
         restoreWindowState();
     });
-    connect(&dialog, &WindowSizeDialog::windowGeometry, this,
-            qOverload<const QRect &>(&QWidget::setGeometry));
+    connect(&dialog, &WindowSizeDialog::windowGeometry, this, &VendrelWindow::placeByUser);
     connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
     Thumbnail *preview = Player::instance()->createThumbnail(100, 100, 10);
     connect(preview, &Thumbnail::thumb, &dialog, &WindowSizeDialog::setImage);
