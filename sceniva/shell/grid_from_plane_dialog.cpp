@@ -1,6 +1,7 @@
 #include "sceniva/shell/grid_from_plane_dialog.h"
 
 #include "sceniva/scene/room/room.h"
+#include "sceniva/shell/typed_number.h"
 
 #include <QDialogButtonBox>
 #include <QDoubleSpinBox>
@@ -11,13 +12,14 @@
 GridFromPlaneDialog::GridFromPlaneDialog(QWidget *parent)
     : QDialog(parent), room(vis_room(0)), gridNumber(makeNumber("gridSpinBox", 5100, 1)),
       columns(makeNumber("colSpinBox", 1024, 5)), rows(makeNumber("rowSpinBox", 204801, 5)),
-      height(new QDoubleSpinBox)
+      height(new TypedNumber<QDoubleSpinBox>)
 {
     setObjectName("GridFromPlaneDialog");
     setWindowTitle(tr("Create Pixmap Grid From Fixture Focus"));
     setToolTip(tr("Create a Pixmap grid from where the selected fixtures are focused on the stage."));
     gridNumber->setMinimumWidth(60);
     height->setObjectName("yPosSpinBox");
+    height->setLocale(QLocale::c());
     height->setRange(-1000, 1000);
     height->setSuffix(tr("m"));
 

@@ -4,6 +4,7 @@
 #include "engine/patch/items/catalogue.h"
 #include "engine/showfile/options.h"
 #include "sceniva/scene/engine/item_edits.h"
+#include "sceniva/shell/typed_number.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -58,7 +59,7 @@ QLineEdit *AddObjectDialog::addSizeRow(QFormLayout *form, const QString &label, 
     // With a point, as the defaults are written, whatever the desktop's language is.
     QLocale plain = QLocale::c();
     plain.setNumberOptions(QLocale::RejectGroupSeparator);
-    auto *validator = new QDoubleValidator(edit);
+    auto *validator = new TypedNumber<QDoubleValidator>(edit);
     validator->setLocale(plain);
     edit->setValidator(validator);
     connect(edit, &QLineEdit::textEdited, this, &AddObjectDialog::sizesChanged);

@@ -6,6 +6,7 @@
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
+#include "sceniva/shell/typed_number.h"
 
 #include <QComboBox>
 #include <QEvent>
@@ -158,7 +159,8 @@ void PropertiesBox::addAxisRows(QFormLayout *form, PlacementPart part)
         auto *edit = new QLineEdit;
         edit->setObjectName((position ? "position" : "rotation") + letter);
         edit->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression(ENTRY_PATTERN), edit));
+        edit->setValidator(
+            new TypedNumber<QRegularExpressionValidator>(QRegularExpression(ENTRY_PATTERN), edit));
         // The shown text is rounded. Enter applies it as it stands; leaving the field only when it was
         // edited.
         connect(edit, &QLineEdit::returnPressed, edit, [edit] { edit->setModified(true); });

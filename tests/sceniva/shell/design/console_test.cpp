@@ -147,12 +147,12 @@ TEST_F(DesignConsoleTest, RangesSpreadInTheOrderOfSelectionAndOnlyWhenEntered)
 {
     choose(heads({403, 401, 402}));
     button("Absolute").click();
-    enter("positionX", "0 > 1");
+    enter("positionX", "0 > 2");
     console.run("move 404 1 0 0");
-    answers(); // which polls
-    type(control<QLineEdit>("positionX"), "0\n");
+    answers();                                     // which polls
+    type(control<QLineEdit>("positionX"), ",5\n"); // as many keypads have it
     answers();
-    EXPECT_THAT((std::vector{head(403).x, head(401).x, head(402).x}), ElementsAre(0, 5, 10));
+    EXPECT_THAT((std::vector{head(403).x, head(401).x, head(402).x}), ElementsAre(0, 1.25, 2.5));
 
     console.run("move 401 0.03 0 0");
     answers();

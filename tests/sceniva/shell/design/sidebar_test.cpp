@@ -148,13 +148,13 @@ TEST_F(DesignSidebarTest, SizesAreCheckedAndMayBeFeet)
     AddObjectDialog dialog;
     QLineEdit &length = *dialog.findChild<QLineEdit *>("lengthLineEdit");
     EXPECT_EQ(length.text(), "39.3701");
-    for (const QString text : {"-1", "4000", "1e300", "10"}) {
+    for (const QString text : {"-1", "4000", "1e300", "10,5"}) {
         length.clear();
         type(length, text);
-        EXPECT_EQ(okButton(dialog).isEnabled(), text == "10") << qPrintable(text);
+        EXPECT_EQ(okButton(dialog).isEnabled(), text == "10,5") << qPrintable(text);
     }
     okButton(dialog).click();
-    EXPECT_FLOAT_EQ(item_last()->length, 3.048f);
+    EXPECT_FLOAT_EQ(item_last()->length, 3.2004f);
     EXPECT_EQ(vis_add_object(ITEM_FORM, ITEM_CODE_CUBE, {1, NAN, 1}), 0u);
 
     pick(*dialog.findChild<QComboBox *>("typeBox"), "People");
