@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include <QPainter>
 #include <QPen>
 #include <QRectF>
 #include <QVector3D>
@@ -42,10 +43,22 @@ inline qreal directionOf(const QPointF &v)
 // A printer's hairline is too thin to be seen.
 constexpr float PRINTED_LINE_DOTS = 5;
 
-// One pixel wide at any zoom.
+// One pixel wide at any zoom. Draw with it through atScale.
 inline QPen hairline(const QColor &colour, Qt::PenStyle style = Qt::SolidLine)
 {
     return QPen(colour, 0, style, Qt::SquareCap, Qt::BevelJoin);
+}
+
+// A hairline keeps its thickness on a screen whose pixels are smaller. The pen of an item can't be as wide
+// itself: its width would count as metres where items are asked for their bounds.
+inline QPen atScale(QPen pen, const QPainter &painter)
+{
+    const qreal ratio = painter.device()->devicePixelRatioF();
+    if (pen.widthF() == 0 && ratio > 1) {
+        pen.setCosmetic(true);
+        pen.setWidthF(ratio);
+    }
+    return pen;
 }
 
 } // namespace Plot

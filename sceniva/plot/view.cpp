@@ -282,7 +282,7 @@ void View::drawForeground(QPainter *painter, const QRectF &)
     plot->drawDatum(*painter, visibleArea());
     if (!plot->isRubberBanding())
         return;
-    painter->setPen(hairline(Qt::yellow));
+    painter->setPen(atScale(hairline(Qt::yellow), *painter));
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(viewportTransform().mapRect(plot->rubberBandRect()).toRect());
 }

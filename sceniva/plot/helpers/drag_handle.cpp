@@ -9,7 +9,7 @@ static constexpr qreal FINGER_MARGIN = 30;
 DragHandle::DragHandle(const QColor &colour, QGraphicsItem *parent) : QGraphicsPathItem(parent)
 {
     setFlags(ItemIgnoresTransformations | ItemIsMovable | ItemSendsGeometryChanges);
-    setPen(hairline(colour));
+    setPen(QPen(colour, 1)); // it is drawn in pixels
 }
 
 void DragHandle::setKnob(bool round)

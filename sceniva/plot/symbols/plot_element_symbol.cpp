@@ -33,7 +33,7 @@ QPainterPath PlotElementSymbol::shape() const
 void PlotElementSymbol::paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *)
 {
     constexpr qreal smallest_circle = 1.5; // pixels of radius: below it a dot looks the same, and is quicker
-    painter->setPen(pen);
+    painter->setPen(atScale(pen, *painter));
     if (radius * radius * std::fabs(painter->worldTransform().determinant()) <
         smallest_circle * smallest_circle) {
         painter->drawPoint(QPointF());

@@ -11,6 +11,13 @@
 
 using namespace Plot;
 
+void PlotShapeItem::paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *)
+{
+    painter->setPen(atScale(pen(), *painter));
+    painter->setBrush(brush());
+    painter->drawPath(path());
+}
+
 PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent)
     : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()),
       isType800(item.typeCode() == OBJECT_CAMERA), body(new PlotShapeItem(this)),

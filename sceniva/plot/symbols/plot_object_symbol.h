@@ -18,6 +18,7 @@ public:
     using QGraphicsPathItem::QGraphicsPathItem;
     QPainterPath shape() const override { return {}; }
     bool contains(const QPointF &) const override { return false; }
+    void paint(QPainter *painter, const QStyleOptionGraphicsItem *option, QWidget *widget) override;
 };
 
 class PlotObjectSymbol : public PlotItem

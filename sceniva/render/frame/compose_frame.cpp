@@ -6,6 +6,8 @@
 #include "sceniva/render/frame/shared_render_data.h"
 
 #include <QOpenGLFunctions_3_3_Core>
+#include <algorithm>
+#include <cmath>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -64,6 +66,7 @@ void RoomRenderer::mergeLenses(const Frame &frame, uint32_t target)
 
 void RoomRenderer::mergeSelection(const Frame &frame, uint32_t target)
 {
+    constexpr int MOST_ITERATIONS = 9;
     Gl *gl = frame.gl;
     SharedRenderDataGL3 &shared = frame.shared;
     const QSize size = shared.reducedSize();
@@ -74,7 +77,10 @@ void RoomRenderer::mergeSelection(const Frame &frame, uint32_t target)
     drawMesh(frame, meshStore.quad, GL_TRIANGLE_STRIP);
 
     const uint32_t sharp = shared.texture(FRAME_SELECT_GLOW);
-    const uint32_t blurred = shared.blurReduced(gl, sharp, size, meshStore.quad, 1);
+    // On a screen with smaller pixels the rings are as wide: n times as many pixels take n * n passes.
+    const float ratio = renderData.devicePixelRatio;
+    const int iterations = std::clamp(int(std::lround(ratio * ratio)), 1, MOST_ITERATIONS);
+    const uint32_t blurred = shared.blurReduced(gl, sharp, size, meshStore.quad, iterations);
     gl->glEnable(GL_BLEND);
     gl->glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
     bindFramebuffer(frame, target);
