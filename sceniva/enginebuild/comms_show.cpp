@@ -18,6 +18,7 @@
 #include "engine/showfile/archives/extras.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/edit_permission.h"
+#include "sceniva/scene/engine/show_saving.h"
 
 FILE *comms_log;
 
@@ -97,6 +98,8 @@ int comms_on_save_show(int link, const CommsMessage &message)
     snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
     host_info_message("Trying to save %s.  May take some time", show_file_name);
     const int saved = show_save_file(path, 1);
+    if (!show_transfer_lock) // else it wasn't tried
+        vis_note_show_saved(saved);
     if (saved) {
         if (!option_extras_create_mode)
             show_list_extra_files(QString::fromUtf8(path), [] {});

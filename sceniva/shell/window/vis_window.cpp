@@ -6,6 +6,7 @@
 #include "sceniva/plot/report/report_dialog.h"
 #include "sceniva/render/gl_turn.h"
 #include "sceniva/scene/engine/settings.h"
+#include "sceniva/scene/engine/show_saving.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/settings_dialog.h"
 #include "sceniva/shell/window/vis_window_private.h"
@@ -115,7 +116,8 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
         title = tr("Grabbing show from %1").arg(text);
         break;
     case CONNECTION_READY:
-        title = tr("Synced to %1").arg(text);
+        title = (showIsUnsaved ? tr("Synced to %1, but its show can't be saved here") : tr("Synced to %1"))
+                    .arg(text);
         break;
     case CONNECTION_OFFLINE:
         title = d->consoleNumber ? tr("Console %1").arg(d->consoleNumber + 1) : QString("(%1)").arg(text);
@@ -133,8 +135,9 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
 void VisWindow::checkNetwork()
 {
     const QString trouble = QString::fromStdString(net_adapter_trouble());
-    if (trouble != networkTrouble) {
+    if (trouble != networkTrouble || showIsUnsaved != vis_show_is_unsaved()) {
         networkTrouble = trouble;
+        showIsUnsaved = vis_show_is_unsaved();
         updateTitle(vis_settings()->connectionState(), vis_settings()->connectionInfo());
     }
 }

@@ -62,5 +62,6 @@ private:
     QTimer geometryTimer;
     QTimer networkTimer;
     QString networkTrouble; // as the title shows it
+    bool showIsUnsaved = false;
     bool closing = false;
 };

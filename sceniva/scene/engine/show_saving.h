@@ -1,0 +1,6 @@
+// A visualiser keeps a copy of the show whenever its console saves. On a full or read-only disk it has to say
+// so, or everybody believes in that copy.
+#pragma once
+
+void vis_note_show_saved(bool saved); // or not: then the log says it, once
+bool vis_show_is_unsaved();           // for the window's title
