@@ -134,6 +134,9 @@ protected:
         const QByteArray path = dir.filePath("pipe").toLocal8Bit();
         mkfifo(path.constData(), 0600);
         disk = open(path.constData(), O_RDWR | O_CLOEXEC);
+    }
+    void start() const
+    {
         Logger::install(new Logger(dir.filePath("pipe")));
         log_in_background();
     }
@@ -157,6 +160,7 @@ protected:
 
 TEST_F(HangingLog, KeepsNobodyWaitingAndTellsWhatIsMissing)
 {
+    start();
     const std::string filler(300, 'x');
     constexpr int sent = 2 * LogWriter::MOST_WAITING / 300;
     for (int i = 0; i < sent; ++i)
@@ -187,8 +191,7 @@ TEST_F(HangingLog, HasAllThatWasLoggedBeforeACrash)
     for (const int signal : {SIGABRT, SIGSEGV}) {
         const pid_t program = fork();
         if (program == 0) {
-            Logger::install(new Logger(dir.filePath("pipe")));
-            log_in_background();
+            start(); // not before: a fork can come in the midst of another thread's start
             for (int i = 0; i < 3000; ++i)
                 log_printf(LEVEL_RENDER, "line %i of a program that is about to crash", i);
             log_printf(LEVEL_RENDER, "last words");
