@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
@@ -16,6 +17,13 @@
 #include "engine/programmer/users.h"
 #include "engine/showfile/show_file.h"
 
+// Undo and a console tell what is in the groups. A lamp stays there while it dims another one.
+static void drop_virtual_dimmers_from_groups()
+{
+    if (!sync_applying)
+        group_drop_removed_heads_all();
+}
+
 struct ConfigureStep {
     const char *label; // for the log; null for short steps
     void (*run)();
@@ -25,7 +33,7 @@ struct ConfigureStep {
 // clang-format off
 static const ConfigureStep steps[] = {
     {"Set chan order",         rebuildDmxMap},
-    {"Remove VDIMs",           group_drop_removed_heads_all},
+    {"Remove VDIMs",           drop_virtual_dimmers_from_groups},
     {"Check all grids",        grid_notify_all},
     {"Update all grids",       grid_update_all},
     {"Create all group grids", [] { group_grids_build_all(0); }},

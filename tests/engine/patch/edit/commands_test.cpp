@@ -12,6 +12,9 @@
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/links.h"
+#include "engine/showfile/safe/undo/journal.h"
+#include "engine/showfile/safe/undo/actions.h"
+#include "engine/showfile/safe/undo.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 
 using PatchCommands = KeypadRig;
@@ -207,6 +210,23 @@ TEST_F(PatchCommands, AGridFollowsALampThatTakesTheNumberOfALoneDimmer)
     head_number_command(&head_table[1], 1);
     rebuildDmxMap();
     EXPECT_EQ(grid_table[1]->cells[0].intensity, 101u);
+}
+
+TEST_F(PatchCommands, ALampThatDimsAnotherStaysInItsGroupsWhenAnEditIsUndone)
+{
+    type_in(RGB_PAR, "1@1");
+    patch_remove_vdims(1);
+    type_in(DIMMER, "1@101");
+    group_store(group_with_heads(1, std::vector{1u, 101u}));
+    head_table[1].head_number = 2;
+    rebuildDmxMap();
+    ASSERT_EQ(head_vdim_channel(1), 101);
+    option_undo_mode = UNDO_MODE_ACTIONS;
+    undo_write_backups();
+    patch_move_head(1, 201, MOVE_ASK);
+    undo_finish_open_step();
+    ASSERT_TRUE(undo_action());
+    EXPECT_THAT(group_heads(group_table[1]), ElementsAre(1, 101));
 }
 
 TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)
