@@ -225,7 +225,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     if (is_chosen)
         releasePicture();
     if (visible) {
-        showFrame(*frame);
+        showFrame(*frame, sequence);
     } else {
         TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld zero intensity",
                     (long long)sequence);
@@ -245,7 +245,7 @@ bool MediaLayer::isDue(const Frame &frame) const
     return (held && frame.mediaSequence == uploadedClip) || (!opening && frame.mediaSequence == clip);
 }
 
-void MediaLayer::showFrame(const Frame &frame)
+void MediaLayer::showFrame(const Frame &frame, SequenceNumber sequence)
 {
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
@@ -259,6 +259,8 @@ void MediaLayer::showFrame(const Frame &frame)
         frameQueue.markRendered(frame);
         reportTime();
     }
+    if (frame.sequence > sequence) // a clip's first picture may be drawn ahead of its time, not its sound
+        return;
     Frame times = frame;
     times.frame.reset();
     emit renderingVideoFrame(times);

@@ -150,7 +150,7 @@ private:
 
     bool renderFromQueue(SequenceNumber sequence);
     bool isDue(const Frame &frame) const;
-    void showFrame(const Frame &frame);
+    void showFrame(const Frame &frame, SequenceNumber sequence);
     void holdPicture();
     void releasePicture();
     bool goesWithOthers() const;
