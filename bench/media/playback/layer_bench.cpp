@@ -110,7 +110,8 @@ public:
     {
         for (const auto &layer : layers)
             layer->setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
-        while (std::any_of(layers.begin(), layers.end(), [](const auto &layer) { return layer->awaitsPicture(); }))
+        while (std::any_of(layers.begin(), layers.end(),
+                           [](const auto &layer) { return layer->awaitsPicture(); }))
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     }
 
@@ -133,15 +134,16 @@ private:
 static QString converted_film(const QTemporaryDir &folder)
 {
     const QString film = folder.filePath("film.mkv");
-    ffmpeg(QString("-f lavfi -i testsrc2=s=1920x1080:r=25:d=3 -f lavfi -i sine=r=44100:d=3 -ac 2 -c:v libvpx-vp9 "
-                   "-g 1 -deadline realtime -speed 8 -tile-columns 4 -c:a pcm_s16le")
+    ffmpeg(QString(
+               "-f lavfi -i testsrc2=s=1920x1080:r=25:d=3 -f lavfi -i sine=r=44100:d=3 -ac 2 -c:v libvpx-vp9 "
+               "-g 1 -deadline realtime -speed 8 -tile-columns 4 -c:a pcm_s16le")
                .split(' ')
            << film);
     return film;
 }
 
-// From the choice to the first picture of eight converted films at once, while those before them play. It should
-// stay below 110 ms.
+// From the choice to the first picture of eight converted films at once, while those before them play. It
+// should stay below 110 ms.
 static void start_eight_films(benchmark::State &state)
 {
     start_application();
@@ -158,8 +160,8 @@ static void start_eight_films(benchmark::State &state)
 }
 BENCHMARK(start_eight_films)->Iterations(20)->Unit(benchmark::kMillisecond)->UseRealTime();
 
-// Eight films play while ffmpeg is started 12 times, as for thumbnails: how many of their pictures are drawn, and
-// the longest time in ms without one.
+// Eight films play while ffmpeg is started 12 times, as for thumbnails: how many of their pictures are drawn,
+// and the longest time in ms without one.
 static void play_beside_thumbnails(benchmark::State &state)
 {
     start_application();
@@ -175,8 +177,9 @@ static void play_beside_thumbnails(benchmark::State &state)
         std::thread maker([&] {
             for (int i = 0; i < 12; i++) {
                 ChildProgram program;
-                program.start({"ffmpeg", "-v", "error", "-y", "-i", film, "-frames:v", "1", "-s", "100x56", "t.jpg"},
-                              folder.path());
+                program.start(
+                    {"ffmpeg", "-v", "error", "-y", "-i", film, "-frames:v", "1", "-s", "100x56", "t.jpg"},
+                    folder.path());
                 while (!program.waitForEnd(100)) {
                 }
             }

@@ -129,6 +129,20 @@ void MediaDecoder::close()
     openInfo.name = name;
 }
 
+void MediaDecoder::closeAfterSound()
+{
+    std::vector<Frame> sound;
+    if (const std::unique_lock lock(mutex, LONGEST_WAIT); lock && reader) {
+        std::vector<FramePtr> blocks;
+        reader->readSoundAhead(blocks);
+        for (FramePtr &block : blocks)
+            sound.push_back(soundFrame(block.release()));
+    }
+    for (const Frame &block : sound)
+        emit newAudioFrame(block);
+    close();
+}
+
 // ---- Errors ----------------------------------------------------------------------------------------------
 
 // Gives up on the file.

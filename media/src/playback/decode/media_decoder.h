@@ -32,6 +32,8 @@ public:
     bool reopen();                 // the file that was opened last
     void prepare(uint firstFrame); // decodes the picture that will be asked for first
     void close();
+    // Closes it after some more sound: the next clip's first picture may take a while to the screen.
+    void closeAfterSound();
 
     // The next getFrame gives the picture with the request's number.
     bool seekToFrame(const Frame &request);

@@ -15,9 +15,10 @@ static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begin
 // Of pictures that are kept for playing backwards.
 static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
 
-static constexpr int MOST_BROKEN_PICTURES = 10; // in a row, before a read gives up
-static constexpr size_t MOST_AHEAD = 32;        // packets, where sound lies far behind its pictures
-static constexpr int SOUND_AT_START = 3;        // pictures. The sound has nothing to lean on yet
+static constexpr int MOST_BROKEN_PICTURES = 10;     // in a row, before a read gives up
+static constexpr size_t MOST_AHEAD = 32;            // packets, where sound lies far behind its pictures
+static constexpr int64_t SOUND_AFTER_END = 400'000; // microseconds
+static constexpr int SOUND_AT_START = 3;            // pictures. The sound has nothing to lean on yet
 
 // ---- Places and times ------------------------------------------------------------------------------------
 
@@ -307,10 +308,21 @@ int PictureReader::nextPacket()
 // Most of it stands behind the picture in the file. Before a jump it would never be read.
 void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures)
 {
-    const int64_t end =
-        av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base,
-                     file.audioStream->time_base) +
-        av_rescale_q(pictures * file.info.frameLength, AV_TIME_BASE_Q, file.audioStream->time_base);
+    const AVRational sound_base = file.audioStream->time_base;
+    readSoundUntil(av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base, sound_base) +
+                       av_rescale_q(pictures * file.info.frameLength, AV_TIME_BASE_Q, sound_base),
+                   sound);
+}
+
+void PictureReader::readSoundAhead(std::vector<FramePtr> &sound)
+{
+    if (file.audio && soundEnd != AV_NOPTS_VALUE)
+        readSoundUntil(soundEnd + av_rescale_q(SOUND_AFTER_END, AV_TIME_BASE_Q, file.audioStream->time_base),
+                       sound);
+}
+
+void PictureReader::readSoundUntil(int64_t end, std::vector<FramePtr> &sound)
+{
     while (soundEnd < end && ahead.size() < MOST_AHEAD) {
         PacketPtr next_one(av_packet_alloc());
         if (!next_one || av_read_frame(file.format.get(), next_one.get()) < 0)

@@ -19,6 +19,7 @@ public:
     void prepare(int64_t number);
     // Also hands over the sound that belongs beside the picture.
     AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
+    void readSoundAhead(std::vector<FramePtr> &sound); // some of what would follow
 
     int64_t lastRead() const { return shown; }
     bool hasJumped() const { return jumped; } // the last seek left the order of the file
@@ -37,6 +38,7 @@ private:
     int nextPacket();
     void decodeSound(std::vector<FramePtr> &sound);
     void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures = 1);
+    void readSoundUntil(int64_t end, std::vector<FramePtr> &sound);
     int64_t firstEntry() const;
     int64_t timeOf(int64_t number) const;
     int64_t numberAt(int64_t time) const;

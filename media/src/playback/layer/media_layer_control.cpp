@@ -138,7 +138,7 @@ void MediaLayer::onOpened(bool isOpen)
     }
     showMedia(info.mode());
     // Behind the last pictures that were asked of the clip before.
-    QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::close);
+    QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::closeAfterSound);
 }
 
 // Of a clip that plays. One that is to be followed goes anyhow.
