@@ -16,6 +16,9 @@ PLOT_MARGIN = (860, 120, 960, 680)  # beside the stage: the red axis crosses it
 PLOT_FRONT = (340, 600, 960, 682)  # the desk stands here alone
 SIDEBAR_WIDTH = 300
 DESK = "Front of house"
+PARS = 7  # their group
+CUE = 90
+FREE_CHANNELS = 300  # behind the heads of the first universe
 PDF_BUTTON = (245, 507)  # in the dialog "Reports"
 
 
@@ -29,6 +32,30 @@ def light_the_stage(console, window):
     wait_for("the stage is lit in blue", lambda: len(places_of(pixels(window, STAGE), is_blue)) > 5000)
     console.ask("clear")
     wait_for("the stage is dark again", is_dark)
+
+
+def light_of(window):
+    """Where the stage is bright."""
+    return set(places_of(pixels(window, STAGE), lambda red, green, blue: min(red, green) > 120))
+
+
+def move_lamps_of_a_cue(console, window):
+    """A cue that was recorded by group lights the same lamps after they got other addresses."""
+    lamps = dict(re.findall(r"^ *(\d+)  PAR \d+ +(\d+-\d+)", console.ask("list"), re.MULTILINE))
+    console.ask(f"key G{PARS}@100")
+    console.ask(f"record {CUE}")
+    console.ask("clear")
+    wait_for("the stage is dark before the cue", lambda: not light_of(window))
+    console.ask(f"look {CUE}")
+    before = wait_for("the cue lights the stage", lambda: settled(lambda: light_of(window)))
+    console.ask("clear")
+    for lamp, address in lamps.items():
+        universe, channel = address.split("-")
+        console.ask(f"readdress {lamp} {universe}-{int(channel) + FREE_CHANNELS}")
+    wait_for("the stage is dark after the move", lambda: not light_of(window))
+    console.ask(f"look {CUE}")
+    wait_for("the cue lights the moved lamps", lambda: len(before & light_of(window)) > 0.9 * len(before))
+    console.ask("clear")
 
 
 def row_of_axis(window):
