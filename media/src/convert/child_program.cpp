@@ -17,13 +17,24 @@ static constexpr int LAST_MOMENT_MS = 2;
 
 // ---- Pipes -----------------------------------------------------------------------------------------------
 
+// A program that was started without standard streams gives their numbers to the next files it opens. Such a
+// pipe would be closed, or replaced by another, when the child gets its own streams.
+static int above_standard_streams(int end)
+{
+    if (end < 0 || end > STDERR_FILENO)
+        return end;
+    const int higher = fcntl(end, F_DUPFD_CLOEXEC, STDERR_FILENO + 1);
+    ::close(end);
+    return higher;
+}
+
 ChildProgram::Pipe::Pipe()
 {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
         return;
-    ours = ends[0];
-    theirs = ends[1];
+    ours = above_standard_streams(ends[0]);
+    theirs = above_standard_streams(ends[1]);
     fcntl(ours, F_SETFL, O_NONBLOCK);
 }
 
@@ -89,7 +100,7 @@ QString ChildProgram::start(const QStringList &command, const QString &folder)
         arguments.push_back(word.data());
     arguments.push_back(nullptr);
     const QByteArray folder_name = QFile::encodeName(folder);
-    int nothing = open("/dev/null", O_RDONLY | O_CLOEXEC);
+    int nothing = above_standard_streams(open("/dev/null", O_RDONLY | O_CLOEXEC));
     const Launch launch{arguments.data(),  folder_name.constData(), nothing,
                         outputPipe.theirs, errorPipe.theirs,        getpid()};
 

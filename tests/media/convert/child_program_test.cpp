@@ -4,6 +4,7 @@
 
 #include <QDir>
 #include <thread>
+#include <unistd.h>
 
 TEST(ChildProgramTest, HearsAllThatItsProgramSaysAndSaysNothingItself)
 {
@@ -22,6 +23,22 @@ TEST(ChildProgramTest, TellsWhyItCouldNotStart)
 {
     EXPECT_TRUE(ChildProgram().start({"/no/such program"}, "/").contains("No such file"));
     EXPECT_TRUE(ChildProgram().start({"true"}, "/no/such folder").contains("No such file"));
+}
+
+TEST(ChildProgramTest, HearsItsProgramWithoutStandardStreamsOfItsOwn)
+{
+    const int input = dup(STDIN_FILENO), output = dup(STDOUT_FILENO);
+    close(STDIN_FILENO);
+    close(STDOUT_FILENO);
+    ChildProgram program;
+    program.start({"sh", "-c", "cat; echo heard"}, "/");
+    while (!program.waitForEnd(100)) {
+    }
+    dup2(input, STDIN_FILENO);
+    dup2(output, STDOUT_FILENO);
+    close(input);
+    close(output);
+    EXPECT_EQ(program.output, "heard\n");
 }
 
 TEST(ChildProgramTest, EndsWithTheThreadThatStartedIt)
