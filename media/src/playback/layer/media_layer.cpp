@@ -47,6 +47,8 @@ MediaLayer::MediaLayer(const LayerContext &context)
         startDeck(deck);
     audioThread.start(QThread::TimeCriticalPriority);
     setAudioGainPan(1, 0.5);
+    reopening.setSingleShot(true);
+    connect(&reopening, &QTimer::timeout, this, &MediaLayer::openAgain);
 }
 
 // ---- Threads ---------------------------------------------------------------------------------------------

@@ -11,6 +11,7 @@
 #include "media/src/playback/sound/audio_stream.h"
 #include "media/src/playback/layer/feature.h"
 #include "media/src/playback/decode/frame_queue.h"
+#include "media/src/playback/layer/growing_pause.h"
 #include "media/src/playback/layer/layer_transition.h"
 #include "media/src/playback/decode/media_decoder.h"
 #include "media/src/playback/layer/playback.h"
@@ -20,6 +21,7 @@
 
 #include <QPixmap>
 #include <QThread>
+#include <QTimer>
 #include <array>
 #include <atomic>
 #include <mutex>
@@ -166,6 +168,8 @@ private:
     void closeMedia();
     void empty();
     void streamError();
+    void openAgainLater();
+    void openAgain();
     void showMedia(MediaMode mode);
     void startPlayback();
     void setPlayback(std::unique_ptr<Playback> next);
@@ -212,6 +216,9 @@ private:
     bool opening = false;
     bool announced = false; // the next levels are for a clip that is about to be chosen
     int64_t clip = NO_CLIP; // that plays
+    QTimer reopening;       // of a file whose disk is away
+    GrowingPause reopeningPause;
+    uint32_t lostAt = 0; // the frame where it goes on then
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";

@@ -52,6 +52,9 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     speed = pending.speed;
     announced = opening = false;
     choice++;
+    reopening.stop();
+    reopeningPause.reset();
+    lostAt = 0;
 
     if (isAudioOnlyFile(pending.path)) {
         closeMedia();
@@ -127,6 +130,7 @@ void MediaLayer::onOpened(bool isOpen)
     if (!isOpen) {
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
         empty();
+        openAgainLater();
         return;
     }
     playingDeck = 1 - playingDeck;
@@ -145,8 +149,27 @@ void MediaLayer::onOpened(bool isOpen)
 void MediaLayer::streamError()
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
-    if (!opening)
-        stop();
+    if (opening)
+        return;
+    if (shownFrame)
+        lostAt = shownFrame;
+    stop();
+    openAgainLater();
+}
+
+// The console still asks for the file, and its disk may be back in a moment.
+void MediaLayer::openAgainLater()
+{
+    if (!pending.path.isEmpty())
+        reopening.start(reopeningPause.next());
+}
+
+void MediaLayer::openAgain()
+{
+    closeMedia();
+    choice++;
+    opening = true;
+    emit openStream(pending.path, pending.audioOnly);
 }
 
 void MediaLayer::showMedia(MediaMode mode)
@@ -177,6 +200,8 @@ void MediaLayer::startPlayback()
                                            pending.speed, pending.mode);
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
+    if (const uint32_t frame = std::exchange(lostAt, 0))
+        next->goOnAt(frame);
     setPlayback(std::move(next));
     playback->start();
 }
@@ -221,6 +246,7 @@ void MediaLayer::reset()
     setIntensity(0);
     stopSpeaker();
     pending = {};
+    reopening.stop();
     active = true;
     openMode = MediaMode::NONE;
     shownFrame = 0;

@@ -68,6 +68,13 @@ bool Playback::hasNews() const
            (action != FrameAction::STOP_BLACK && cursor.current != lastRequest.frameNumber);
 }
 
+void Playback::goOnAt(uint frame)
+{
+    const std::lock_guard lock(mutex);
+    if (frame >= cursor.start && frame <= cursor.end)
+        cursor.current = frame;
+}
+
 void Playback::start()
 {
     const std::lock_guard lock(mutex);

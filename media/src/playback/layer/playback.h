@@ -21,6 +21,7 @@ public:
     Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
              uint endFrame, float speed, PlayMode mode);
 
+    void goOnAt(uint frame); // instead of where a run begins; before start()
     void start();
     void stop();
 

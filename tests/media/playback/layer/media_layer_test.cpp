@@ -5,8 +5,11 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
+#include <QDir>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <set>
+#include <unistd.h>
 #include <utility>
 
 // Writes down what a window would show.
@@ -305,6 +308,38 @@ TEST_F(MediaLayerTest, PlaysTheNextChoiceAfterAFileThatDoesNotOpen)
     ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
     EXPECT_EQ(play(2), (Numbers{0, 1}));
     EXPECT_TRUE(log.lines().join('\n').contains("missing.mov'"));
+}
+
+// Reads of an open file fail from now on, as those from a disk that was pulled out.
+static void pull_out_disk_of(const QString &path)
+{
+    const int folder = open("/", O_RDONLY | O_CLOEXEC);
+    for (const QFileInfo &file : QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System)) {
+        if (file.symLinkTarget() == path)
+            dup2(folder, file.fileName().toInt());
+    }
+    close(folder);
+}
+
+TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
+{
+    const QString path = clips.makeWithSound("film.mov", "-c:v mjpeg -c:a pcm_s16le", 50);
+    choose(path, PlayMode::LOOP);
+    EXPECT_EQ(play(40).back(), 39);
+
+    pull_out_disk_of(path);
+    QFile::rename(path, path + ".away");
+    ASSERT_TRUE(waitFor([this] {
+        ask();
+        draw();
+        return mode == MediaMode::NONE;
+    }));
+    QThread::msleep(300); // longer than until the first attempt
+    QFile::rename(path + ".away", path);
+    ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
+    const int first = tick();
+    EXPECT_GE(first, 39);
+    EXPECT_EQ(tick(), (first + 1) % 50);
 }
 
 TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
