@@ -111,11 +111,11 @@ bool import_list(Words &words)
     refuse("Can't read that file"); // unless it finds a better reason
     if (!patch_import(path, options, uint16_t(auto_palette_mode)))
         return false;
-    for (const std::string &row : patch_import_answer.left_out)
-        puts(row.c_str());
-    for (const std::string &type : patch_import_answer.likened)
-        puts(type.c_str());
-    puts(patch_import_answer.counts().c_str());
+    const PatchImportAnswer &answer = patch_import_answer;
+    for (const auto *remarks : {&answer.left_out, &answer.displaced, &answer.likened})
+        for (const std::string &remark : *remarks)
+            puts(remark.c_str());
+    puts(answer.counts().c_str());
     return true;
 }
 

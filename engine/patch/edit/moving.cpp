@@ -164,8 +164,25 @@ int ask_to_clear(const HeadRecord &record, int mode)
     return mode == MOVE_ASK ? patch_confirm_move_aside(record) : 1;
 }
 
-// Asks about every head in the way before the first one is touched. 1 when the slots are free now.
-int clear_destination(int start, int destination, int count, int mode)
+} // namespace
+
+int patch_confirm_move_aside(const HeadRecord &record)
+{
+    constexpr int yes_or_no = 3;
+    if ((record.chan_type & CHAN_UNPATCHED) ||
+        std::ranges::count(moving_heads, head_table[head_main_index(int(record.index))].head_number))
+        return 1;
+    cue_entries_apply(); // the show may run on while the question stands
+    char question[200];
+    snprintf(question, sizeof question,
+             option_unpatch_moved_aside ? "Unpatch head(s) %s no %i at this address?  Are you sure?"
+                                        : "Move aside head(s) %s no %i at this address?  Are you sure?",
+             record.name, int(record.head_number));
+    return host_confirm(yes_or_no, question);
+}
+
+// Asks about every head in the way before the first one is touched.
+int patch_clear_destination(int start, int destination, int count, int mode)
 {
     // A slot may be a further address of a head that stands elsewhere.
     const auto holder_of = [](int i) {
@@ -188,23 +205,6 @@ int clear_destination(int start, int destination, int count, int mode)
         return 1;
     cmd_report("Destination contains patched channels", 1);
     return 0;
-}
-
-} // namespace
-
-int patch_confirm_move_aside(const HeadRecord &record)
-{
-    constexpr int yes_or_no = 3;
-    if ((record.chan_type & CHAN_UNPATCHED) ||
-        std::ranges::count(moving_heads, head_table[head_main_index(int(record.index))].head_number))
-        return 1;
-    cue_entries_apply(); // the show may run on while the question stands
-    char question[200];
-    snprintf(question, sizeof question,
-             option_unpatch_moved_aside ? "Unpatch head(s) %s no %i at this address?  Are you sure?"
-                                        : "Move aside head(s) %s no %i at this address?  Are you sure?",
-             record.name, int(record.head_number));
-    return host_confirm(yes_or_no, question);
 }
 
 void patch_record_copy(int from, int to)
@@ -240,7 +240,7 @@ int patch_move_head(int channel, int destination, int mode)
         return 0;
     }
     const PatchBatch batch;
-    if (const int answer = clear_destination(start, destination, count, mode); answer != 1)
+    if (const int answer = patch_clear_destination(start, destination, count, mode); answer != 1)
         return answer;
     if (!prog_is_empty())
         prog_clear_head(part);

@@ -21,7 +21,10 @@ enum MoveMode {
 // Moves the head that holds the channel. 1 when it moved, else 0 or the user's answer.
 int patch_move_head(int channel, int destination, int mode);
 
-// The same without a look at what is there.
+// The first half of it: 1 when no other head than the one that starts at `start` is in the slots now.
+int patch_clear_destination(int start, int destination, int count, int mode);
+
+// The other half, without a look at what is there.
 int patch_move_head_records(int channel, int destination);
 
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when

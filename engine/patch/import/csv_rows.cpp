@@ -71,6 +71,25 @@ std::vector<RowCells> usable_rows(const PatchTable &table)
     return rows;
 }
 
+// A spreadsheet takes "1.100" for a number and writes "1.1". It has done so where some channels have zeros in
+// front, as in "1.001", and none has one behind.
+void restore_channels(std::vector<RowCells> &rows, int column)
+{
+    constexpr int digits = 3;
+    static const QRegularExpression address(R"(^\d+\.(\d{1,3})$)");
+    bool had_zeros = false, lost_zeros = true;
+    for (const RowCells &row : rows) {
+        const QString channel = address.match(row.cells.value(column)).captured(1);
+        had_zeros |= channel.size() == digits && channel.startsWith('0');
+        lost_zeros &= !channel.endsWith('0');
+    }
+    for (RowCells &row : rows) {
+        const QString channel = address.match(row.cells.value(column)).captured(1);
+        if (had_zeros && lost_zeros && !channel.isEmpty())
+            row.cells[column] += QString(digits - channel.size(), '0');
+    }
+}
+
 // ---- Named universes ----
 
 int slot_of_letters(const QString &name)
@@ -336,7 +355,8 @@ std::optional<PatchList> patch_read_list(const QString &text)
         return {};
     }
     PatchHeader &header = table->header;
-    const std::vector<RowCells> rows = usable_rows(*table);
+    std::vector<RowCells> rows = usable_rows(*table);
+    restore_channels(rows, header.column_of(FIELD_DMX));
     UniverseSlots universes;
     if (header.layout == LAYOUT_HOOKUP) {
         const auto has = [&header](PatchField field) { return header.column_of(field) >= 0; };

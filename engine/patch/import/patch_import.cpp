@@ -16,6 +16,7 @@
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
+#include "engine/patch/import/row_heads.h"
 #include "engine/patch/import/row_places.h"
 #include "engine/patch/import/row_types.h"
 #include "engine/patch/import/text_file.h"
@@ -45,7 +46,8 @@ std::string PatchImportAnswer::text() const
 {
     constexpr size_t most_told = 5;
     std::vector<std::string> remarks = left_out;
-    remarks.insert(remarks.end(), likened.begin(), likened.end());
+    for (const auto *more : {&displaced, &likened})
+        remarks.insert(remarks.end(), more->begin(), more->end());
     std::string text = counts();
     for (size_t i = 0; i < std::min(remarks.size(), most_told); ++i)
         text += (i ? "; " : ": ") + remarks[i];
@@ -58,12 +60,6 @@ namespace
 bool head_number_valid(uint32_t number)
 {
     return number >= 1 && number <= HEAD_NUMBER_MAX;
-}
-
-// The first channel of the row's head, if that is patched.
-int existing_head(const PatchImportRow &row)
-{
-    return head_number_valid(row.head_number) ? head_start_index(int(head_number_index[row.head_number])) : 0;
 }
 
 bool has_size_of_row(int head, const PatchImportRow &row)
@@ -87,6 +83,19 @@ void skip_row(const PatchImportRow &row, const char *reason)
     leave_out("Row %i skipped: %s", row.number, reason);
 }
 
+bool is_at_address(const PatchImportRow &row, uint32_t head_number)
+{
+    return head_start_index(row.address) == row.address &&
+           head_table[head_main_index(row.address)].head_number == head_number;
+}
+
+void skip_taken(const PatchImportRow &row)
+{
+    leave_out("Row %i skipped: head %i is at %i-%i", row.number,
+              int(head_table[head_main_index(row.address)].head_number), address_universe(row.address),
+              address_channel(row.address));
+}
+
 void describe_head(int head, const PatchImportRow &row)
 {
     const bool named_by_gel = row.gel && pers_is_generic_dimmer(head_table[head].personality);
@@ -108,8 +117,8 @@ class ListImport
 {
 public:
     ListImport(PatchList &list, uint32_t options, uint16_t palette_flags)
-        : list(list), types(list), options(options), palette_flags(palette_flags),
-          spare_number(uint32_t(patch_next_head_number(1)))
+        : list(list), types(list), heads(list.rows, options & IMPORT_MORPH), options(options),
+          palette_flags(palette_flags), spare_number(uint32_t(patch_next_head_number(1)))
     {
         for (const PatchImportRow &row : list.rows) {
             if (row.address)
@@ -131,6 +140,8 @@ public:
                 import_row(row);
         }
         patch_end_hint = 0;
+        if (options & IMPORT_UPDATE)
+            check_moved();
         patch_import_answer.likened = types.likened;
         import_size_room(list.rows);
     }
@@ -141,7 +152,8 @@ private:
         const bool only_places = row.type.isEmpty() || (options & IMPORT_PLACE_ONLY);
         if (!only_places)
             patch_row(row);
-        row.address = std::max(row.address, 0);
+        if (row.address <= 0)
+            row.address = row.has_placement ? heads.find(row, nullptr) : 0;
         const bool placed = row.has_placement && import_place_head(list.layout, row);
         if (only_places && placed)
             ++patch_import_answer.placed;
@@ -177,8 +189,9 @@ private:
     bool find_address(PatchImportRow &row, const Personality *type)
     {
         if (!row.address && head_number_valid(row.head_number)) {
-            const int head = existing_head(row);
+            const int head = heads.find(row, type);
             row.address = head && has_size_of_row(head, row) ? head : free_address(pers_channel_count(type));
+            heads.claim(row);
         }
         if (!row.address)
             leave_out("Unknown DMX address for head type: %s head no %i", row.type.constData(),
@@ -190,16 +203,13 @@ private:
     bool is_taken(const PatchImportRow &row, const Personality *type)
     {
         const HeadRecord &there = head_table[row.address];
-        const bool is_own = row.address == existing_head(row);
+        const bool is_own = is_at_address(row, row.head_number);
         if (!there.personality || (!is_own && (there.chan_type & CHAN_UNPATCHED)))
             return false;
-        const HeadRecord &main = head_table[head_main_index(row.address)];
-        if (head_start_index(row.address) == row.address && main.head_number == row.head_number &&
-            main.personality == type)
+        if (is_own && head_main_personality(row.address) == type)
             ++patch_import_answer.unchanged;
         else
-            leave_out("Row %i skipped: head %i is at %i-%i", row.number, int(main.head_number),
-                      address_universe(row.address), address_channel(row.address));
+            skip_taken(row);
         return true;
     }
 
@@ -243,26 +253,55 @@ private:
 
     void update_head(const PatchImportRow &row, Personality *type)
     {
-        int head = existing_head(row);
-        if (!head || !row.address)
-            return skip_row(row, head ? "no DMX address" : "no such head");
+        int head = row.address ? heads.find(row, type) : 0;
+        if (!head)
+            return skip_row(row, row.address ? "no such head" : "no DMX address");
+        const bool morphs = (options & IMPORT_MORPH) && head_main_personality(head) != type;
+        const int size = morphs ? pers_channel_count(type) : 1;
         if (!(options & IMPORT_MORPH) && !has_size_of_row(head, row))
             return skip_row(row, "the head has another number of channels");
+        if (!chan_valid(int64_t(row.address) + size - 1))
+            return skip_row(row, "no room for it at this address");
         if (options & IMPORT_CLONE)
             head = clone_of(head, row);
+        const bool stays = head == row.address && !morphs && !(head_table[head].chan_type & CHAN_UNPATCHED);
         if (!head || patch_move_head(head, row.address, MOVE_ASIDE) != 1)
             return skip_row(row, "the head could not move there");
-        ++patch_import_answer.moved;
-        if ((options & IMPORT_MORPH) && head_main_personality(row.address) != type) {
+        const uint32_t number = head_table[head_main_index(row.address)].head_number;
+        if (morphs && patch_clear_destination(row.address, row.address, size, MOVE_ASIDE) == 1) {
             chosen_personality = type;
             patch_morph_heads(row.address, MOVE_ASIDE);
         }
+        moved.push_back({&row, number, stays});
         cmd_messagef2(0, "Readdressed head %i to %i-%i...", int(row.head_number),
                       address_universe(row.address), address_channel(row.address));
     }
 
+    // A later row may have taken the place of an earlier one's head.
+    void check_moved()
+    {
+        for (const auto &[row, number, stayed] : moved) {
+            const HeadRecord &there = head_table[row->address];
+            if (is_at_address(*row, number) && !(there.chan_type & CHAN_UNPATCHED))
+                ++(stayed ? patch_import_answer.unchanged : patch_import_answer.moved);
+            else if (there.personality)
+                skip_taken(*row);
+            else
+                skip_row(*row, "no room for it at this address");
+        }
+        patch_import_answer.displaced = heads.displaced();
+    }
+
+    struct MovedHead {
+        const PatchImportRow *row;
+        uint32_t number; // a clone has one of its own
+        bool stayed;     // it was there already
+    };
+
     PatchList &list;
     RowTypes types;
+    RowHeads heads;
+    std::vector<MovedHead> moved;
     const uint32_t options;
     const uint16_t palette_flags;
     uint32_t spare_number; // for rows without one

@@ -20,6 +20,8 @@ struct PatchImportAnswer {
     int placed = 0;                    // rows that only placed their stage item
     std::vector<std::string> left_out; // for each other row, which one and why
     std::vector<std::string> likened;  // "Old Wash taken for Moving Wash", which only resembles it
+    std::vector<std::string>
+        displaced; // heads that the list doesn't name, and that IMPORT_UPDATE moved aside
 
     std::string counts() const;
     std::string text() const; // the counts, and the first of these remarks

@@ -43,9 +43,7 @@ ItemAngles angles_of_row(PatchLayout layout, const PatchImportRow &row)
 bool import_place_head(PatchLayout layout, const PatchImportRow &row)
 {
     constexpr int patch_window = 3;
-    const bool by_number = !row.address && row.head_number <= HEAD_NUMBER_MAX;
-    const auto head =
-        uint32_t(head_main_index(by_number ? int(head_number_index[row.head_number]) : row.address));
+    const auto head = uint32_t(head_main_index(row.address));
     if (!head || !(item_of_head(head) || item_add_for_head(head)))
         return false;
     const QVector3D &place = row.position;

@@ -121,7 +121,7 @@ RowTypes::Found RowTypes::search(const PatchImportRow &row, int room) const
     if (is_single && !(entry && has_name_of_row(*entry, row)))
         return {load_named("Generic_Dimmer"), true, lookup_name};
     if (entry && !row.channels && row.mode.isEmpty())
-        entry = headmap_mode_in_room(entry, room);
+        entry = headmap_mode_in_room(entry, row.type, room);
     return {entry ? load_named(entry->file_stem) : nullptr, false,
             lookup_name.isEmpty() ? row.type : lookup_name};
 }

@@ -267,17 +267,24 @@ HeadIndexEntry *headmap_match(char *out, const char *manufacturer, const char *n
     return entry;
 }
 
-const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, int room)
+const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, const char *name, int room)
 {
+    const std::string wanted = headmap_key(name), fixture = headmap_key(entry->name);
+    const size_t found = wanted.find(fixture);
+    const std::string told = found == wanted.npos ? "" : wanted.substr(found + fixture.size());
+    const auto is_told = [&told](const HeadIndexEntry &mode) {
+        return !told.empty() && headmap_key(mode.mode).find(told) != told.npos;
+    };
     const HeadIndexEntry *best = entry;
     for (const HeadIndexEntry &mode : headidx_entries()) {
         if (strcasecmp(mode.manufacturer, entry->manufacturer) || strcasecmp(mode.name, entry->name) ||
-            headmap_is_gdtf_mode(mode.mode))
+            headmap_is_gdtf_mode(mode.mode) || is_told(mode) < is_told(*best))
             continue;
-        if (mode.channel_count == room || (best->channel_count > room && mode.channel_count < room))
+        const bool fits_better =
+            best->channel_count != room &&
+            (mode.channel_count == room || (best->channel_count > room && mode.channel_count < room));
+        if (is_told(mode) > is_told(*best) || fits_better)
             best = &mode;
-        if (best->channel_count == room)
-            break;
     }
     return best;
 }

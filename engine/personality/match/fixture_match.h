@@ -14,8 +14,8 @@ constexpr int HEADMAP_STEM_SIZE = 160; // of every `out` in this folder
 HeadIndexEntry *headmap_match(char *out, const char *manufacturer, const char *name, const char *mode,
                               int channels);
 // The mode of the entry's fixture that has just as many channels as there is room for. Without one the entry
-// itself, or a mode that fits when it doesn't.
-const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, int room);
+// itself, or a mode that fits when it doesn't. A mode that the name tells, as in "LED Par RGB", goes first.
+const HeadIndexEntry *headmap_mode_in_room(const HeadIndexEntry *entry, const char *name, int room);
 
 struct ExternalFixture {
     QString manufacturer;

@@ -98,6 +98,12 @@ TEST_F(PatchLists, GiveTheLampsThatAPersonReads)
          "1 1-1 17 Moving Wash, 6 1-101 1 Fresnel",
          {"Row 2 skipped: head 1 is at 1-10", "Row 3 skipped: no DMX address: TBC",
           "Row 4 skipped: no DMX address: 1.600", "Row 5 skipped: no DMX address: 401.1"}},
+        {"channels that a spreadsheet took for numbers, and a mode in the type's name",
+         "Channel,Type,Address\n1,LED-Par HSI,1.001\n2,Moving Wash,1.01\n3,Moving Wash,1.2\n",
+         "1 1-1 4 LED Par, 2 1-10 17 Moving Wash, 3 1-200 17 Moving Wash"},
+        {"several lamps in a channel, some without an address",
+         "Channel,Type,Address\n1,Fresnel,1.1\n1,Fresnel,\n1,Fresnel,\n",
+         "1 1-1 1 Fresnel, 1 2-1 1 Fresnel, 1 2-2 1 Fresnel"},
         {"a drawing's universes beside the address",
          "\"Channel\",\"Instrument Type\",\"Universe\",\"DMX Address\",\"# of Data Channels\",\"Fixture "
          "Options\"\n"
@@ -138,4 +144,42 @@ TEST_F(PatchLists, ReadASecondTimeChangeNothing)
     ASSERT_TRUE(patch_import(data().path("show/list.csv").toUtf8(), 0, 0));
     EXPECT_EQ(patch_import_answer.text(), "Patched 0, already there 2");
     EXPECT_EQ(lamps(), before);
+}
+
+TEST_F(PatchLists, UpdateTheHeadsThatTheyName)
+{
+    const char *const rig = "Channel,Type,Address\n1,Fresnel,1.1\n1,Par64,1.2\n13,Pixel Batten,1.11\n"
+                            "14,Moving Wash,1.101\n15,Fresnel,1.118\n16,Fresnel,1.119\n";
+    const struct {
+        const char *change;
+        QByteArray rows;
+        int options;
+        const char *heads, *answer;
+    } updates[] = {
+        {"one that the list doesn't name is in the way", "14,Moving Wash,1.102\n", IMPORT_UPDATE,
+         "1@1 1@2 15@3 13@11 14@102 16@119", "Patched 0, moved 1: Head 15 made way, and is at 1-3 now"},
+        {"two rows want one place", "15,Fresnel,2.1\n16,Fresnel,2.1\n", IMPORT_UPDATE,
+         "1@1 1@2 15@3 13@11 14@101 16@513",
+         "Patched 0, moved 1, left out 1: Row 1 skipped: head 16 is at 2-1"},
+        {"none", rig, IMPORT_UPDATE | IMPORT_MORPH, "1@1 1@2 13@11 14@101 15@118 16@119",
+         "Patched 0, already there 6"},
+        {"heads of one number move up", "1,Par64,1.3\n1,Fresnel,1.2\n", IMPORT_UPDATE,
+         "1@2 1@3 13@11 14@101 15@118 16@119", "Patched 0, moved 2"},
+        {"two change places", "15,Fresnel,1.119\n16,Fresnel,1.118\n", IMPORT_UPDATE,
+         "1@1 1@2 13@11 14@101 16@118 15@119", "Patched 0, moved 2"},
+        {"a larger type before its neighbour has moved", "15,Moving Wash,1.118\n16,Fresnel,1.135\n",
+         IMPORT_UPDATE | IMPORT_MORPH, "1@1 1@2 13@11 14@101 15@118 16@135", "Patched 0, moved 2"},
+        {"cells of the batten have numbers, too", "17,Fresnel,2.1\n", IMPORT_UPDATE,
+         "1@1 1@2 13@11 14@101 15@118 16@119", "Patched 0, left out 1: Row 1 skipped: no such head"},
+    };
+    for (const auto &update : updates) {
+        SCOPED_TRACE(update.change);
+        ASSERT_TRUE(import(rig));
+        data().write("show/update.csv",
+                     update.rows.startsWith("Ch") ? update.rows : "Channel,Type,Address\n" + update.rows);
+        ASSERT_TRUE(patch_import(data().path("show/update.csv").toUtf8(), uint32_t(update.options), 0));
+        EXPECT_EQ(heads(), update.heads);
+        EXPECT_EQ(patch_import_answer.text(), update.answer);
+        EXPECT_TRUE(checkPatch());
+    }
 }
