@@ -38,28 +38,34 @@ bool choose_generic_dimmer()
     return chosen_personality;
 }
 
-int number_behind(const char *sign)
+int number_behind(const char *&sign)
 {
     skip_blanks(++sign);
-    return scan_number(sign);
+    const int number = scan_number(sign);
+    skip_blanks(sign);
+    return number;
 }
 
-void read_heads(const char *text, PatchRequest &request)
+// False when something else stands in front of the "@", such as an address without one.
+bool read_heads(const char *text, PatchRequest &request)
 {
     skip_blanks(text);
     const int leading = scan_number(text);
+    skip_blanks(text);
     request.count = std::max(leading, 1);
-    const char *sign = strpbrk(text, option_theatre_patch ? ">/@" : ">/");
-    if (sign && *sign == '>') {
-        const int last = number_behind(sign);
+    if (*text == '>') {
+        const int last = number_behind(text);
         request.number = leading ? leading : last;
         request.count = leading && leading < last ? last - leading + 1 : 1;
-    } else if (sign && *sign == '@') {
+    } else if (*text == '@' && option_theatre_patch) {
         request.number = leading ? leading : request.number;
         request.count = 1;
     }
-    if (const char *slash = strchr(text, '/'))
+    if (const char *slash = strchr(text, '/')) {
         request.step = number_behind(slash);
+        text = *text == '/' ? slash : text;
+    }
+    return !*text || *text == '@';
 }
 
 // "+2-18+2-19/20": further addresses, and then the step, which read_heads has taken.
@@ -113,13 +119,15 @@ int patch_command(int default_start, int universe)
     request.step = std::max<int>(pers_channel_count(type), type->patch_footprint);
     request.number = patch_next_head_number(1);
     if (const size_t star = text.find('*'); star != std::string::npos) {
-        if (const int number = number_behind(&text[star]); chan_valid(number))
+        const char *sign = &text[star];
+        if (const int number = number_behind(sign); chan_valid(number))
             request.number = number;
         text.resize(star);
     }
     if ((type->options & HEAD_OPTIONS_MULTI) && text.find('@') == std::string::npos)
         text.insert(0, "1@");
-    read_heads(text.c_str(), request);
+    if (!read_heads(text.c_str(), request))
+        return refuse_patch("Invalid head no");
     const bool understood =
         read_start(text.c_str(), default_start, std::clamp(universe, 1, universe_count), request);
     if (!chan_valid(request.count))

@@ -57,8 +57,9 @@ TEST_F(PatchCommands, WhatIsRefusedLeavesTheShowAsItWas)
     type_in(CMY_WASH, "3@1");
     type_in(DIMMER, "2@100+200");
     const std::string before = show_dump();
-    for (const char *text : {"99999999999@1-200", "1@9-1", "1@1-513", "1@5", "1@3-512", "4@@3-1", "4@A5",
-                             "2@3:1", "2@+", "1@3-", "1@3-1x", "1@3-1+x", "1@3-1/20+5"})
+    for (const char *text :
+         {"99999999999@1-200", "1@9-1", "1@1-513", "1@5", "1@3-512", "4@@3-1", "4@A5", "2@3:1", "2@+", "1@3-",
+          "1@3-1x", "1@3-1+x", "1@3-1/20+5", "2 3-1", "2-3-1", "1>x@3-1"})
         EXPECT_FALSE(type_in(CMY_WASH, text)) << text;
     for (const char *text : {"77@300", "1@", "1@99999", "1@3-510", "4@20", "1@30", "1@3:1", "1@3-1+x"}) {
         cmd_set_text(text);
