@@ -2,11 +2,12 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <vector>
 
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/text/csv.h"
+#include "engine/foundation/text/text.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grid_rows.h"
 #include "engine/palettes/grids/grids.h"
@@ -32,8 +33,9 @@ struct CsvGrid {
 };
 
 // In decimal, also with zeros in front: the export of the patch writes head 10 as "0010".
-void read_csv_field(const QByteArray &field, int column, CsvGrid &grid)
+void read_csv_field(const QString &cell, int column, CsvGrid &grid)
 {
+    const QByteArray field = cell.toUtf8();
     char *end = nullptr;
     const long number = strtol(field.constData(), &end, 10);
     if (end == field.constData())
@@ -47,15 +49,19 @@ bool read_csv_grid(QFile &file, CsvGrid &grid)
 {
     if (file.size() > largest_csv)
         return false;
-    for (; !file.atEnd(); ++grid.height) {
-        const QByteArray line = file.readLine().replace(';', ',');
-        const int length = int(strcspn(line.constData(), "\r\n"));
-        grid.width = std::max(grid.width, line.left(length).count(',') + 1);
+    QString text = text_decode(file.readAll());
+    if (!text.endsWith('\n'))
+        text += '\n';
+    // An empty last cell counts as a column, but not the one behind a separator at the very end.
+    text.replace(';', ',').replace("\n", ",\n");
+    for (const CsvRecord &row : csv_read(text, ',')) {
+        grid.width = std::max(grid.width, int(row.cells.size()));
         if (!grid_size_valid(grid.width, grid.height + 1))
             return false;
         int column = 0;
-        for (const QByteArray &field : line.left(length).split(','))
-            read_csv_field(field, column++, grid);
+        for (const QString &cell : row.cells)
+            read_csv_field(cell, column++, grid);
+        ++grid.height;
     }
     return !grid.cells.empty();
 }

@@ -163,6 +163,9 @@ TEST_F(GridWork, FieldsOfACsv)
     patch("Dimmer", 10);
     ASSERT_TRUE(read(1, "0010;0008,x\r\n-1,99999999999999999999,11\n2"));
     EXPECT_EQ(text_of(grid_table[1]), "10 8 ./. . ./2 . .");
+    ASSERT_TRUE(read(2, "\xEF\xBB\xBF\"1\",\"Key, left\",\"3\",\r\n\"4\",\r\n"))
+        << "as spreadsheets write it";
+    EXPECT_EQ(text_of(grid_table[2]), "1 . 3 ./4 . . .");
     for (const QByteArray &bad :
          {QByteArray(), QByteArray("head,name\n"), QByteArray("1") + QByteArray(70000, ',')})
         EXPECT_FALSE(read(1, bad));
