@@ -251,28 +251,56 @@ private:
         return clone;
     }
 
+    // Null when the head can become what the row says.
+    const char *obstacle(const PatchImportRow &row, int head, const Personality *type) const
+    {
+        if (!row.address)
+            return "no DMX address";
+        if (!head)
+            return "no such head";
+        if (!(options & IMPORT_MORPH))
+            return has_size_of_row(head, row) ? nullptr : "the head has another number of channels";
+        if (head_cell_count(head) > 1 && !(type->options & HEAD_OPTIONS_ELEMENTS))
+            return "the head has elements, and the new type has none"; // each would become a head
+        const int64_t last = int64_t(row.address) + pers_channel_count(type) - 1;
+        return chan_valid(last) ? nullptr : "no room for it at this address";
+    }
+
+    static void morph_head(int head, Personality *type)
+    {
+        chosen_personality = type;
+        patch_morph_heads(head, MOVE_ASIDE);
+    }
+
+    // Of the two types the smaller one moves: the larger one could push heads aside that are in their places.
+    static bool bring_head(int head, int address, Personality *new_type)
+    {
+        const int size = new_type ? pers_channel_count(new_type) : 0;
+        const bool shrinks =
+            new_type && size < head_channel_count(head) && !(head_table[head].chan_type & CHAN_UNPATCHED);
+        if (shrinks)
+            morph_head(head, new_type);
+        if (patch_move_head(head, address, MOVE_ASIDE) != 1)
+            return false;
+        if (new_type && !shrinks && patch_clear_destination(address, address, size, MOVE_ASIDE) == 1)
+            morph_head(address, new_type);
+        return true;
+    }
+
     void update_head(const PatchImportRow &row, Personality *type)
     {
         int head = row.address ? heads.find(row, type) : 0;
-        if (!head)
-            return skip_row(row, row.address ? "no such head" : "no DMX address");
-        const bool morphs = (options & IMPORT_MORPH) && head_main_personality(head) != type;
-        const int size = morphs ? pers_channel_count(type) : 1;
-        if (!(options & IMPORT_MORPH) && !has_size_of_row(head, row))
-            return skip_row(row, "the head has another number of channels");
-        if (!chan_valid(int64_t(row.address) + size - 1))
-            return skip_row(row, "no room for it at this address");
+        if (const char *reason = obstacle(row, head, type))
+            return skip_row(row, reason);
         if (options & IMPORT_CLONE)
             head = clone_of(head, row);
-        const bool stays = head == row.address && !morphs && !(head_table[head].chan_type & CHAN_UNPATCHED);
-        if (!head || patch_move_head(head, row.address, MOVE_ASIDE) != 1)
+        Personality *new_type =
+            (options & IMPORT_MORPH) && head_main_personality(head) != type ? type : nullptr;
+        const bool stays = head == row.address && !new_type && !(head_table[head].chan_type & CHAN_UNPATCHED);
+        if (!head || !bring_head(head, row.address, new_type))
             return skip_row(row, "the head could not move there");
         const uint32_t number = head_table[head_main_index(row.address)].head_number;
-        if (morphs && patch_clear_destination(row.address, row.address, size, MOVE_ASIDE) == 1) {
-            chosen_personality = type;
-            patch_morph_heads(row.address, MOVE_ASIDE);
-        }
-        moved.push_back({&row, number, stays});
+        moved.push_back({&row, number, new_type, stays});
         cmd_messagef2(0, "Readdressed head %i to %i-%i...", int(row.head_number),
                       address_universe(row.address), address_channel(row.address));
     }
@@ -280,9 +308,12 @@ private:
     // A later row may have taken the place of an earlier one's head.
     void check_moved()
     {
-        for (const auto &[row, number, stayed] : moved) {
+        for (const auto &[row, number, new_type, stayed] : moved) {
             const HeadRecord &there = head_table[row->address];
-            if (is_at_address(*row, number) && !(there.chan_type & CHAN_UNPATCHED))
+            const bool in_place = is_at_address(*row, number) && !(there.chan_type & CHAN_UNPATCHED);
+            if (in_place && new_type && head_main_personality(row->address) != new_type)
+                skip_row(*row, "the head could not get this type");
+            else if (in_place)
                 ++(stayed ? patch_import_answer.unchanged : patch_import_answer.moved);
             else if (there.personality)
                 skip_taken(*row);
@@ -294,8 +325,9 @@ private:
 
     struct MovedHead {
         const PatchImportRow *row;
-        uint32_t number; // a clone has one of its own
-        bool stayed;     // it was there already
+        uint32_t number;             // a clone has one of its own
+        const Personality *new_type; // null = it keeps its own
+        bool stayed;                 // it was there already
     };
 
     PatchList &list;

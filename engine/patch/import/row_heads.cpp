@@ -14,6 +14,11 @@ bool is_head(int start, uint32_t number)
            head_table[head_main_index(start)].head_number == number;
 }
 
+bool is_virtual(const HeadRecord &head)
+{
+    return head.state & STATE_VDIM_RECORD;
+}
+
 } // namespace
 
 RowHeads::RowHeads(const std::vector<PatchImportRow> &rows, bool any_type)
@@ -26,12 +31,13 @@ RowHeads::RowHeads(const std::vector<PatchImportRow> &rows, bool any_type)
     }
 }
 
-// Without the elements of larger heads, which have numbers too, and without virtual dimmers.
+// Without the elements of larger heads, which have numbers too, and without virtual dimmers. A real dimmer
+// that serves as one has its own row.
 RowHeads::HeadsByNumber RowHeads::patched_heads()
 {
     HeadsByNumber found;
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (!record->head_offset && !(record->state & STATE_VDIM_RECORD) &&
+        if (!record->head_offset && !(is_virtual(*record) && (record->chan_type & CHAN_UNPATCHED)) &&
             head_main_index(int(record->index)) == int(record->index))
             found[record->head_number].push_back(head_start_index(int(record->index)));
     return found;
@@ -64,7 +70,7 @@ int RowHeads::find(const PatchImportRow &row, const Personality *type)
         const bool in_place = head == row.address, same_type = head_main_personality(head) == type;
         if (!in_place && (belongs_to_other(row, head, same_type) || (needs_type && !same_type)))
             continue;
-        const int score = 2 * same_type + in_place;
+        const int score = 4 * same_type + 2 * in_place + !is_virtual(head_table[head]);
         if (score > best_score)
             best = head;
         best_score = std::max(best_score, score);
