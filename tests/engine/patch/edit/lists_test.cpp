@@ -169,6 +169,12 @@ TEST_F(PatchLists, UpdateTheHeadsThatTheyName)
          "1@1 1@2 13@11 14@101 16@118 15@119", "Patched 0, moved 2"},
         {"a larger type before its neighbour has moved", "15,Moving Wash,1.118\n16,Fresnel,1.135\n",
          IMPORT_UPDATE | IMPORT_MORPH, "1@1 1@2 13@11 14@101 15@118 16@135", "Patched 0, moved 2"},
+        {"a smaller type beside neighbours that have moved",
+         "15,Fresnel,1.120\n16,Fresnel,1.121\n14,Fresnel,1.119\n", IMPORT_UPDATE | IMPORT_MORPH,
+         "1@1 1@2 13@11 14@119 15@120 16@121", "Patched 0, moved 3"},
+        {"a batten would become ten lamps", "13,Fresnel,2.1\n", IMPORT_UPDATE | IMPORT_MORPH,
+         "1@1 1@2 13@11 14@101 15@118 16@119",
+         "Patched 0, left out 1: Row 1 skipped: the head has elements, and the new type has none"},
         {"cells of the batten have numbers, too", "17,Fresnel,2.1\n", IMPORT_UPDATE,
          "1@1 1@2 13@11 14@101 15@118 16@119", "Patched 0, left out 1: Row 1 skipped: no such head"},
     };
