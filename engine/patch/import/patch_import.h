@@ -13,15 +13,14 @@ enum PatchImportOption : uint32_t {
 };
 
 struct PatchImportAnswer {
-    int patched = 0;                   // new heads
-    int found_room = 0;                // those of them that have no address in the list
-    int moved = 0;                     // by IMPORT_UPDATE
-    int unchanged = 0;                 // they were there already
-    int placed = 0;                    // rows that only placed their stage item
-    std::vector<std::string> left_out; // for each other row, which one and why
-    std::vector<std::string> likened;  // "Old Wash taken for Moving Wash", which only resembles it
-    std::vector<std::string>
-        displaced; // heads that the list doesn't name, and that IMPORT_UPDATE moved aside
+    int patched = 0;                    // new heads
+    int found_room = 0;                 // those of them that have no address in the list
+    int moved = 0;                      // by IMPORT_UPDATE
+    int unchanged = 0;                  // they were there already
+    int placed = 0;                     // rows that only placed their stage item
+    std::vector<std::string> left_out;  // for each other row, which one and why
+    std::vector<std::string> displaced; // heads without a row that IMPORT_UPDATE moved aside
+    std::vector<std::string> likened;   // "Old Wash taken for Moving Wash", which only resembles it
 
     std::string counts() const;
     std::string text() const; // the counts, and the first of these remarks
