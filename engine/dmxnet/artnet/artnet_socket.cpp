@@ -57,10 +57,10 @@ int artnet_open_socket()
     if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address(),
                            levels))
         return 0;
-    if (sockets.others && levels == Levels::wanted)
-        log_printf(LEVEL_WARNING,
-                   "Another program of this computer reads Art-Net, too. Levels that are sent to "
-                   "this computer alone (unicast) come here now, and no longer there");
+    if (sockets.others)
+        log_printf(LEVEL_INFO,
+                   "Another program here reads Art-Net, too. Levels for this computer alone go %s",
+                   levels == Levels::wanted ? "to this program now" : "to that one");
     port_sockets_share(sockets, ARTNET_KIND);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Art-Net sock opened ok %s", port_socket_address(sockets.fds[0]));

@@ -13,7 +13,7 @@
 namespace
 {
 
-constexpr unsigned FIRST_INPUTS = 16; // Art-Net's, until the show says more
+constexpr unsigned FIRST_INPUTS = 16; // Art-Net's, until there is a show
 
 const uint8_t *render_buffer;
 const uint8_t *preview_buffer;
@@ -63,6 +63,8 @@ void vis_init_engine_buffers()
 void vis_setup_input_universes(unsigned count, int multi_console)
 {
     set_universes(count, multi_console != 0);
+    for (int i = int(std::min(count, unsigned(MAX_UNIVERSES))); i < MAX_UNIVERSES; ++i)
+        set_universe(i, 0, 0); // another program may need what comes there
     artnet_open_socket();
     pathport_open_socket();
     shownet_open_socket();
