@@ -35,13 +35,25 @@ bool skip_separator(const char *&at, const char *separators)
     return found;
 }
 
-std::optional<WrittenAddress> scan_numbers(const char *&at, const char *separators)
+bool skip_letters(const char *&at)
+{
+    const char *start = at;
+    while (is_letter(*at))
+        ++at;
+    const bool found = at > start;
+    skip_blanks(at);
+    return found;
+}
+
+// With `words`, one may stand before the channel.
+std::optional<WrittenAddress> scan_numbers(const char *&at, const char *separators, bool words = false)
 {
     skip_blanks(at);
     if (!is_digit(*at))
         return {};
     const int first = scan_number(at);
-    if (!skip_separator(at, separators))
+    const bool separated = skip_separator(at, separators);
+    if (!(words && skip_letters(at)) && !separated)
         return WrittenAddress{{}, first};
     if (!is_digit(*at))
         return {};
@@ -114,7 +126,7 @@ std::optional<WrittenAddress> read_listed_address(const char *text)
     const char letter = is_letter(*at) ? *at++ : 0;
     if (letter)
         skip_separator(at, listed_separators);
-    auto address = scan_numbers(at, listed_separators);
+    auto address = scan_numbers(at, listed_separators, true);
     if (!address || *at)
         return {};
     if (letter && !address->universe) // but "U2.17" says universe itself

@@ -26,7 +26,7 @@ std::optional<WrittenAddress> scan_address(const char *&at);
 std::optional<std::vector<int>> read_address_list(const char *text);
 
 // A whole cell of a list. Beside the keypad's forms it may be "2/17", "2:17", "2\17", "B17", "B.17", "B :
-// 17", "DMX 529" or "Universe 2.17".
+// 17", "DMX 529", "Universe 2.17" or "U2 A17".
 std::optional<WrittenAddress> read_listed_address(const char *text);
 // The only number or single letter in it: "4", "D", "Universe 4" or "uni4".
 std::optional<int> read_listed_universe(const char *text);

@@ -66,9 +66,11 @@ TEST_F(PatchLists, GiveTheLampsThatAPersonReads)
          "Summer Tour, patch of 12 May;;;;\n;;;;\nFixture ID;Fixture;Universe;DMX Address;Mode\n"
          "1;LED Par;Universe 3;17;RGB 3ch\n2;LED Par;Universe 2;17;HSI 4ch\n",
          "1 3-17 3 LED Par, 2 2-17 4 LED Par"},
-        {"letters for universes",
-         "Channel,Type,Address\n1,Fresnel,A1\n2,Fresnel,B.101\n3,Fresnel,C/201\n4,Fresnel,A 301\n",
-         "1 1-1 1 Fresnel, 2 2-101 1 Fresnel, 3 3-201 1 Fresnel, 4 1-301 1 Fresnel"},
+        {"letters for universes, and words",
+         "Channel,Type,Address\n1,Fresnel,A1\n2,Fresnel,B.101\n3,Fresnel,C/201\n4,Fresnel,A 301\n"
+         "5,Fresnel,U2 A401\n",
+         "1 1-1 1 Fresnel, 2 2-101 1 Fresnel, 3 3-201 1 Fresnel, 4 1-301 1 Fresnel, "
+         "5 2-401 1 Fresnel"},
         {"makers that the library lacks",
          "Channel,Manufacturer,Type,Channel Count,Address\n1,Brightworks,Cyc Light,1,1\n"
          "2,Brightworks,Kestrel 700,24,1.25\n3,,Zoomspot 22,1,30\n4,,Xq,31,1.101\n",
