@@ -165,6 +165,15 @@ int whole_number(const QByteArray &text)
     return scan_number(at);
 }
 
+// "#12", and "2,500" as spreadsheets may write 2500.
+uint32_t listed_head_number(QString text)
+{
+    static const QRegularExpression thousands(R"(^#?\d{1,3}(,\d{3})+$)");
+    if (thousands.match(text).hasMatch())
+        text.remove(',');
+    return uint32_t(whole_number(text.mid(text.startsWith('#')).toUtf8()));
+}
+
 bool switch_is_on(const QByteArray &text)
 {
     return whole_number(text) || text.toLower() == "yes";
@@ -228,7 +237,7 @@ private:
     {
         switch (field) {
         case FIELD_HEAD_NUMBER:
-            row.head_number = uint32_t(whole_number(text.mid(text.startsWith('#'))));
+            row.head_number = listed_head_number(QString::fromUtf8(text));
             break;
         case FIELD_HEAD_NAME:
             qstr_to_cbuf(text == "-" ? QString() : QString::fromUtf8(text), row.name, sizeof row.name);
