@@ -14,8 +14,9 @@ static Q_LOGGING_CATEGORY(waveformLog, "audio.waveform.reader", QtInfoMsg);
 static constexpr const char *BAND_NAMES[WAVEFORM_BANDS] = {"lo", "mid", "hi", "all"};
 static constexpr const char *WAVEFORM_FILES[WAVEFORM_RESOLUTIONS] = {
     "LowResWaveform.bin", "MedResWaveform.bin", "HighResWaveform.bin"};
+// Where the sound starts late or has gaps, there is silence.
 static constexpr char BAND_FILTERS[] =
-    "aresample=48000,asplit=4[lo][mid][hi][all];[lo]lowpass=f=100[lo_out];"
+    "aresample=48000:async=1:first_pts=0,asplit=4[lo][mid][hi][all];[lo]lowpass=f=100[lo_out];"
     "[mid]highpass=f=300,lowpass=f=1100[mid_out];[hi]highpass=f=2800[hi_out];[all]aresample=48000[all_out]";
 static constexpr char SPECTROGRAM_FILE[] = "spectro.png";
 
@@ -166,10 +167,7 @@ void AudioWaveformReader::finishedWaveformProcess(int code)
     if (!takeChunk(chunk))
         return fail(FFMPEG_OUTPUT_MISSING);
     chunkSamples = chunk[BAND_FULL].size() / 2;
-    if (chunkSamples > 0)
-        fillGapBefore(chunk);
-    totalSamples += uint64_t(chunk[BAND_FULL].size() / 2);
-    if (!appendRecords(chunk))
+    if (chunkSamples > 0 && !(fillGapBefore(chunk) && appendRecords(chunk)))
         return fail(FAILED_TO_PROCESS);
     if (isLastChunk())
         finishGeneration();
@@ -177,23 +175,30 @@ void AudioWaveformReader::finishedWaveformProcess(int code)
         continueWithNextChunk();
 }
 
-// A chunk is short when its sound starts late or is damaged. What follows still stands at its own time.
-void AudioWaveformReader::fillGapBefore(WaveformChunk &chunk) const
+// A chunk is short or empty when a gap reaches its end. What follows still stands at its own time.
+bool AudioWaveformReader::fillGapBefore(WaveformChunk &chunk)
 {
-    const int64_t missing = int64_t(chunkStart) * WAVEFORM_SAMPLE_RATE - int64_t(totalSamples);
+    const int most = chunkSeconds * WAVEFORM_SAMPLE_RATE;
+    int64_t missing = int64_t(chunkStart) * WAVEFORM_SAMPLE_RATE - int64_t(totalSamples);
+    WaveformChunk silence;
+    for (; missing > most; missing -= most) {
+        silence.fill(QByteArray(most * 2, 0));
+        if (!appendRecords(silence))
+            return false;
+    }
     for (QByteArray &band : chunk)
         if (missing > 0)
             band.prepend(QByteArray(int(missing) * 2, 0));
+    return true;
 }
 
-// The sound ends where ffmpeg gives no more. But asked for a time behind its end, an Ogg file gives its last
-// second again and again, so there the length counts that ffmpeg tells.
+// The sound ends where ffmpeg gives no more, unless the file is longer: then it is a gap. But asked for a
+// time behind its end, an Ogg file gives its last second again and again, so there only the length counts.
 bool AudioWaveformReader::isLastChunk() const
 {
-    if (chunkSamples == 0)
-        return true;
     const QString output = QString::fromUtf8(waveformProcess->readAll());
-    if (!ffmpeg_opened_ogg(output))
+    const bool isOgg = ffmpeg_opened_ogg(output);
+    if (chunkSamples > 0 && !isOgg)
         return false;
     const int length = ffmpeg_duration(output).value_or(0);
     if (length == 0 || output.contains("Estimating duration"))
@@ -213,8 +218,9 @@ bool AudioWaveformReader::takeChunk(WaveformChunk &chunk) const
     return true;
 }
 
-bool AudioWaveformReader::appendRecords(const WaveformChunk &chunk) const
+bool AudioWaveformReader::appendRecords(const WaveformChunk &chunk)
 {
+    totalSamples += uint64_t(chunk[BAND_FULL].size() / 2);
     const auto records = waveform_records(chunk);
     for (int resolution = 0; resolution < WAVEFORM_RESOLUTIONS; ++resolution) {
         QFile file(unfinishedPath(resolution));

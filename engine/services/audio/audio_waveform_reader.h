@@ -62,9 +62,9 @@ private:
     QString waveformPath(int resolution) const;
     QString unfinishedPath(int resolution) const;
     bool takeChunk(WaveformChunk &chunk) const;
-    void fillGapBefore(WaveformChunk &chunk) const;
+    bool fillGapBefore(WaveformChunk &chunk);
     bool isLastChunk() const;
-    bool appendRecords(const WaveformChunk &chunk) const;
+    bool appendRecords(const WaveformChunk &chunk);
     void continueWithNextChunk();
     void finishGeneration();
     void loadGenerated();

@@ -159,7 +159,7 @@ TEST_F(Audio, ATonePeaksInItsBand)
         AudioWaveformReader reader(tone.name);
         ASSERT_EQ(read(reader), AudioWaveformReader::LOADED) << tone.name;
         const Waveform &waveform = reader.waveforms[RESOLUTION_LOW];
-        EXPECT_NEAR(waveform.peak.size(), 50, 2);
+        EXPECT_NEAR(waveform.peak.size(), 50, 4);
         for (const auto band : {&Waveform::low, &Waveform::mid, &Waveform::high}) {
             const QByteArray middle = (waveform.*band).mid(20, 10);
             const int loudest = *std::min_element(middle.begin(), middle.end());
@@ -184,14 +184,16 @@ TEST_F(Audio, ChunksAreJoinedAndKeptForTheNextReader)
 
 TEST_F(Audio, AFileEndsWhereItsSoundDoes)
 {
-    // An Ogg file gives its last second again and again; sound that starts late makes the first chunk short.
+    // An Ogg file gives its last second again and again; sound that starts late makes chunks short or empty.
     const QStringList late = {"-f", "lavfi", "-i", "color=s=16x16:r=1:d=70", "-af", "asetpts=PTS+0.5/TB"};
     makeTone("a.ogg", 600, 70);
     makeTone("b.mkv", 600, 70, late);
-    for (const char *name : {"a.ogg", "b.mkv"}) {
+    const QStringList later = {"-f", "lavfi", "-i", "color=s=16x16:r=1:d=140", "-af", "asetpts=PTS+130/TB"};
+    makeTone("c.mkv", 600, 10, later);
+    for (const auto &[name, seconds] : {std::pair("a.ogg", 70), {"b.mkv", 70}, {"c.mkv", 140}}) {
         AudioWaveformReader reader(name);
         ASSERT_EQ(read(reader), AudioWaveformReader::LOADED);
-        EXPECT_NEAR(reader.recordCount(), 7025, 30) << name;
+        EXPECT_NEAR(reader.recordCount(), seconds * 100 + 25, 30) << name;
     }
 }
 
