@@ -1,11 +1,20 @@
 #include "engine/services/online/remote_assistance.h"
 
 #include <QProcess>
+#include <csignal>
+#include <sys/prctl.h>
 
 #include "engine/foundation/host/logger.h"
 #include "engine/services/online/reporting_api.h"
 #include "engine/services/online/service_settings.h"
 #include "engine/showfile/data_dir.h"
+
+// It ends with the program, also with one that is killed: nobody else would close the tunnel.
+class TunnelProcess : public QProcess
+{
+    using QProcess::QProcess;
+    void setupChildProcess() override { prctl(PR_SET_PDEATHSIG, SIGTERM); }
+};
 
 uint32_t RemoteAssistance::start(uint32_t number)
 {
@@ -34,7 +43,7 @@ void RemoteAssistance::openTunnel(const QString &key, const QString &userName, c
         knownHosts.isEmpty() || !writeKey(key))
         return;
     stop();
-    process = new QProcess(this);
+    process = new TunnelProcess(this);
     connect(process, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), this,
             &RemoteAssistance::onEnded);
     connect(process, &QProcess::errorOccurred, this, &RemoteAssistance::onEnded);

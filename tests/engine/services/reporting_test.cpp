@@ -1,6 +1,9 @@
 #include <QJsonDocument>
 #include <QMessageBox>
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "engine/services/online/remote_assistance.h"
 #include "engine/services/online/reporting_api.h"
@@ -178,6 +181,22 @@ TEST_F(Reports, TheServicesKeyOpensOneTunnel)
     assistance.stop();
     assistance.stop();
     EXPECT_TRUE(waitFor([&] { return !lives(runs()[1]); }));
+}
+
+TEST_F(Reports, ATunnelEndsWithAProgramThatIsKilled)
+{
+    putOnPath(data, "ssh", "echo $$ >pid; exec sleep 60");
+    const pid_t program = fork();
+    if (program == 0) {
+        RemoteAssistance assistance;
+        assistance.openTunnel("key", "help", "host");
+        pause();
+    }
+    ASSERT_TRUE(waitFor([this] { return data.read("pid").endsWith('\n'); }));
+    kill(program, SIGKILL);
+    waitpid(program, nullptr, 0);
+    const QString tunnel = "/proc/" + data.read("pid").trimmed() + "/exe"; // a dead one has none
+    EXPECT_TRUE(waitFor([&tunnel] { return QFileInfo(tunnel).symLinkTarget().isEmpty(); }, 10000));
 }
 
 } // namespace
