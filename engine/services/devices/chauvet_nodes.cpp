@@ -12,7 +12,7 @@
 std::vector<ChauvetNode> chauvet_nodes;
 char chauvet_user[64];
 char chauvet_password[64];
-char chauvet_password_addresses[256];
+char chauvet_password_addresses[1024];
 
 bool chauvet_may_get_password(uint32_t ip)
 {

@@ -23,7 +23,7 @@ extern std::vector<ChauvetNode> chauvet_nodes; // in the order of their discover
 // them, since anybody can pose as a node.
 extern char chauvet_user[64];
 extern char chauvet_password[64];
-extern char chauvet_password_addresses[256]; // with blanks or commas between them
+extern char chauvet_password_addresses[1024]; // with blanks or commas between them
 bool chauvet_may_get_password(uint32_t ip);
 
 int chauvet_add_node(uint32_t ip); // 0 when the list is full

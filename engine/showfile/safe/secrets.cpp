@@ -18,7 +18,8 @@
 namespace
 {
 
-// By name, as the file has them: a line "name=value" for each, the value percent-encoded.
+// By name, as the file has them: a line "name=value" for each, the value percent-encoded. So blanks around
+// either, and the line ends of other systems, are those of a user's editor.
 using StoredSecrets = QMap<QByteArray, QByteArray>;
 
 // Where one lives while the console runs.
@@ -36,11 +37,16 @@ struct Secret {
         return set ? QByteArray(place, int(size)) : QByteArray();
     }
 
+    bool fits(const QByteArray &value) const { return size_t(value.size()) <= (is_text ? size - 1 : size); }
+
+    // Half of a password opens nothing, and half of an address is another's.
     void set(const QByteArray &value) const
     {
-        const size_t room = is_text ? size - 1 : size;
         memset(place, 0, size);
-        memcpy(place, value.constData(), std::min(room, size_t(value.size())));
+        if (fits(value))
+            memcpy(place, value.constData(), size_t(value.size()));
+        else
+            log_printf(LEVEL_ERROR, "%s: %s is too long", qUtf8Printable(secrets_path()), name.constData());
     }
 };
 
@@ -81,7 +87,7 @@ bool read_secrets(StoredSecrets &stored)
     for (const QByteArray &line : file.readAll().split('\n')) {
         const int end = line.indexOf('=');
         if (end > 0)
-            stored[line.left(end)] = QByteArray::fromPercentEncoding(line.mid(end + 1));
+            stored[line.left(end).trimmed()] = QByteArray::fromPercentEncoding(line.mid(end + 1).trimmed());
     }
     return file.error() == QFileDevice::NoError;
 }
@@ -132,13 +138,11 @@ int secrets_save()
     if (!loaded || !read_secrets(stored))
         return failed("read");
 
-    StoredSecrets secrets;
-    // Another show may bring back a panel that isn't there now.
-    for (auto secret = stored.begin(); secret != stored.end(); ++secret)
-        if (secret.key().startsWith(panel_prefix))
-            secrets.insert(secret.key(), secret.value());
+    // The others stay: another show may bring back a panel that isn't there now.
+    StoredSecrets secrets = stored;
     for (const Secret &secret : all_secrets())
-        secrets.remove(secret.name);
+        if (secret.fits(stored.value(secret.name)))
+            secrets.remove(secret.name);
     for (const Secret &secret : all_secrets())
         if (!secret.value().isEmpty())
             secrets.insert(secret.name, secret.value());
