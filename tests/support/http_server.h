@@ -8,6 +8,23 @@
 #include <QTcpSocket>
 #include <functional>
 #include <memory>
+#include <zlib.h>
+
+inline QByteArray gzipped(const QByteArray &bytes)
+{
+    z_stream stream = {};
+    constexpr int GZIP_WINDOW = 15 + 16;
+    deflateInit2(&stream, Z_BEST_SPEED, Z_DEFLATED, GZIP_WINDOW, 8, Z_DEFAULT_STRATEGY);
+    QByteArray packed(int(deflateBound(&stream, uLong(bytes.size()))), 0);
+    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.data()));
+    stream.avail_in = uInt(bytes.size());
+    stream.next_out = reinterpret_cast<Bytef *>(packed.data());
+    stream.avail_out = uInt(packed.size());
+    deflate(&stream, Z_FINISH);
+    packed.truncate(int(stream.total_out));
+    deflateEnd(&stream);
+    return packed;
+}
 
 class HttpServer
 {

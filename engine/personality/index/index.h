@@ -102,7 +102,7 @@ enum HeadLibraryResult {
 // A stream at the first record of this personality inside "heads.all", ready for rf_begin_read, or null.
 // The caller closes it.
 FILE *headlib_open_personality(const char *name);
-bool headlib_is_whole(const QString &path); // whether each fixture of such a file can be opened
+bool headlib_is_whole(const QString &path); // whether its fixtures can be opened, but for a few
 void headlib_request_update();
 void headlib_download_update();
 void headidx_update_done(const QString &file);

@@ -6,6 +6,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/logger.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/heads_folder.h"
@@ -97,6 +98,8 @@ FILE *headlib_open_personality(const char *name)
 
 bool headlib_is_whole(const QString &path)
 {
+    // A few that the maker has packed badly are no reason to go without all others.
+    constexpr size_t FIXTURES_PER_DAMAGED = 10;
     const std::lock_guard lock(head_index_lock);
     const QByteArray name = QFile::encodeName(path);
     FILE *file = fopen(name, "rb");
@@ -104,12 +107,14 @@ bool headlib_is_whole(const QString &path)
         return false;
     const std::vector<uint64_t> offsets = headidx_library_offsets(file, name);
     rf_bytewise = true;
-    const bool whole =
-        !offsets.empty() && std::all_of(offsets.begin(), offsets.end(),
-                                        [file](uint64_t offset) { return seek_to_records(file, offset); });
+    const size_t damaged = std::count_if(offsets.begin(), offsets.end(),
+                                         [file](uint64_t offset) { return !seek_to_records(file, offset); });
     rf_bytewise = rf_scrambled_in = false;
     fclose(file);
-    return whole;
+    if (damaged)
+        log_printf(LEVEL_ERROR, "%s: %zu of %zu fixtures are damaged", name.constData(), damaged,
+                   offsets.size());
+    return damaged * FIXTURES_PER_DAMAGED < offsets.size();
 }
 
 void headidx_update_done(const QString &file)

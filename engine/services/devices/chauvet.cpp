@@ -1,6 +1,7 @@
 #include "engine/services/devices/chauvet.h"
 
 #include "engine/foundation/text/text.h"
+#include "engine/services/online/http.h"
 
 Chauvet *chauvet_instance;
 
@@ -51,6 +52,6 @@ void Chauvet::onStatusReply()
         return;
     for (ChauvetNode &node : chauvet_nodes)
         if (isFrom(reply, node.address))
-            return chauvet_parse_status(node, reply->readAll().constData());
+            return chauvet_parse_status(node, http_read_answer(reply).constData());
     logUnknownHost(reply);
 }

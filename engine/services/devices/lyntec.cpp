@@ -83,7 +83,7 @@ void Lyntec::parseWith(void (*parse)(int panel, std::string_view page))
 {
     QNetworkReply *reply = goodReply();
     if (const int panel = reply ? panelOf(reply) : -1; panel >= 0)
-        parse(panel, reply->readAll().toStdString());
+        parse(panel, http_read_answer(reply).toStdString());
 }
 
 void Lyntec::onSetReply()

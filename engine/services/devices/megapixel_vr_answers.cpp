@@ -1,6 +1,7 @@
 // What the processors answer: their description and their preview.
 #include "engine/services/devices/megapixel_vr.h"
 
+#include <QBuffer>
 #include <QImageReader>
 #include <QJsonDocument>
 #include <QSet>
@@ -42,7 +43,7 @@ void MegapixelVR::onInfoReply()
                            http_request_body(reply).constData());
         return;
     }
-    const QJsonDocument answer = QJsonDocument::fromJson(reply->readAll());
+    const QJsonDocument answer = QJsonDocument::fromJson(http_read_answer(reply));
     if (answer.isNull())
         return;
     if (Logger::isEnabled(LEVEL_DEBUG))
@@ -105,9 +106,11 @@ void MegapixelVR::joinGroup(const MegapixelReceiver &receiver)
 }
 
 // Null when it is no JPEG or too large, which its header tells before any memory is spent.
-static QImage decode_processor_preview(QIODevice *jpeg)
+static QImage decode_processor_preview(QByteArray jpeg)
 {
-    QImageReader reader(jpeg, "JPG");
+    QBuffer buffer(&jpeg);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer, "JPG");
     const QSize size = reader.size();
     if (qint64(size.width()) * size.height() > PREVIEW_WIDTH * PREVIEW_HEIGHT)
         return {};
@@ -133,7 +136,7 @@ void MegapixelVR::onPreviewReply()
     const int entry = reply ? entryOf(reply) : -1;
     if (entry < 0)
         return;
-    const QImage image = decode_processor_preview(reply);
+    const QImage image = decode_processor_preview(http_read_answer(reply));
     if (!image.isNull() && store_processor_preview(media_servers[entry], image))
         refresh_processor_windows();
 }

@@ -3,7 +3,11 @@
 #include <QNetworkReply>
 #include <QTimer>
 
+#include "engine/services/online/http_unpacker.h"
+
 int http_stall_timeout_ms = 30000;
+
+static constexpr qint64 LARGEST_ANSWER = 16 * 1024 * 1024;
 
 bool http_is_web_address(const QUrl &url)
 {
@@ -15,12 +19,6 @@ QNetworkRequest http_request(const QUrl &url)
     QNetworkRequest request(url);
     request.setRawHeader("Accept-Encoding", "identity");
     return request;
-}
-
-bool http_came_packed(const QNetworkReply *reply)
-{
-    const QByteArray packing = reply->rawHeader("Content-Encoding").toLower();
-    return !packing.isEmpty() && packing != "identity";
 }
 
 QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body)
@@ -45,14 +43,22 @@ QString http_error_text(const QNetworkReply *reply)
 
 void http_limit_answer(QNetworkReply *reply)
 {
-    constexpr qint64 LARGEST_ANSWER = 16 * 1024 * 1024;
     auto *silence = new QTimer(reply);
     silence->start(http_stall_timeout_ms);
     QObject::connect(silence, &QTimer::timeout, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::uploadProgress, silence, qOverload<>(&QTimer::start));
     QObject::connect(reply, &QNetworkReply::readyRead, silence, [reply, silence] {
-        const bool isRefused = http_came_packed(reply) || reply->bytesAvailable() > LARGEST_ANSWER;
-        silence->start(isRefused ? 0 : http_stall_timeout_ms);
+        silence->start(reply->bytesAvailable() > LARGEST_ANSWER ? 0 : http_stall_timeout_ms);
     });
     reply->setReadBufferSize(2 * LARGEST_ANSWER);
+}
+
+QByteArray http_read_answer(QNetworkReply *reply)
+{
+    HttpUnpacker unpacker(reply);
+    unpacker.add(reply->readAll());
+    QByteArray answer;
+    for (QByteArray piece; !(piece = unpacker.take()).isEmpty() && answer.size() <= LARGEST_ANSWER;)
+        answer += piece;
+    return unpacker.isWhole() && answer.size() <= LARGEST_ANSWER ? answer : QByteArray();
 }

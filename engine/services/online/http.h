@@ -11,11 +11,9 @@ extern int http_stall_timeout_ms;
 // Not "file:" or the like, which Qt would fetch as well.
 bool http_is_web_address(const QUrl &url);
 
-// It asks for the bytes as they are. What comes packed, Qt unpacks by itself: it can grow a thousandfold
-// before anybody counts it, and one that was cut off half-way looks whole.
+// It asks for the bytes as they are. Else Qt unpacks what comes packed: it can grow a thousandfold before
+// anybody counts it, and one that was cut off half-way looks whole.
 QNetworkRequest http_request(const QUrl &url);
-
-bool http_came_packed(const QNetworkReply *reply); // all the same
 
 // The body also stays with the request, for whoever has to tell of a failure or try again.
 QNetworkRequest http_json_request(const QUrl &url, const QByteArray &body);
@@ -24,6 +22,7 @@ QByteArray http_request_body(const QNetworkReply *reply);
 // What went wrong, without a password that stands in the address.
 QString http_error_text(const QNetworkReply *reply);
 
-// For an answer that is read whole: it fails when it stalls, came packed or grows beyond any that makes
-// sense.
+// For an answer that is read whole: it fails when it stalls or grows beyond any that makes sense.
 void http_limit_answer(QNetworkReply *reply);
+// All of it, unpacked. Empty when it is damaged or too large.
+QByteArray http_read_answer(QNetworkReply *reply);

@@ -22,7 +22,7 @@ void ReportingAPI::handleReply()
         queueRequest(http_request_body(answer));
         return finish();
     }
-    const QJsonDocument document = QJsonDocument::fromJson(answer->readAll());
+    const QJsonDocument document = QJsonDocument::fromJson(http_read_answer(answer));
     if (document.isNull())
         return refuseAnswer();
     takeAnswer(document.object(), http_request_body(answer));

@@ -25,26 +25,33 @@ UrlFetch::UrlFetch(const QUrl &url, ReplaceFile &file) : file(file), reply(manag
 bool UrlFetch::takeData(bool isLast)
 {
     silence.start();
-    unwritten += reply->readAll();
+    const QByteArray bytes = reply->readAll();
+    if (!unpacker)
+        unpacker.emplace(reply);
+    unpacker->add(bytes);
+    for (QByteArray piece; !(piece = unpacker->take()).isEmpty();) {
+        unwritten += piece;
+        if (!store(false))
+            return false;
+    }
+    tellProgress(bytes.size());
+    return !isLast || store(true);
+}
+
+bool UrlFetch::store(bool isLast)
+{
     if (!started && unwritten.size() < PAGE_START_BYTES && !isLast)
         return true;
     if (!std::exchange(started, true) && isRefused())
         return false;
     if (!write())
         return failToWrite();
-    if (written > LARGEST_FILE)
-        return fail(tr("The server sends more than any file has"));
-    tellProgress();
-    return true;
+    return written <= LARGEST_FILE || fail(tr("The server sends more than any file has"));
 }
 
 // Servers and hotel networks send a web page in place of the file, and call it a success.
 bool UrlFetch::isRefused()
 {
-    if (http_came_packed(reply)) {
-        fail(tr("The server sent the file packed, which it wasn't asked for"));
-        return true;
-    }
     if (!isErrorPage())
         return false;
     const QByteArray start = unwritten.left(PAGE_START_BYTES);
@@ -55,14 +62,15 @@ bool UrlFetch::isRefused()
     return true;
 }
 
+// The Content-Type alone says little: a script that hands out files calls all of them HTML.
 bool UrlFetch::isErrorPage() const
 {
-    const QByteArray start = unwritten.left(PAGE_START_BYTES).trimmed().toLower();
-    return reply->header(QNetworkRequest::ContentTypeHeader)
-               .toString()
-               .contains("html", Qt::CaseInsensitive) ||
-           (unwritten.size() < PAGE_START_BYTES && start.contains("doctype html")) ||
-           start.startsWith("<!doctype html") || start.startsWith("<html");
+    const QByteArray start = unwritten.left(PAGE_START_BYTES).toLower();
+    const bool saysHtml = start.contains("doctype html") || start.contains("<html") ||
+                          reply->rawHeader("Content-Type").toLower().contains("html");
+    constexpr char BYTE_ORDER_MARK[] = "\xef\xbb\xbf";
+    return (unwritten.size() < PAGE_START_BYTES && start.contains("doctype html")) ||
+           (saysHtml && QByteArray(start).replace(BYTE_ORDER_MARK, "").trimmed().startsWith('<'));
 }
 
 bool UrlFetch::write()
@@ -76,12 +84,13 @@ bool UrlFetch::write()
     return true;
 }
 
-void UrlFetch::tellProgress()
+void UrlFetch::tellProgress(int added)
 {
+    received += added;
     const qint64 total = reply->header(QNetworkRequest::ContentLengthHeader).toLongLong();
-    const int reached = total > 0 ? int(written * 100 / total) : 0;
+    const int reached = total > 0 ? int(received * 100 / total) : 0;
     if (reached > std::exchange(percent, reached))
-        emit progress(float(written) / float(total));
+        emit progress(float(received) / float(total));
 }
 
 void UrlFetch::onReplyFinished()
@@ -92,6 +101,8 @@ void UrlFetch::onReplyFinished()
         fail(tr("The server answered %1 and sent no file").arg(status));
     else if (!takeData(true))
         return;
+    else if (!unpacker->isWhole())
+        fail(tr("What arrived is damaged"));
     else if (written == 0) // no file that is fetched is empty, and an empty one would replace a good one
         fail(tr("The server sent nothing"));
     else if (!file.sync())

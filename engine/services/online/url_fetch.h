@@ -6,6 +6,9 @@
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTimer>
+#include <optional>
+
+#include "engine/services/online/http_unpacker.h"
 
 class ReplaceFile;
 
@@ -23,11 +26,12 @@ signals:
 
 private:
     bool takeData(bool isLast); // false when that was the end
+    bool store(bool isLast);    // the same
     bool isRefused();
     bool isErrorPage() const;
     bool write();
     bool failToWrite();
-    void tellProgress();
+    void tellProgress(int added);
     void onReplyFinished();
     bool fail(const QString &reason); // gives false
     void end(const QStringList &errors);
@@ -37,7 +41,9 @@ private:
     QNetworkReply *reply;
     QTimer silence;
     QCryptographicHash digest{QCryptographicHash::Md5};
+    std::optional<HttpUnpacker> unpacker; // from the first bytes on
     QByteArray unwritten;
+    qint64 received = 0;
     qint64 written = 0;
     int percent = 0;
     bool started = false; // enough has come to tell the file from an error page

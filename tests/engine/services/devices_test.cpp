@@ -73,6 +73,21 @@ TEST_F(Devices, AProtectedRelayPanelIsWatchedAndSwitched)
     EXPECT_TRUE(lyntec_changed() && lyntec_relay_state23() && (panel.zones[10].state & LYNTEC_CHANGED));
 }
 
+TEST_F(Devices, APanelThatPacksItsPagesIsReadButNotWithoutEnd)
+{
+    lyntec_panels[0].address = address("10.77.0.3");
+    Lyntec client;
+    const QByteArray states = "P21=1";
+    for (const QByteArray &page : {states, "P21=2" + QByteArray(17 << 20, ' ')}) {
+        device.answer = [&page](const auto &) {
+            return HttpServer::file(gzipped(page), "200 OK", "Content-Encoding: gzip\r\n");
+        };
+        client.requestStatus(0);
+        exchange(&client);
+        EXPECT_EQ(lyntec_panels[0].relays[0].state, 0x101u);
+    }
+}
+
 TEST_F(Devices, TheDemonstrationPanelNeedsItsHost)
 {
     lyntec_panels[0].address = LYNTEC_DEMO_ADDRESS;
@@ -92,7 +107,8 @@ TEST_F(Devices, OnlyANodeThatIsNamedGetsThePassword)
         chauvet_add_node(address(ip));
     chauvet_create();
     const auto poll = [this](const QByteArray &password, const QByteArray &named = "10.77.0.9, 10.77.0.3") {
-        data.write("secrets.dat", "node_user=admin\nnode_password=" + password + "\nnode_address=" + named);
+        data.write("secrets.dat",
+                   "node_user = admin\r\nnode_password=" + password + "\r\nnode_address=" + named);
         chauvet_password[0] = chauvet_password_addresses[0] = 0;
         secrets_load();
         EXPECT_EQ(QFileInfo(data.path("secrets.dat")).permission(QFile::ReadGroup | QFile::ReadOther), false);
@@ -102,6 +118,8 @@ TEST_F(Devices, OnlyANodeThatIsNamedGetsThePassword)
     EXPECT_EQ(poll(""), "");
     EXPECT_EQ(poll("right", ""), "");
     EXPECT_EQ(poll("right", "10.77.0.30"), "");
+    const int room = sizeof chauvet_password_addresses - 1;
+    EXPECT_EQ(poll("right", QByteArray(room - 9, ',') + "10.77.0.30"), ""); // cut, it would name another
     EXPECT_TRUE(device.loginsSeen.isEmpty());
     EXPECT_EQ(poll("wrong"), "");
     EXPECT_EQ(poll("right"), "GET /get_values.cgi");

@@ -2,7 +2,6 @@
 #include <QMessageBox>
 #include <QProgressDialog>
 #include <gtest/gtest.h>
-#include <zlib.h>
 
 #include "engine/services/online/file_downloader.h"
 #include "engine/services/online/http.h"
@@ -15,22 +14,6 @@ namespace
 
 const QByteArray NEW_FILE = QByteArray("new ").repeated(50000);
 const QString NEW_MD5 = QCryptographicHash::hash(NEW_FILE, QCryptographicHash::Md5).toHex();
-
-QByteArray gzipped(const QByteArray &bytes)
-{
-    z_stream stream = {};
-    constexpr int GZIP_WINDOW = 15 + 16;
-    deflateInit2(&stream, Z_BEST_SPEED, Z_DEFLATED, GZIP_WINDOW, 8, Z_DEFAULT_STRATEGY);
-    QByteArray packed(int(deflateBound(&stream, uLong(bytes.size()))), 0);
-    stream.next_in = reinterpret_cast<Bytef *>(const_cast<char *>(bytes.data()));
-    stream.avail_in = uInt(bytes.size());
-    stream.next_out = reinterpret_cast<Bytef *>(packed.data());
-    stream.avail_out = uInt(packed.size());
-    deflate(&stream, Z_FINISH);
-    packed.truncate(int(stream.total_out));
-    deflateEnd(&stream);
-    return packed;
-}
 
 struct Downloads : testing::Test {
     Downloads()
@@ -88,6 +71,15 @@ TEST_F(Downloads, FilesArriveOneAfterAnother)
     EXPECT_EQ(QDir(data.path("to")).entryList(QDir::Files).size(), 3);
 }
 
+TEST_F(Downloads, AScriptMaySendThemPackedAndCallThemHtml)
+{
+    answer = HttpServer::file(gzipped(NEW_FILE), "200 OK",
+                              "Content-Encoding: gzip\r\nContent-Type: text/html\r\n");
+    fetch(NEW_MD5);
+    ASSERT_TRUE(waitFor([this] { return ends; }));
+    EXPECT_TRUE(data.read("to/a") == NEW_FILE);
+}
+
 TEST_F(Downloads, BadAnswersKeepTheOldFile)
 {
     const struct {
@@ -104,7 +96,7 @@ TEST_F(Downloads, BadAnswersKeepTheOldFile)
         {HttpServer::file("<?xml version='1.0'?><!--" + NEW_FILE, "200 OK",
                           "Content-Type: application/xhtml+xml\r\n"),
          "There was a problem"},
-        {HttpServer::file(gzipped(NEW_FILE).chopped(99), "200 OK", "Content-Encoding: gzip\r\n"), "packed"},
+        {HttpServer::file(gzipped(NEW_FILE).chopped(99), "200 OK", "Content-Encoding: gzip\r\n"), "damaged"},
         {HttpServer::half(NEW_FILE, true), "stopped"},
     };
     for (const auto &bad : cases) {

@@ -67,6 +67,24 @@ TEST_F(LibraryUpdate, WhatIsNoWholeLibraryReplacesNothing)
     }
 }
 
+TEST_F(LibraryUpdate, OneDamagedFixtureDoesNotKeepTheOthersAway)
+{
+    for (int i = 0; i < 10; ++i)
+        Fixture("Acme", "Spot", QByteArray("Mode ") + char('0' + i))
+            .channel("Dimmer", ATTRIB_INTENSITY, CHAN_HTP)
+            .save();
+    Fixture("Acme", "Spot", "Wide").channel("Dimmer", ATTRIB_INTENSITY, CHAN_HTP).save();
+    headlib_pack(data.path("show/heads/").toUtf8(), data.path("new.all").toUtf8());
+    QByteArray spoilt = data.read("new.all");
+    spoilt.replace(int(head_index[0].library_offset), 9, "?????????");
+    data.write("new.all", spoilt);
+    for (const QString &name : QDir(data.path("show/heads")).entryList({"*.hed"}))
+        QFile::remove(data.path("show/heads/" + name));
+    headidx_generate(1);
+    headlib_download_update();
+    expectItCanBePatchedFrom();
+}
+
 TEST_F(LibraryUpdate, FromWhereTheReportServiceSays)
 {
     HttpServer service(hosts, "10.77.0.2");
