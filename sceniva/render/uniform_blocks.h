@@ -45,7 +45,8 @@ struct BeamBlock {
     QVector4D clipNormalA;         // of the rear wall, in beam space; w: z of the floor's normal
     QVector4D frames[4];           // framing blades: a point of the edge, and where the light is
     float beamAspectRatio;
-    float unused[3]; // a bound range has to hold whole vectors
+    float meshCut;   // of the far end of the mesh, in its own z, where no light gets
+    float unused[2]; // a bound range has to hold whole vectors
 };
 static_assert(offsetof(BeamBlock, invBeamMat) == 128 && offsetof(BeamBlock, frames) == 304);
 static_assert(offsetof(BeamBlock, beamAspectRatio) == 368 && sizeof(BeamBlock) == 384);

@@ -16,4 +16,5 @@ layout(std140) uniform beamData
     vec4 frame3;
     vec4 frame4;
     float beamAspectRatio;
+    float meshCut; // of the far end of the mesh, in its z: no light gets there
 };

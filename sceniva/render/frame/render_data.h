@@ -16,7 +16,8 @@ class QRecursiveMutex;
 namespace Vis
 {
 
-constexpr float DEFAULT_ZOOM = 7.8823524f; // degrees
+constexpr float DEFAULT_ZOOM = 7.8823524f;  // degrees
+constexpr float ROOM_WALL_THICKNESS = 0.1f; // of the floor too
 
 struct CameraParams {
     QVector3D position; // added to the world: the negated place of the eye, from half the room's height

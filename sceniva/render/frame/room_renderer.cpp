@@ -177,7 +177,7 @@ void RoomRenderer::setVertexLayout(const Frame &frame)
 // A little behind the rear wall and below the floor.
 void RoomRenderer::updateClipPlanes()
 {
-    constexpr float BEHIND = 0.01f + 0.1f; // the wall's thickness
+    constexpr float BEHIND = 0.01f + ROOM_WALL_THICKNESS;
     staticObject.clipPlaneA = {0, 0, 1, 0.5f * roomSize.z() + datum.z() + BEHIND};
     staticObject.clipPlaneB = {0, 1, 0, datum.y() + BEHIND};
 }

@@ -10,8 +10,6 @@ namespace Vis
 namespace
 {
 
-constexpr float WALL_THICKNESS = 0.1f;
-
 QMatrix4x4 moved(float x, float y, float z)
 {
     QMatrix4x4 place;
@@ -42,9 +40,10 @@ void RoomRenderer::clear()
 void RoomRenderer::buildRoomGeometry()
 {
     const float width = roomSize.x(), height = roomSize.y(), depth = roomSize.z();
-    roomBox = buildBoxMesh(meshStore, {width, WALL_THICKNESS, depth}, moved(0, -WALL_THICKNESS / 2, 0));
-    meshStore.appendRange(roomBox, buildBoxMesh(meshStore, {width, height, WALL_THICKNESS},
-                                                moved(0, height / 2, -(depth + WALL_THICKNESS) / 2)));
+    roomBox =
+        buildBoxMesh(meshStore, {width, ROOM_WALL_THICKNESS, depth}, moved(0, -ROOM_WALL_THICKNESS / 2, 0));
+    meshStore.appendRange(roomBox, buildBoxMesh(meshStore, {width, height, ROOM_WALL_THICKNESS},
+                                                moved(0, height / 2, -(depth + ROOM_WALL_THICKNESS) / 2)));
     roomBox.textureId = TEXTURE_WALL_BACK;
     if (!objectBlocks) {
         return;

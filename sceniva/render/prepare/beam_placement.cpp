@@ -8,6 +8,7 @@
 #include <QtMath>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <optional>
 
 namespace
@@ -156,6 +157,43 @@ void placeBeamMatrices(const FixtureElement &element, const BeamPlace &place, Be
     placePrisms(element, beam);
 }
 
+// How far along its axis a beam can get before all of its light has met the floor or the rear wall.
+// Beams are several times longer than a room is high, and what lies behind the floor would cover much of the
+// picture.
+float lengthInRoom(const BeamPlacing &placing, const BeamRecord &beam, const BeamBlock &block)
+{
+    constexpr float NEVER = std::numeric_limits<float>::infinity();
+    const QVector3D half = placing.frame.roomSize / 2;
+    const QVector3D lamp = block.pointSource.toVector3D() + placing.datum; // the floor's middle is at 0
+    const QVector3D lens = lamp + beam.model.mapVector({0, -block.pointSource.w(), 0});
+    if (lens.y() <= 0 || lens.z() <= -half.z()) {
+        return NEVER;
+    }
+    const float tangent = block.beamParams.x();
+    float toFloor = 0, toWall = 0; // of the corner that gets there last
+    for (const QVector2D corner : {QVector2D(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
+        const QVector3D way = beam.model.mapVector({corner.x() * tangent, -1, corner.y() * tangent});
+        const float down = way.y() < 0 ? (lamp.y() + Vis::ROOM_WALL_THICKNESS) / -way.y() : NEVER;
+        const float back = way.z() < 0 ? (lamp.z() + half.z() + Vis::ROOM_WALL_THICKNESS) / -way.z() : NEVER;
+        const QVector3D end = lamp + std::min(down, back) * way;
+        const bool meetsRoom =
+            std::fabs(end.x()) <= half.x() && end.y() <= 2 * half.y() && end.z() <= half.z();
+        if (!meetsRoom) {
+            return NEVER;
+        }
+        toFloor = std::max(toFloor, down);
+        toWall = std::max(toWall, back);
+    }
+    return std::min(toFloor, toWall);
+}
+
+// What lies farther than this, in the z of the beam's mesh: from -1 at the start to 1 at its full length, as
+// depths are.
+float meshBehind(float distance, float start, float length)
+{
+    return distance < length ? 2 * start * (length / distance - 1) / (length - start) : 0;
+}
+
 // What the camera and the room add to it.
 void placeCamera(const BeamPlacing &placing, const BeamRecord &beam, BeamBlock &block)
 {
@@ -163,6 +201,11 @@ void placeCamera(const BeamPlacing &placing, const BeamRecord &beam, BeamBlock &
     block.beamCamera = QVector4D(camera, beam.iris);
     block.beamParams.setW((camera.x() * camera.x() + camera.z() * camera.z()) * block.beamParams.z() -
                           camera.y() * camera.y());
+
+    const bool endsInRoom = !(placing.frame.renderOptions & Vis::NoShadows); // or else shines on
+    const float length = block.beamParams.y();
+    const float end = endsInRoom ? lengthInRoom(placing, beam, block) : length;
+    block.meshCut = meshBehind(end, block.pointSource.w(), length);
 
     const QVector3D wall(0, 0, -placing.frame.roomSize.z() / 2 - placing.datum.z());
     const QVector3D floor(0, -placing.datum.y(), 0);

@@ -22,6 +22,8 @@ struct Rig {
     FixtureTemplateSpec spec;
     ElementState state;
     std::unique_ptr<StaticFixtureRenderObject> head;
+    HeadItemSpec item;
+    QVector3D datum;
 
     explicit Rig(int beamCount = 1)
     {
@@ -31,7 +33,6 @@ struct Rig {
         spec.columns = spec.rows = 1;
         head = std::make_unique<StaticFixtureRenderObject>(spec);
         head->addLens(0, {LENS_SPOT, 2 * LENS_RADIUS}, state);
-        HeadItemSpec item;
         item.position = {1, 5.25f, 2}; // the lens is half a head lower
         head->update(item);
         head->recomputeTransforms();
@@ -49,7 +50,7 @@ struct Rig {
     const BeamBlock &place()
     {
         show();
-        placeFixtureBeams(*head, lenses, {blocks, crossSections, beams, frame, {}});
+        placeFixtureBeams(*head, lenses, {blocks, crossSections, beams, frame, datum});
         return blocks.block<BeamBlock>(beams[0].beamBlock);
     }
     // In the cross-section, 0 to 1.
@@ -155,6 +156,38 @@ TEST(BeamPlacement, GobosAndPrismsReachTheRecord)
     EXPECT_EQ(beam.prisms[0].facets.size(), 3u);
     EXPECT_EQ(beam.prismAngles[0], 45);
     EXPECT_EQ(rig.lenses[0].lensKind, 0x0D000002u);
+}
+
+TEST(BeamPlacement, TheMeshEndsBelowTheFloorWhenAllLightMeetsIt)
+{
+    constexpr float WHOLE = -100;
+    const struct {
+        const char *name;
+        QVector3D head;
+        float datum;
+        Vis::RenderOptions options;
+        float end;
+    } cases[] = {
+        {"over the floor", {1, 5.25f, 2}, 0, {}, -0.1f},
+        {"the floor is lower", {1, 5.25f, 2}, 1, {}, -1.1f},
+        {"past its edge", {4.9f, 5.25f, 2}, 0, {}, WHOLE},
+        {"the lens is below it", {1, 0.1f, 2}, 0, {}, WHOLE},
+        {"light goes through", {1, 5.25f, 2}, 0, Vis::NoShadows, WHOLE},
+    };
+    for (const auto &c : cases) {
+        Rig rig;
+        rig.item.position = c.head;
+        rig.head->update(rig.item);
+        rig.head->recomputeTransforms();
+        rig.datum.setY(c.datum);
+        rig.frame.renderOptions = c.options;
+        const BeamBlock &block = rig.place();
+        const QMatrix4x4 toWorld = QMatrix4x4(block.invBeamMat.columns).transposed();
+        if (c.end == WHOLE)
+            EXPECT_EQ(block.meshCut, 0) << c.name;
+        else
+            EXPECT_NEAR(toWorld.map(QVector3D(0, 0, 1 - block.meshCut)).y(), c.end, 0.001) << c.name;
+    }
 }
 
 TEST(BeamPlacement, ExtremeAnglesGiveNumbers)

@@ -53,6 +53,7 @@ TEST(ShaderPrograms, BlocksLieAsTheFrameWritesThem)
         {PROGRAM_BEAM, "frame1", offsetof(BeamBlock, frames)},
         {PROGRAM_BEAM, "frame4", offsetof(BeamBlock, frames[3])},
         {PROGRAM_BEAM, "beamAspectRatio", offsetof(BeamBlock, beamAspectRatio)},
+        {PROGRAM_BEAM, "meshCut", offsetof(BeamBlock, meshCut)},
         {PROGRAM_BEAM, "cameraPos", offsetof(StaticBeamBlock, cameraPos)},
         {PROGRAM_BEAM, "vpMatrix", offsetof(StaticBeamBlock, vpMatrix)},
         {PROGRAM_BEAM, "beamVpMatrix", offsetof(StaticBeamBlock, beamVpMatrix)},
