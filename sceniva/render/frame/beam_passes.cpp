@@ -37,6 +37,13 @@ std::pair<ShaderProgram, UniformSlot> surfaceProgram(RenderOptions options, bool
                          : std::pair(PROGRAM_PROJECTION_SMOOTH_SHADOWS, UNIFORM_SMOOTH_SHADOW_TILE);
 }
 
+// Of what is bound to the active unit.
+void setFilter(Gl *gl, GLint filter)
+{
+    gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
+}
+
 void setViewport(Gl *gl, QSize size)
 {
     gl->glViewport(0, 0, size.width(), size.height());
@@ -232,10 +239,18 @@ void RoomRenderer::drawHaze(const Frame &frame, std::span<const LitBeam> run)
     frame.shared.useProgram(gl, renderData.renderOptions & NoShadows ? PROGRAM_BEAM : PROGRAM_BEAM_SHADOWS);
     bindFramebuffer(frame, framebuffers[FBO_BEAM]);
     gl->glBlendFunc(GL_ONE, GL_ONE);
+    // Without a GPU most of the haze's time goes into mixing texels, which nobody sees: it is blurred later.
+    const bool coarse = frame.shared.drawsOnProcessor;
+    if (coarse) {
+        setFilter(gl, GL_NEAREST);
+    }
     for (const LitBeam &lit : run) {
         if (lit.beam->drawBeam && !frame.shared.isStopped()) {
             drawBeamMesh(frame, lit, UNIFORM_BEAM_SHADOW_TILE);
         }
+    }
+    if (coarse) {
+        setFilter(gl, GL_LINEAR);
     }
 }
 

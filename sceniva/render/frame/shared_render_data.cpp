@@ -112,7 +112,6 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, b
     size = newSize;
     highQuality = highQualityBeams;
     hardShadows = hardOnes;
-    fullBlur.resize(gl, size);
     reducedBlur.resize(gl, scaled(size, 1 / 2.2));
     const int longer = std::max(size.width(), size.height());
     const bool coarse = coarseShadows();
@@ -157,6 +156,7 @@ void SharedRenderDataGL3::resizeBeamTexture(Gl *gl)
 {
     beamSize = scaled(size, double(beamScale())).expandedTo({1, 1});
     allocateTexture2D(gl, frameTextures[FRAME_BEAMS], LIGHT, beamSize);
+    fullBlur.resize(gl, drawsOnProcessor ? beamSize : size);
 }
 
 uint32_t SharedRenderDataGL3::blurReduced(Gl *gl, uint32_t source, QSize sourceSize, const MeshRange &quad,
@@ -185,7 +185,7 @@ uint32_t SharedRenderDataGL3::blur(Gl *gl, BlurData &targets, uint32_t source, Q
         gl->glBindTexture(GL_TEXTURE_2D, pass == 0 ? source : targets.textures[(pass + 1) % 2]);
         gl->glDrawElements(GL_TRIANGLE_STRIP, GLsizei(quad.indexCount), GL_UNSIGNED_INT,
                            reinterpret_cast<const void *>(quad.indexOffset));
-        texels = targets.size;
+        texels = &targets == &fullBlur ? size : targets.size;
     }
     gl->glViewport(0, 0, size.width(), size.height());
     return targets.textures[1];
