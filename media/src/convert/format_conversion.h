@@ -54,8 +54,8 @@ private:
     // Thumbnails.
     void createThumbnail(MediaAnalysis &media, const QString &workFolder);
     QImage takePicture(const MediaAnalysis &media, const QString &workFolder);
-    bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
-    bool listAgain(const ConversionInfo &request);
+    bool updateThumbnail(const ConversionInfo &request, const FileStamp &version, const QString &workFolder);
+    FileStamp listAgain(const ConversionInfo &request);
 
     // The index.
     std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first

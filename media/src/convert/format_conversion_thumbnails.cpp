@@ -44,14 +44,14 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
     return image;
 }
 
-bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QString &workFolder)
+bool FormatConversion::updateThumbnail(const ConversionInfo &request, const FileStamp &version,
+                                       const QString &workFolder)
 {
     if (!thumbnailsHaveRoom())
         return false;
     MediaAnalysis media(request);
     media.destination = request.file.absoluteFilePath(); // it is in the library
     logHeader("Updating thumbnail", media.destination);
-    const FileStamp version = FileStamp::of(media.destination);
     const bool succeeded = attempt([&] { createThumbnail(media, workFolder); });
     // It isn't the file's fault when it was stopped or the disk is full.
     if (succeeded || (!isStopped() && thumbnailsHaveRoom()))
@@ -59,32 +59,37 @@ bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QStr
     return succeeded;
 }
 
-// False for what isn't media.
-bool FormatConversion::listAgain(const ConversionInfo &request)
+// Which version the index tells of now. None of what isn't media.
+FileStamp FormatConversion::listAgain(const ConversionInfo &request)
 {
     const QString path = request.file.absoluteFilePath();
     const FileStamp version = FileStamp::of(path);
     size_t errors = 0;
     const QString line = makeIndexLine(request.file, errors);
-    if (line.isEmpty())
+    if (line.isEmpty()) {
         emit mediaTreated(path, version, false);
-    else
-        emit mediaListed(line);
-    return !line.isEmpty();
+        return {};
+    }
+    emit mediaListed(line);
+    return version;
 }
 
 void FormatConversion::updateThumbnails(const QList<ConversionInfo> &list)
 {
     // All can be played before the first thumbnail is made.
     QList<ConversionInfo> media;
+    QHash<QString, FileStamp> versions;
     for (int i = 0; i < list.size() && !isStopped(); ++i) {
         status.progress(0, size_t(list.size()), "Reading files");
-        if (listAgain(list[i]))
-            media += list[i];
+        const FileStamp version = listAgain(list[i]);
+        if (!version.exists())
+            continue;
+        media += list[i];
+        versions[list[i].file.filePath()] = version;
     }
     doAll(media, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
-          [this](const ConversionInfo &request, const QString &work) {
-              return updateThumbnail(request, work);
+          [&](const ConversionInfo &request, const QString &work) {
+              return updateThumbnail(request, versions[request.file.filePath()], work);
           });
 }
 

@@ -78,7 +78,7 @@ bool MediaLibrary::replaceContents(const QString &path, bool keepNames)
     return contents->valid;
 }
 
-bool MediaLibrary::write(const QString &path) const
+bool MediaLibrary::write(const QString &path, const std::function<bool()> &mayReplace) const
 {
     QString text;
     {
@@ -98,7 +98,7 @@ bool MediaLibrary::write(const QString &path) const
     const QByteArray bytes = text.toUtf8();
     return file.stream() &&
            fwrite(bytes.constData(), 1, size_t(bytes.size()), file.stream()) == size_t(bytes.size()) &&
-           file.finish();
+           file.sync() && (!mayReplace || mayReplace()) && file.finish();
 }
 
 // The name of its folder, which may have been made just now.

@@ -16,6 +16,7 @@
 #include <QString>
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -59,8 +60,9 @@ public:
     bool reload();
     // The same, of an index that was made of the files alone: media keep their names.
     bool reloadRebuilt(const QString &rebuiltIndex);
-    // False when the file couldn't be written. Then the old one is still there.
-    bool write(const QString &path) const;
+    // False when the file couldn't be written, or mustn't be replaced any more by the time that the disk has
+    // the new one. Then the old one is still there.
+    bool write(const QString &path, const std::function<bool()> &mayReplace = {}) const;
 
     // Adding replaces an element that has the same numbers. False when the entry isn't right.
     bool add(const Entry &entry);

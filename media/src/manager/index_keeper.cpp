@@ -8,6 +8,12 @@
 
 static constexpr int WRITE_DELAY_MS = 1000;
 
+// Programs that write a file piece by piece seldom stop at the end of a line.
+static bool ends_with_line(QFile &file)
+{
+    return file.size() > 0 && file.seek(file.size() - 1) && file.read(1) == "\n";
+}
+
 IndexKeeper::IndexKeeper(MediaLibrary &library, QObject *parent)
     : QObject(parent), library(library), path(QFileInfo(mediaFilePath(MEDIA_INDEX)).absoluteFilePath()),
       copyPath(QFileInfo(dataFilePath(THUMBNAIL_FOLDER, MEDIA_INDEX)).absoluteFilePath()),
@@ -49,7 +55,7 @@ void IndexKeeper::watch()
 void IndexKeeper::close()
 {
     watcher.reset();
-    if (unsaved) {
+    for (int i = 0; i < 2 && unsaved; ++i) { // others may write at the same time
         readChanges();
         write();
     }
@@ -57,18 +63,33 @@ void IndexKeeper::close()
 
 // ---- Reading ---------------------------------------------------------------------------------------------
 
-void IndexKeeper::readChanges()
+// While it is gone, a program may be replacing it. The layers go on with what is known.
+bool IndexKeeper::hasChanged() const
 {
     const FileStamp version = FileStamp::of(path);
-    // While it is gone, a program may be replacing it. The layers go on with what is known.
-    if (!version.exists() || version == known)
+    return version.exists() && version != known;
+}
+
+void IndexKeeper::readChanges()
+{
+    if (!hasChanged())
         return;
+    const FileStamp version = FileStamp::of(path);
+    QFile file(path);
+    const bool isReadable = file.open(QIODevice::ReadOnly);
+    if (!version.isSettled() && !(isReadable && ends_with_line(file))) {
+        writeSoon(); // which looks again
+        return;
+    }
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "MediaManager::watchedFileChange() : %s", path.toUtf8().constData());
     if (Logger::isEnabled(LEVEL_INFO))
         log_printf(LEVEL_INFO, "Reading %s", path.toUtf8().constData());
     known = version;
-    library.reload();
+    if (isReadable && version.size > 0)
+        library.reload();
+    else
+        writeSoon(); // a full disk may have left nothing of it
 }
 
 // The index doesn't name the folders, so it stays right when one gets another name.
@@ -112,7 +133,12 @@ bool IndexKeeper::write()
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "MediaManager::writeMediaLibrary() to %s", path.toUtf8().constData());
     writeTimer.stop();
-    unsaved = !library.write(path);
+    unsaved = !library.write(path, [this] { return !hasChanged(); });
+    if (unsaved && hasChanged()) {
+        readChanges();
+        writeSoon();
+        return false;
+    }
     if (unsaved) {
         log_printf(LEVEL_ERROR, "Couldn't write the media index");
         return false;

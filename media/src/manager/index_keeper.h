@@ -24,6 +24,8 @@ public:
     // Before each change of the library: what others have written. Changes that nobody could miss for a
     // second are written together.
     void readChanges();
+    // False when it failed, or others have written meanwhile. Their content is read then, and may lack the
+    // latest changes of the library.
     bool write();
     void writeSoon();
 
@@ -38,6 +40,7 @@ private:
     void watch();
     void followFolders();
     void refreshCopy();
+    bool hasChanged() const; // by others
 
     MediaLibrary &library;
     const QString path;
