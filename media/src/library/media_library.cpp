@@ -72,10 +72,36 @@ bool MediaLibrary::replaceContents(const QString &path, bool keepNames)
     std::unique_ptr<Contents> fresh = read(path);
     if (keepNames)
         fresh->keepNames(*contents);
+    const bool isValid = fresh->valid;
+    take(std::move(fresh));
+    return isValid;
+}
+
+void MediaLibrary::take(std::unique_ptr<Contents> fresh)
+{
     fresh->continueSerials(*contents);
     const QMutexLocker lock(&mutex);
     contents.swap(fresh);
-    return contents->valid;
+}
+
+void MediaLibrary::followFolders(const QList<QFileInfo> &found)
+{
+    const auto isKnown = [this](const QFileInfo &folder) {
+        const QString name = folder.fileName();
+        return name.contains(' ') || contents->folders[folderNumber(name)].folderName == name;
+    };
+    const QMutexLocker changing(&changes);
+    if (std::all_of(found.begin(), found.end(), isKnown))
+        return;
+    auto fresh = std::make_unique<Contents>();
+    fresh->mediaFolder = mediaFolder;
+    fresh->verbose = verbose;
+    fresh->refusedLines = contents->refusedLines;
+    fresh->nameFolders(found);
+    for (const auto &[key, line] : contents->lines())
+        fresh->readLine(line.trimmed());
+    fresh->valid = !fresh->refusedLines && !fresh->entries.empty();
+    take(std::move(fresh));
 }
 
 bool MediaLibrary::write(const QString &path, const std::function<bool()> &mayReplace) const

@@ -10,6 +10,7 @@
 // which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial.
 #pragma once
 
+#include <QFileInfo>
 #include <QList>
 #include <QMetaType>
 #include <QMutex>
@@ -60,6 +61,8 @@ public:
     bool reload();
     // The same, of an index that was made of the files alone: media keep their names.
     bool reloadRebuilt(const QString &rebuiltIndex);
+    // Libraries whose folders have other names now. The index doesn't name them, so it stays right.
+    void followFolders(const QList<QFileInfo> &found);
     // False when the file couldn't be written, or mustn't be replaced any more by the time that the disk has
     // the new one. Then the old one is still there.
     bool write(const QString &path, const std::function<bool()> &mayReplace = {}) const;
@@ -107,6 +110,7 @@ private:
 
     std::unique_ptr<Contents> read(const QString &path) const;
     bool replaceContents(const QString &path, bool keepNames);
+    void take(std::unique_ptr<Contents> fresh);
     bool addChanging(const Entry &entry);
     QString findFolder(uint32_t library);
 

@@ -37,7 +37,7 @@ void IndexKeeper::open()
         connect(watcher.get(), signal, this, [this] {
             watch();
             readChanges();
-            followFolders();
+            library.followFolders(libraryFolders(QFileInfo(path).path()));
         });
     }
     watch();
@@ -92,23 +92,8 @@ void IndexKeeper::readChanges()
         writeSoon(); // a full disk may have left nothing of it
 }
 
-// The index doesn't name the folders, so it stays right when one gets another name.
-void IndexKeeper::followFolders()
-{
-    const QList<QFileInfo> folders = libraryFolders(QFileInfo(path).path());
-    const auto isKnown = [this](const QFileInfo &folder) {
-        const QString name = folder.fileName();
-        return name.contains(' ') || library.libraryName(folderNumber(name)) == name;
-    };
-    if (std::all_of(folders.begin(), folders.end(), isKnown) || (unsaved && !write()))
-        return;
-    library.reload();
-}
-
 void IndexKeeper::catchUp()
 {
-    readChanges();
-    followFolders();
     takeConversions();
     const QFileInfo index(path), copy(copyPath);
     if (unsaved || (!index.exists() && !library.elementIds().isEmpty())) {

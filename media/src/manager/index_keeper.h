@@ -38,7 +38,6 @@ signals:
 
 private:
     void watch();
-    void followFolders();
     void refreshCopy();
     bool hasChanged() const; // by others
 

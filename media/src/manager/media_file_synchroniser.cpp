@@ -57,7 +57,10 @@ void MediaFileSynchroniser::stopWatching()
 void MediaFileSynchroniser::check()
 {
     index.catchUp();
-    lookAtFiles();
+    // After that, since a slow disk takes its time: a film that seems to have gone could lose its number.
+    const QList<QFileInfo> folders = libraryFolders(mediaFilePath({}));
+    library.followFolders(folders);
+    lookAtFiles(folders);
     if (library.takeArrived())
         index.writeSoon(); // and so consoles hear of them
     followMissing();
@@ -67,12 +70,12 @@ void MediaFileSynchroniser::check()
     askForTreatment();
 }
 
-void MediaFileSynchroniser::lookAtFiles()
+void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
 {
     const QHash<QString, FileState> before = std::exchange(files, {});
     numbers.clear();
     moving.clear();
-    for (const QFileInfo &folder : libraryFolders(mediaFilePath({}))) {
+    for (const QFileInfo &folder : folders) {
         // Some programs copy into hidden files first.
         const QDir dir(folder.absoluteFilePath());
         for (const QString &name : dir.entryList(QDir::Files | QDir::Hidden, QDir::NoSort)) {

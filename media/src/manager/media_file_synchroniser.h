@@ -51,7 +51,7 @@ private:
         enum { OPEN, DONE, FAILED } treatment = OPEN; // the line and the thumbnail of this version
     };
     void timerEvent(QTimerEvent *) override { check(); }
-    void lookAtFiles();
+    void lookAtFiles(const QList<QFileInfo> &folders); // those of the libraries
     static FileState lookAgain(const QString &path, FileState state);
     FileState firstLook(const QString &path, const MediaLibrary::ElementId &id) const;
     void followMissing();

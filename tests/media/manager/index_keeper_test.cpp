@@ -1,6 +1,6 @@
 #include "media/src/manager/index_keeper.h"
 
-#include "media/src/library/media_library.h"
+#include "media/src/manager/media_file_synchroniser.h"
 #include "tests/support/media_files.h"
 
 #include <gtest/gtest.h>
@@ -54,4 +54,25 @@ TEST(IndexKeeper, LosesNothingThatOthersWrite)
     setAge(data.path("show/media/index.csv"), 10);
     keeper.readChanges();
     EXPECT_EQ(library.entry(12, 8)->name, "Clip 8") << "some editors leave out the last line end";
+}
+
+TEST(IndexKeeper, AFolderCanGetAnotherNameAtAnyTime)
+{
+    const DataDirectory data;
+    data.write("show/media/index.csv", makeMedia(data, "012_Concert", "007_sunset.mp4"));
+    data.write("show/media/012_Concert/007_draft.mp4", "the younger one");
+    for (const char *film : {"007_sunset.mp4", "007_draft.mp4"})
+        setAge(data.path("show/media/012_Concert/") + film, 100);
+    MediaLibrary library(data.path("show/media/index.csv"));
+    MediaFileSynchroniser synchroniser(library, 60000);
+    for (const char *name : {"012_Tour", "012_Gala"}) {
+        synchroniser.check();
+        synchroniser.noteThumbnail(12, 7);
+        meanwhile = [&] { QDir(data.path("show/media")).rename(library.libraryName(12), name); };
+        synchroniser.check();
+        EXPECT_FALSE(meanwhile);
+        synchroniser.check();
+        EXPECT_EQ(library.filePath(12, 7), data.path("show/media/") + name + "/007_sunset.mp4");
+        EXPECT_EQ(library.entry(12, 7)->name, "Clip 7");
+    }
 }
