@@ -172,8 +172,9 @@ static void play_beside_thumbnails(benchmark::State &state)
     for (auto _ : state) {
         layers.drawn = 0;
         layers.longestGap = 0;
-        QElapsedTimer time;
+        QElapsedTimer time, whole;
         time.start();
+        whole.start();
         std::thread maker([&] {
             for (int i = 0; i < 12; i++) {
                 ChildProgram program;
@@ -188,6 +189,7 @@ static void play_beside_thumbnails(benchmark::State &state)
         while (time.isValid())
             layers.play(1);
         state.counters["freeze_ms"] = double(layers.longestGap);
+        state.counters["shown"] = layers.drawn / (double(whole.elapsed()) / 1000 * 25);
         maker.join();
     }
 }

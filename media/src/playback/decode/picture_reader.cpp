@@ -8,6 +8,9 @@
 // Reading on to a picture this near takes no longer than a jump to the whole one before it.
 static constexpr int NEAR_BY = 16;
 
+// A screen that was held up leaves out some pictures. The sound beside them goes on.
+static constexpr int MOST_LEFT_OUT = 5;
+
 // A file may place its time stamps later than its packets. Each further jump begins this much earlier.
 static constexpr int SECONDS_BACK[] = {0, 1, 10};
 static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begins at the first picture
@@ -62,6 +65,7 @@ AvError PictureReader::seek(int64_t number)
 {
     if (prepared && number == shown)
         return {};
+    const bool plays = !fresh && !prepared;
     prepared.reset();
     if (fresh && number > 0) { // the first picture's time tells that of all others
         FramePtr first;
@@ -74,11 +78,35 @@ AvError PictureReader::seek(int64_t number)
     jumps = 0;
     const int64_t ahead = number - next;
     jumped = ahead != 0 || shown != next - 1;
+    leavesOut = plays && shown == next - 1 && ahead > 0 && ahead <= MOST_LEFT_OUT;
     if (recall(number))
         return {};
     if (next != UNKNOWN && (ahead == 0 || (buildsOnOthers && ahead > 0 && ahead <= NEAR_BY)))
         return {};
+    if (leavesOut && passOver())
+        return {};
+    leavesOut = false;
     return jump();
+}
+
+// Without decoding them. False when the picture behind them builds on them.
+bool PictureReader::passOver()
+{
+    while (packet && nextPacket() >= 0) {
+        const bool is_picture = packet->stream_index == file.info.videoStream;
+        if (is_picture && next == wanted) {
+            const bool is_whole = packet->flags & AV_PKT_FLAG_KEY;
+            ahead.push_front(std::move(packet));
+            packet.reset(av_packet_alloc());
+            return is_whole;
+        }
+        if (is_picture)
+            next++;
+        else if (packet->stream_index == file.info.audioStream)
+            decodeSound(preparedSound);
+        av_packet_unref(packet.get());
+    }
+    return false;
 }
 
 // Only backwards: these come without sound.
@@ -195,7 +223,7 @@ AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
     }
     passed.clear();
     sound = std::exchange(preparedSound, {}); // of a picture that wasn't wanted in the end, and of later ones
-    const bool reaches_back = !sound.empty();
+    const bool reaches_back = !sound.empty() && !leavesOut;
     const AvError error = find(picture, sound);
     if (!error) {
         shown = next - 1;
@@ -236,7 +264,7 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
             continue;
 
         buildsOnOthers |= !decoded->key_frame;
-        if (file.audioStream && (!passed.empty() || next < wanted))
+        if (file.audioStream && !leavesOut && (!passed.empty() || next < wanted))
             drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
         if (next++ >= wanted) {
             picture = std::move(decoded);

@@ -22,11 +22,12 @@ public:
     void readSoundAhead(std::vector<FramePtr> &sound); // some of what would follow
 
     int64_t lastRead() const { return shown; }
-    bool hasJumped() const { return jumped; } // the last seek left the order of the file
+    bool hasJumped() const { return jumped && !leavesOut; } // the last seek left the order of the file
 
 private:
     enum Landing { LOST, TOO_FAR, PLACED };
 
+    bool passOver();
     AvError jump();
     AvError rewind();
     void flush();
@@ -51,6 +52,7 @@ private:
     int64_t next = 0;  // the number of the picture that decoding gives
     int64_t shown = UNKNOWN;
     bool jumped = false;
+    bool leavesOut = false; // that seek, a few pictures of a clip that plays
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
     bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself

@@ -224,10 +224,12 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     shownFrame = frame->frameNumber;
     const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
     const bool is_chosen = !opening && frame->mediaSequence == clip;
+    if (visible)
+        upload(*frame); // which takes long with a large photo: the last clip's sound goes on until then
     if (is_chosen)
         releasePicture();
     if (visible) {
-        showFrame(*frame, sequence);
+        leadSound(*frame, sequence);
     } else {
         TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld zero intensity",
                     (long long)sequence);
@@ -247,20 +249,24 @@ bool MediaLayer::isDue(const Frame &frame) const
     return (held && frame.mediaSequence == uploadedClip) || (!opening && frame.mediaSequence == clip);
 }
 
-void MediaLayer::showFrame(const Frame &frame, SequenceNumber sequence)
+void MediaLayer::upload(const Frame &frame)
 {
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
-    } else {
-        const bool is_first = std::exchange(uploadedClip, frame.mediaSequence) != frame.mediaSequence;
-        // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
-        if (frame.frame || is_first)
-            renderer->newFrame(frame);
-        if (frame.frame && is_first)
-            setPictureSize(uprightSize(*frame.frame));
-        frameQueue.markRendered(frame);
-        reportTime();
+        return;
     }
+    const bool is_first = std::exchange(uploadedClip, frame.mediaSequence) != frame.mediaSequence;
+    // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
+    if (frame.frame || is_first)
+        renderer->newFrame(frame);
+    if (frame.frame && is_first)
+        setPictureSize(uprightSize(*frame.frame));
+    frameQueue.markRendered(frame);
+    reportTime();
+}
+
+void MediaLayer::leadSound(const Frame &frame, SequenceNumber sequence)
+{
     if (frame.sequence > sequence) // a clip's first picture may be drawn ahead of its time, not its sound
         return;
     Frame times = frame;

@@ -152,7 +152,8 @@ private:
 
     bool renderFromQueue(SequenceNumber sequence);
     bool isDue(const Frame &frame) const;
-    void showFrame(const Frame &frame, SequenceNumber sequence);
+    void upload(const Frame &frame);
+    void leadSound(const Frame &frame, SequenceNumber sequence);
     void holdPicture();
     void releasePicture();
     bool goesWithOthers() const;

@@ -150,11 +150,13 @@ void AudioStream::removePendingLoops()
 
 void AudioStream::checkQueue()
 {
+    const Pts_us due = state == PLAYING ? dueTime() : INT64_MAX;
     for (size_t i = firstLoop(); i-- > 0;) {
         Frame &frame = queue[i];
         frame.compareWithVideo(lastVideoFrame);
         const bool leads_on = i + 1 < queue.size() && queue[i + 1].containsTime(lastVideoFrame.start);
-        if (frame.syncState == SyncState::BEHIND && frame.position != frame.start && leads_on)
+        const bool is_due = frame.end > due; // the picture is on the screen only a frame later
+        if (frame.syncState == SyncState::BEHIND && (is_due || (frame.position != frame.start && leads_on)))
             keep(frame);
     }
     if (int64_t(queue.front().sequence) == lastSequence && queue.front().discard)

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-static constexpr Pts_us RUNS_LOW = 60'000;   // with less left the device doesn't wait for the next picture
+static constexpr Pts_us RUNS_LOW = 45'000;   // with less left the device doesn't wait for the next picture
 static constexpr Pts_us RUNS_DRY = 22'000;   // the next look at it may come too late
 static constexpr int PICTURE_TIMEOUT = 1000; // ms. Without a new picture the device may fall idle
 
@@ -46,7 +46,8 @@ void AudioStream::writeAudio()
         }
         written = writePeriod();
         ready -= written;
-    } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize);
+    } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize &&
+             device.heldTime() < RUNS_LOW); // the more it holds, the later it ends with its clip
 }
 
 // A period ends early where a loop begins again, so that the device can smooth the joint.

@@ -276,6 +276,26 @@ TEST(MediaDecoder, HandsOverSoundBesideThePictures)
     EXPECT_NEAR(pictures.sound[1].start, 3'000'000, 50'000);
 }
 
+// As when the screen was held up.
+TEST(MediaDecoder, PicturesThatAreLeftOutCostNoSound)
+{
+    const ClipFolder folder;
+    for (const QString encoder : {"-c:v mjpeg -c:a pcm_s16le", "-c:v libx264 -g 10 -bf 2 -c:a pcm_s16le"}) {
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(folder.makeWithSound("clip.mov", encoder, 50)));
+        for (const int number : {0, 1, 3, 4, 9, 10, 16, 17, 18})
+            EXPECT_EQ(pictures.get(number), number) << qPrintable(encoder);
+        Pts_us end = 0;
+        for (const Frame &block : pictures.sound) {
+            ASSERT_EQ(block.kind, FrameKind::AUDIO) << qPrintable(encoder);
+            EXPECT_NEAR(block.start, end, 50) << qPrintable(encoder);
+            end = block.end;
+        }
+        EXPECT_GT(end, 700'000) << qPrintable(encoder);
+    }
+}
+
 TEST(MediaDecoder, LeavesOutSoundThatItCannotPlayBesidePictures)
 {
     const ClipFolder folder;

@@ -196,7 +196,10 @@ TEST_F(MediaLayerTest, AClipPlaysOnWhileTheNextOneOpens)
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
     EXPECT_EQ(play(2), (Numbers{0, 1}));
     std::vector<float> gains;
-    QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [&](float gain) { gains.push_back(gain); });
+    QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [&](float gain) {
+        gains.push_back(gain);
+        EXPECT_EQ(screen->shown, gain == 7 ? 50 : 1); // a large picture takes a while to the graphics card
+    });
     layer.setAudioGainPan(0.3F, 0.5F);
     layer.setMedia(clips.make("next.mov", "-c:v mjpeg", 60), 50, -1, PlayMode::LOOP, false, 1);
     layer.setAudioGainPan(7, 0.5F);
