@@ -193,12 +193,11 @@ bool AudioWaveformReader::fillGapBefore(WaveformChunk &chunk)
 }
 
 // The sound ends where ffmpeg gives no more, unless the file is longer: then it is a gap. But asked for a
-// time behind its end, an Ogg file gives its last second again and again, so there only the length counts.
+// time behind the end, some formats give their last moment again and again, so there only the length counts.
 bool AudioWaveformReader::isLastChunk() const
 {
     const QString output = QString::fromUtf8(waveformProcess->readAll());
-    const bool isOgg = ffmpeg_opened_ogg(output);
-    if (chunkSamples > 0 && !isOgg)
+    if (chunkSamples > 0 && !ffmpeg_repeats_the_end(output))
         return false;
     const int length = ffmpeg_duration(output).value_or(0);
     if (length == 0 || output.contains("Estimating duration"))

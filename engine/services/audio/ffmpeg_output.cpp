@@ -10,6 +10,12 @@ bool ffmpeg_opened_ogg(const QString &output)
     return input.match(output).hasMatch();
 }
 
+bool ffmpeg_repeats_the_end(const QString &output)
+{
+    static const QRegularExpression input("^Input #0, (ogg|mpegts),", QRegularExpression::MultilineOption);
+    return input.match(output).hasMatch();
+}
+
 // "  Duration: 00:03:25.43, start: ...", or "N/A" for the time.
 std::optional<int> ffmpeg_duration(const QString &output)
 {

@@ -184,13 +184,16 @@ TEST_F(Audio, ChunksAreJoinedAndKeptForTheNextReader)
 
 TEST_F(Audio, AFileEndsWhereItsSoundDoes)
 {
-    // An Ogg file gives its last second again and again; sound that starts late makes chunks short or empty.
+    // An Ogg file or a transport stream gives its last moment again and again; sound that starts late makes
+    // chunks short or empty.
     const QStringList late = {"-f", "lavfi", "-i", "color=s=16x16:r=1:d=70", "-af", "asetpts=PTS+0.5/TB"};
     makeTone("a.ogg", 600, 70);
+    makeTone("a.ts", 600, 70);
     makeTone("b.mkv", 600, 70, late);
     const QStringList later = {"-f", "lavfi", "-i", "color=s=16x16:r=1:d=140", "-af", "asetpts=PTS+130/TB"};
     makeTone("c.mkv", 600, 10, later);
-    for (const auto &[name, seconds] : {std::pair("a.ogg", 70), {"b.mkv", 70}, {"c.mkv", 140}}) {
+    for (const auto &[name, seconds] :
+         {std::pair("a.ogg", 70), {"a.ts", 70}, {"b.mkv", 70}, {"c.mkv", 140}}) {
         AudioWaveformReader reader(name);
         ASSERT_EQ(read(reader), AudioWaveformReader::LOADED);
         EXPECT_NEAR(reader.recordCount(), seconds * 100 + 25, 30) << name;
