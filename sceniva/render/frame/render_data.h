@@ -59,6 +59,7 @@ struct RenderData {
     QVector3D nearPlanePoint;
     bool wireframeAlt = false; // draw lines instead of light
     bool recompute = true;     // the matrices don't follow the camera yet
+    uint32_t boundsSerial = 0; // of the scene's bounds that they were made for
 };
 
 } // namespace Vis

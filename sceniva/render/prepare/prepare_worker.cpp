@@ -103,8 +103,8 @@ void PrepareWorker::prepare(RoomRenderer &renderer, RenderData &renderData)
     if (!shown || !renderer.initialised) {
         return;
     }
-    const bool roomChanged = updateSceneBounds(*shown);
-    const bool optionsChanged = copyRenderData(renderer, renderData, roomChanged);
+    updateSceneBounds(*shown);
+    const bool optionsChanged = copyRenderData(renderer, renderData);
     {
         // In one go: a batch takes the item of its id for one of the kind that it was built for.
         QMutexLocker lock(&shown->mutex);
@@ -117,9 +117,9 @@ void PrepareWorker::prepare(RoomRenderer &renderer, RenderData &renderData)
     renderer.updateBatchMatrices();
 }
 
-// True when the room or something in it is elsewhere. Room::changedSinceTick can't tell: it lasts for one
-// tick at most, which may fall between two frames.
-bool PrepareWorker::updateSceneBounds(Room &shown)
+// Room::changedSinceTick can't tell whether something is elsewhere: it lasts for one tick at most, which may
+// fall between two frames.
+void PrepareWorker::updateSceneBounds(Room &shown)
 {
     QMutexLocker lock(&shown.mutex);
     const SceneBounds before = bounds;
@@ -129,19 +129,22 @@ bool PrepareWorker::updateSceneBounds(Room &shown)
             bounds.include(corner);
         }
     }
-    return std::exchange(seenGeometry, shown.geometrySerial) != shown.geometrySerial || bounds != before;
+    if (std::exchange(seenGeometry, shown.geometrySerial) != shown.geometrySerial || bounds != before) {
+        boundsSerial++;
+    }
 }
 
 // True when the render options are new to the renderer.
-bool PrepareWorker::copyRenderData(RoomRenderer &renderer, RenderData &renderData, bool roomChanged) const
+bool PrepareWorker::copyRenderData(RoomRenderer &renderer, RenderData &renderData) const
 {
     if (!renderData.mutex) {
         host_log_file_error("withMutex() called with null mutex");
         return false;
     }
     QMutexLocker lock(renderData.mutex);
-    if (roomChanged || renderData.recompute) {
+    if (renderData.boundsSerial != boundsSerial || renderData.recompute) {
         updateCamera(renderData, bounds);
+        renderData.boundsSerial = boundsSerial;
         renderData.recompute = false;
         renderData.generation++;
     }

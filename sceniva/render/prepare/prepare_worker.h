@@ -48,8 +48,8 @@ protected:
 private:
     void readMaxBeamArea();
     void prepare(RoomRenderer &renderer, RenderData &renderData);
-    bool updateSceneBounds(Room &room);
-    bool copyRenderData(RoomRenderer &renderer, RenderData &renderData, bool roomChanged) const;
+    void updateSceneBounds(Room &room);
+    bool copyRenderData(RoomRenderer &renderer, RenderData &renderData) const;
     void rebuildBatches(RoomRenderer &renderer, Room &room) const;
     void updateItems(RoomRenderer &renderer, Room &room) const;
 
@@ -57,6 +57,7 @@ private:
     TextureStore *textureStore;
     uint32_t seenGeometry = 0; // Room::geometrySerial that the bounds were made for
     SceneBounds bounds;
+    uint32_t boundsSerial = 1; // counts their changes: a snapshot's camera may see one before the view's
     int32_t maxBeamArea = 140000000; // pixels
     bool timeBudgetCheck = false;    // log how long isRenderTimeTooBig takes
     int64_t lastGuiTick;             // milliseconds

@@ -83,6 +83,21 @@ TEST(RenderWorker, ASnapshotBecomesAnIcon)
     EXPECT_EQ(view.messages.join('\n'), "");
 }
 
+// The planes of its camera enclose what is on the stage.
+TEST(PrepareWorker, AViewFollowsARoomThatASnapshotHasSeenFirst)
+{
+    const auto room = std::make_shared<Room>();
+    OffscreenView view(room, {100, 100});
+    view.draw();
+    RenderData snapshot = view.data;
+    const QMatrix4x4 before = view.data.vpMatrix;
+    room->setDimensionsAndDatum({40, 12, 40}, {});
+    view.prepare.prepareForRenderGL3(&view.renderer, &snapshot, false);
+    view.prepare.prepareForRenderGL3(&view.renderer, &view.data, false);
+    EXPECT_NE(view.data.vpMatrix, before);
+    EXPECT_EQ(view.data.vpMatrix, snapshot.vpMatrix);
+}
+
 TEST(SelectWorker, AnswersWithTheItemUnderAPixel)
 {
     DataDirectory directory;
