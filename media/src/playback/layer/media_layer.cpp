@@ -70,9 +70,9 @@ void MediaLayer::startDeck(Deck &deck)
     // Queued also when this thread opens the file: an error ends what is playing, which may be the caller.
     connect(
         decoder, &MediaDecoder::error, this,
-        [this, &deck] {
+        [this, &deck](int code) {
             if (&deck == &playing())
-                streamError();
+                streamError(code);
         },
         Qt::QueuedConnection);
     connect(

@@ -168,7 +168,7 @@ private:
     bool levelsAreForTheNextClip() const;
     void closeMedia();
     void empty();
-    void streamError();
+    void streamError(int code);
     void openAgainLater();
     void openAgain();
     void showMedia(MediaMode mode);

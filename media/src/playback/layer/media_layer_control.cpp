@@ -6,6 +6,10 @@
 #include "media/src/playback/layer/null_pixel_layer.h"
 #include "media/src/playback/layer/play_cursor.h"
 
+extern "C" {
+#include <libavutil/error.h>
+}
+
 #include <QDateTime>
 #include <QFileInfo>
 #include <utility>
@@ -145,16 +149,24 @@ void MediaLayer::onOpened(bool isOpen)
     QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::closeAfterSound);
 }
 
+// Damaged pictures have codes of FFmpeg's own, or tell of a bad value.
+static bool is_of_disk(int code)
+{
+    constexpr int highest = 1000; // of the system's error numbers
+    return code < 0 && code > -highest && code != AVERROR(EINVAL) && code != AVERROR(ENOMEM);
+}
+
 // Of a clip that plays. One that is to be followed goes anyhow.
-void MediaLayer::streamError()
+void MediaLayer::streamError(int code)
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
-    if (opening)
+    if (opening || clip == NO_CLIP)
         return;
     if (shownFrame)
         lostAt = shownFrame;
     stop();
-    openAgainLater();
+    if (is_of_disk(code)) // a damaged film would flash up each time
+        openAgainLater();
 }
 
 // The console still asks for the file, and its disk may be back in a moment.

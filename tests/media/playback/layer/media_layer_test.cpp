@@ -345,6 +345,21 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
     EXPECT_EQ(tick(), (first + 1) % 50);
 }
 
+TEST_F(MediaLayerTest, ADamagedFilmDoesNotFlashUpAgain)
+{
+    QFile film(clips.make("film.mov", "-c:v mjpeg", 60));
+    ASSERT_TRUE(film.open(QFile::ReadWrite) && film.seek(film.size() / 4));
+    film.write(QByteArray(int(film.size() / 2), 'x'));
+    film.close();
+    choose(film.fileName(), PlayMode::LOOP);
+    ASSERT_TRUE(waitFor([this] {
+        ask();
+        draw();
+        return mode == MediaMode::NONE;
+    }));
+    EXPECT_FALSE(waitFor([this] { return mode != MediaMode::NONE || layer.isOpening(); }, 500));
+}
+
 TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
 {
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
