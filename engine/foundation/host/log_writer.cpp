@@ -5,9 +5,8 @@
 #include <ctime>
 #include <thread>
 #include <unistd.h>
-#include <utility>
 
-static constexpr int LONGEST_WAIT_MS = 5000;
+static constexpr time_t LONGEST_WAIT = 5; // seconds
 
 LogWriter::LogWriter(int file) : file(file)
 {
@@ -21,25 +20,33 @@ void LogWriter::add(std::string_view line)
         ++missing;
         return;
     }
-    unwritten += line.size() + 1;
+    added += line.size() + 1;
     waiting += line;
     waiting += '\n';
     changed.notify_one();
 }
 
-uint64_t LogWriter::takeMissing()
+uint64_t LogWriter::missingToTell()
 {
     const std::lock_guard lock(mutex);
-    return waiting.size() > MOST_WAITING / 2 ? 0 : std::exchange(missing, 0);
+    if (isFull || waiting.size() > MOST_WAITING / 2 || told == missing)
+        return 0;
+    return told = missing;
 }
 
-bool LogWriter::settle() const
+bool LogWriter::settle()
 {
-    constexpr timespec millisecond = {0, 1'000'000};
     if (gettid() == threadId)
         return false;
-    for (int waited = 0; unwritten; ++waited) {
-        if (waited == LONGEST_WAIT_MS)
+    constexpr timespec millisecond = {0, 1'000'000};
+    const uint64_t all = added; // other threads may go on
+    timespec start, now;
+    clock_gettime(CLOCK_MONOTONIC, &start);
+    while (done < all) {
+        clock_gettime(CLOCK_MONOTONIC, &now);
+        if (now.tv_sec - start.tv_sec > LONGEST_WAIT)
+            hangs = true;
+        if (hangs)
             return false;
         nanosleep(&millisecond, nullptr);
     }
@@ -56,23 +63,36 @@ void LogWriter::run()
         text.swap(waiting);
         lock.unlock();
         write(text);
-        unwritten -= text.size();
+        done += text.size();
+        hangs = false;
         text.clear();
         lock.lock();
     }
 }
 
-// What a full disk doesn't take is missing, too.
+// What a full disk doesn't take is missing, too. When there is room again, the line that it has cut ends
+// first.
 void LogWriter::write(std::string_view text)
+{
+    std::string_view rest = text;
+    if (!isCut || writeSome("\n").empty()) {
+        rest = writeSome(text);
+        isCut = rest.size() < text.size() && text[text.size() - rest.size() - 1] != '\n';
+    }
+    const std::lock_guard lock(mutex);
+    isFull = !rest.empty();
+    missing += uint64_t(std::count(rest.begin(), rest.end(), '\n'));
+}
+
+// Returns what the disk didn't take.
+std::string_view LogWriter::writeSome(std::string_view text)
 {
     while (!text.empty()) {
         const ssize_t length = ::write(file, text.data(), text.size());
-        if (length >= 0) {
+        if (length >= 0)
             text.remove_prefix(size_t(length));
-        } else if (errno != EINTR) {
-            const std::lock_guard lock(mutex);
-            missing += uint64_t(std::count(text.begin(), text.end(), '\n'));
-            return;
-        }
+        else if (errno != EINTR)
+            break;
     }
+    return text;
 }

@@ -23,22 +23,26 @@ public:
 
     // A line that finds no room is left out.
     void add(std::string_view line);
-    // How many lines are missing since the last call, as soon as there is room to tell.
-    uint64_t takeMissing();
-    // Waits until all that was added is written, but no longer than a hanging disk deserves. A signal handler
-    // may call it.
-    bool settle() const;
+    // How many lines are missing since the start. 0 when that was told, and until there is room to tell it.
+    uint64_t missingToTell();
+    // Waits until all that was added before is written, but no longer than a hanging disk deserves. A signal
+    // handler may call it.
+    bool settle();
 
 private:
     void run();
     void write(std::string_view text);
+    std::string_view writeSome(std::string_view text);
 
     const int file;
     std::mutex mutex; // guards what follows
     std::condition_variable changed;
     std::string waiting;
-    uint64_t missing = 0;
+    uint64_t missing = 0, told = 0; // lines
+    bool isFull = false;            // the disk
 
-    std::atomic<size_t> unwritten = 0; // bytes, with those that are being written
+    bool isCut = false;                        // the last line, by a full disk
+    std::atomic<uint64_t> added = 0, done = 0; // bytes
+    std::atomic<bool> hangs = false;           // nobody waits for this disk again before it has moved on
     std::atomic<pid_t> threadId = 0;
 };

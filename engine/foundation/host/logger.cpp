@@ -4,7 +4,6 @@
 #include <QLocale>
 #include <QThread>
 #include <cinttypes>
-#include <cstdlib>
 #include <cstring>
 #include <set>
 #include <string>
@@ -142,10 +141,10 @@ void Logger::write(const LogLevel &level, char tag, const char *format, va_list 
     put_thread(line + thread_column);
     char *text = line + text_column;
     LogWriter *writer = writer_of(this);
-    if (const uint64_t missing = writer ? writer->takeMissing() : 0) {
+    if (const uint64_t missing = writer ? writer->missingToTell() : 0) {
         line[letter_column] = level_letters[LEVEL_WARNING];
         snprintf(text, size_t(line + sizeof line - text),
-                 "%" PRIu64 " lines are missing here: the disk didn't take them in time", missing);
+                 "%" PRIu64 " lines are missing up to here: the disk didn't take them in time", missing);
         writeLine(line);
     }
     line[letter_column] = level_letters[level];
@@ -181,12 +180,12 @@ void log_in_background()
     background_writer = new LogWriter(log->file.handle());
     background_log = log;
     on_crash(log_settle);
-    std::atexit(log_settle);
 }
 
-void log_settle()
+// Also at the very end of the program, when the last destructor may have logged.
+[[gnu::destructor]] void log_settle()
 {
-    if (const LogWriter *writer = background_writer)
+    if (LogWriter *writer = background_writer)
         writer->settle();
 }
 
@@ -266,7 +265,7 @@ void Logger::remove()
     if (left_out)
         log->printf(LEVEL_INFO, "%" PRIu64 " more lines were left out", left_out);
     lock.relock();
-    if (const LogWriter *writer = writer_of(log); writer && !writer->settle())
+    if (LogWriter *writer = writer_of(log); writer && !writer->settle())
         return; // a disk that hangs keeps the file, but not the program
     log->file.close();
 }

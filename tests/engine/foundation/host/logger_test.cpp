@@ -7,6 +7,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <string>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
@@ -125,6 +126,33 @@ TEST_F(LoggerTest, ThreadsMayLogWhileTheLogStops)
         EXPECT_GT(line.size(), 21);
 }
 
+TEST_F(LoggerTest, OnADiskThatWasFullAllLinesAreWholeOrCounted)
+{
+    Logger::install(new Logger(dir.filePath("full.log")));
+    log_in_background();
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit room;
+    getrlimit(RLIMIT_FSIZE, &room);
+    const rlimit little{1000, room.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &little);
+    constexpr int sent = 100;
+    for (int i = 0; i < sent; ++i) {
+        log_printf(LEVEL_RENDER, "line %i.", i);
+        log_settle();
+    }
+    setrlimit(RLIMIT_FSIZE, &room);
+    log_printf(LEVEL_RENDER, "there is room.");
+    log_settle();
+    log_printf(LEVEL_RENDER, "all is well.");
+    Logger::remove();
+
+    const QStringList all = lines(), whole = all.filter(QRegularExpression("line \\d+\\.$"));
+    ASSERT_GE(all.size(), 3);
+    EXPECT_TRUE(all[all.size() - 3].endsWith("there is room."));
+    EXPECT_TRUE(all[all.size() - 2].contains(QString(" %1 lines are missing").arg(sent - whole.size())))
+        << qPrintable(all[all.size() - 2]);
+}
+
 // A log on a disk that takes nothing until somebody reads it.
 class HangingLog : public LoggerTest
 {
@@ -176,7 +204,7 @@ TEST_F(HangingLog, KeepsNobodyWaitingAndTellsWhatIsMissing)
     while (told.empty()) {
         for (const std::string &line : readTo("the end")) {
             whole += line.ends_with(filler);
-            if (line.find("lines are missing here") != std::string::npos)
+            if (line.find("lines are missing up to here") != std::string::npos)
                 told = line;
         }
     }
@@ -188,14 +216,21 @@ TEST_F(HangingLog, KeepsNobodyWaitingAndTellsWhatIsMissing)
 
 TEST_F(HangingLog, HasAllThatWasLoggedBeforeACrash)
 {
-    for (const int signal : {SIGABRT, SIGSEGV}) {
+    void (*const crashes[])() = {
+        [] { abort(); }, [] { raise(SIGSEGV); },
+#ifdef __x86_64__
+        [] { asm volatile("int3"); }, // a library's breakpoint, which doesn't happen again
+#endif
+    };
+    for (const auto crash : crashes) {
         const pid_t program = fork();
         if (program == 0) {
             start(); // not before: a fork can come in the midst of another thread's start
             for (int i = 0; i < 3000; ++i)
                 log_printf(LEVEL_RENDER, "line %i of a program that is about to crash", i);
             log_printf(LEVEL_RENDER, "last words");
-            signal == SIGABRT ? abort() : void(raise(signal));
+            crash();
+            _exit(0);
         }
         QThread::msleep(50);
         EXPECT_EQ(readTo("last words").size(), 3001u);
