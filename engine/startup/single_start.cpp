@@ -26,7 +26,9 @@ static bool is_taken(int file)
 bool claim_data_directory(const QString &program)
 {
     const QString name = datadir_file_path('.' + program.toLower() + ".lock");
-    const int file = open(QFile::encodeName(name), O_RDWR | O_CREAT | O_CLOEXEC, 0666); // open until the end
+    int file = open(QFile::encodeName(name), O_RDWR | O_CREAT | O_CLOEXEC, 0666); // open until the end
+    if (file < 0) // another user's, or on a disk that is read-only now
+        file = open(QFile::encodeName(name), O_RDONLY | O_CLOEXEC);
     if (file < 0 || !is_taken(file))
         return true;
     close(file);
