@@ -14,14 +14,29 @@ static const ScreenArea *screen_at(const QRect &rect, const ScreenAreas &screens
     return nullptr;
 }
 
+void OutputPlace::restore(const QRect &rect, const ScreenAreas &screens)
+{
+    choose(rect, screens);
+    if (!screens.isEmpty() && screen == screens.first().name)
+        screen.clear();
+}
+
 void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
 {
     place = rect;
     screen.clear();
-    if (const ScreenArea *there = screen_at(rect, screens); there && there != &screens.first()) {
+    if (const ScreenArea *there = screen_at(rect, screens)) {
         screen = there->name;
         corner = there->area.topLeft();
     }
+}
+
+void OutputPlace::follow(const QRect &rect, const ScreenAreas &screens)
+{
+    if (screen.isEmpty() && screen_at(rect, screens) == screen_at(place, screens))
+        place = rect;
+    else
+        choose(rect, screens);
 }
 
 std::optional<QRect> OutputPlace::find(const ScreenAreas &screens)
@@ -29,13 +44,15 @@ std::optional<QRect> OutputPlace::find(const ScreenAreas &screens)
     if (screen.isEmpty()) {
         if (!screen_at(place, screens))
             return std::nullopt;
-        choose(place, screens);
+        restore(place, screens);
         return place;
     }
     for (const ScreenArea &there : screens) {
         if (there.name == screen) {
             place.translate(there.area.topLeft() - corner);
             corner = there.area.topLeft();
+            if (!screen_at(place, {there})) // it has become smaller
+                place.moveTopLeft(corner);
             return place;
         }
     }

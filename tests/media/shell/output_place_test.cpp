@@ -25,7 +25,23 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
     };
     for (const auto &c : cases) {
         OutputPlace place;
-        place.choose(c.chosen, c.at);
+        place.restore(c.chosen, c.at);
         EXPECT_EQ(place.find(c.now), c.found) << c.when;
     }
+}
+
+TEST(OutputPlace, TheUsersChoiceHoldsOnTheOperatorsScreenAndOnASmallerOne)
+{
+    const ScreenArea desk{"desk", {0, 0, 1280, 720}}, deskBeside{"desk", {1920, 0, 1280, 720}};
+    const ScreenArea left{"beam", {0, 0, 1920, 1080}}, right{"beam", {1280, 0, 1920, 1080}};
+    const ScreenArea smaller{"beam", {0, 0, 1024, 768}}, deskBesideThat{"desk", {1024, 0, 1280, 720}};
+    const QRect onDesk(20, 30, 600, 440), farRight(1280 + 1300, 30, 600, 440);
+    OutputPlace place;
+    place.restore(farRight, {desk, right});
+    EXPECT_EQ(place.find({deskBesideThat, smaller}), QRect(0, 0, 600, 440));
+
+    place.restore(farRight, {desk, right});
+    place.follow(onDesk, {desk, right}); // dragged there
+    EXPECT_EQ(place.find({left}), std::nullopt);
+    EXPECT_EQ(place.find({deskBeside, left}), onDesk.translated(1920, 0));
 }

@@ -38,7 +38,7 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
-    place.choose(rememberedGeometry, Screens::areas());
+    place.restore(rememberedGeometry, Screens::areas());
     applyStoredGeometry();
     settling.setSingleShot(true);
     settling.setInterval(SETTLE_MS);
@@ -203,7 +203,7 @@ void VendrelWindow::rememberScreenGeometry()
         return;
     const QRect rect = geometry();
     if (configuration->geometryTracking)
-        place.choose(rect, Screens::areas());
+        place.follow(rect, Screens::areas());
     const QScreen *screen = Screens::screenForRect(rect);
     if (rect == rememberedGeometry || (screen && rect.size() == screen->size()))
         return;
@@ -216,6 +216,7 @@ void VendrelWindow::placeByUser(const QRect &rect)
     settling.stop();
     place.choose(rect, Screens::areas());
     setGeometry(rect);
+    rememberScreenGeometry(); // also when the window was there already
 }
 
 void VendrelWindow::screensChanged()

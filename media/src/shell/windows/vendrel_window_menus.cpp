@@ -197,7 +197,9 @@ void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
 
 void VendrelWindow::showWindowSizeDialog()
 {
-    WindowSizeDialog dialog(isFullScreen() ? configuration->windowRect() : geometry(), this);
+    // The stored place may be on a screen that is gone.
+    WindowSizeDialog dialog(isFullScreen() ? Screens::fitWindowRect(configuration->windowRect()) : geometry(),
+                            this);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
     dialog.setFixedSize(!isFullScreen());
