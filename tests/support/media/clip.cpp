@@ -1,7 +1,10 @@
 #include "tests/support/media/clip.h"
 
+#include <QDir>
 #include <QProcess>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 extern "C" {
 #include <libavutil/frame.h>
@@ -61,4 +64,14 @@ int numberShown(const AVFrame *picture)
     for (int bit = 0; bit < 10; bit++)
         number |= (middle_row[bit * 8 + 4] > 128) << bit;
     return number;
+}
+
+void pull_out_disk_of(const QString &path)
+{
+    const int unreadable = open(QFile::encodeName(path), O_WRONLY | O_CLOEXEC);
+    for (const QFileInfo &file : QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System)) {
+        if (file.symLinkTarget() == path)
+            dup2(unreadable, file.fileName().toInt());
+    }
+    close(unreadable);
 }

@@ -26,3 +26,6 @@ private:
 };
 
 int numberShown(const AVFrame *picture); // -1 without a picture
+
+// Reads of an open file fail from now on, as those from a disk that was pulled out.
+void pull_out_disk_of(const QString &path);

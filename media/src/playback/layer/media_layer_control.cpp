@@ -212,8 +212,8 @@ void MediaLayer::startPlayback()
                                            pending.speed, pending.mode);
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
-    if (const uint32_t frame = std::exchange(lostAt, 0))
-        next->goOnAt(frame);
+    if (lostAt)
+        next->goOnAt(lostAt); // and next time again, until the disk gives a picture
     setPlayback(std::move(next));
     playback->start();
 }

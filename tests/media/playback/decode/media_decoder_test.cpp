@@ -184,6 +184,23 @@ TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
     EXPECT_EQ(pictures.error, 0);
 }
 
+TEST(MediaDecoder, ADiskThatFailsIsNoEndOfTheFilm)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("long.mov", "-vf noise=alls=40:allf=t -c:v mpeg4 -q:v 1 -g 1000", 1000);
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    uint count = 1000;
+    QObject::connect(&decoder, &MediaDecoder::frameCountUpdated, [&](uint lowered) { count = lowered; });
+    ASSERT_TRUE(decoder.open(path));
+    EXPECT_EQ(pictures.get(0), 0);
+    pull_out_disk_of(path);
+    for (int number = 10; number < 1000 && !pictures.error; number += 10)
+        pictures.get(number);
+    EXPECT_NE(pictures.error, 0);
+    EXPECT_EQ(count, 1000u);
+}
+
 // That would keep a layer busy for minutes. Here the pictures near the start are spoilt, so that it shows.
 TEST(MediaDecoder, FindsTheEndOfALongCutFileWithoutReadingItAll)
 {

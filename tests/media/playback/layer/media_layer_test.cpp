@@ -5,11 +5,8 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
-#include <QDir>
-#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <set>
-#include <unistd.h>
 #include <utility>
 
 // Writes down what a window would show.
@@ -313,17 +310,6 @@ TEST_F(MediaLayerTest, PlaysTheNextChoiceAfterAFileThatDoesNotOpen)
     EXPECT_TRUE(log.lines().join('\n').contains("missing.mov'"));
 }
 
-// Reads of an open file fail from now on, as those from a disk that was pulled out.
-static void pull_out_disk_of(const QString &path)
-{
-    const int folder = open("/", O_RDONLY | O_CLOEXEC);
-    for (const QFileInfo &file : QDir("/proc/self/fd").entryInfoList(QDir::AllEntries | QDir::System)) {
-        if (file.symLinkTarget() == path)
-            dup2(folder, file.fileName().toInt());
-    }
-    close(folder);
-}
-
 TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
 {
     const QString path = clips.makeWithSound("film.mov", "-c:v mjpeg -c:a pcm_s16le", 50);
@@ -338,6 +324,18 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
         return mode == MediaMode::NONE;
     }));
     QThread::msleep(300); // longer than until the first attempt
+
+    // Now the system has the file's beginning in its memory, but the disk still gives no pictures.
+    QFile::copy(path + ".away", path);
+    ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
+    pull_out_disk_of(path);
+    QFile::remove(path);
+    ASSERT_TRUE(waitFor([this] {
+        ask();
+        draw();
+        return mode == MediaMode::NONE;
+    }));
+
     QFile::rename(path + ".away", path);
     ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
     const int first = tick();
