@@ -122,6 +122,24 @@ TEST_F(VendrelWindowTest, AWindowThatFillsItsScreenComesBackFromFullScreenAsItWa
     EXPECT_TRUE(waitFor([&] { return !window->isFullScreen() && window->geometry() == screen; }));
 }
 
+TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
+{
+    start()->setGeometry(5000, 100, 512, 384);
+    const auto isStoredThere = [&] { return data.read(VENDREL_STATUS_FILE).contains("00001388,00000064"); };
+    ASSERT_TRUE(waitFor(isStoredThere));
+    VendrelWindow *window = start();
+    ASSERT_TRUE(window->isFullScreen());
+    QTimer::singleShot(0, window, [] {
+        auto *dialog = find<WindowSizeDialog>();
+        dialog->setFixedSize(true);
+        dialog->close();
+    });
+    window->showWindowSizeDialog();
+    const QRect screen = QGuiApplication::primaryScreen()->geometry();
+    EXPECT_TRUE(waitFor([&] { return !window->isFullScreen() && screen.contains(window->geometry()); }));
+    EXPECT_TRUE(waitFor([&] { return !isStoredThere(); })); // the next start finds it, too
+}
+
 TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
 {
     start();
