@@ -10,9 +10,8 @@
 #include <QThreadStorage>
 #include <cstring>
 #include <dlfcn.h>
-
-extern "C" void __tsan_acquire(void *address);
-extern "C" void __tsan_release(void *address);
+#include <pthread.h>
+#include <sanitizer/tsan_interface.h>
 
 // What libraries do by themselves can't be judged, and the locks of OpenGL's end the search for deadlocks,
 // and with it the program. TSAN_OPTIONS adds to these and goes before them.
@@ -113,6 +112,43 @@ void QReadWriteLock::unlock()
     real(this);
 }
 
+// What std::timed_mutex waits with. GCC 12's sanitizer doesn't know it.
+extern "C" int pthread_mutex_clocklock(pthread_mutex_t *mutex, clockid_t clock,
+                                       const timespec *deadline) noexcept
+{
+    static const auto real =
+        next((int (*)(pthread_mutex_t *, clockid_t, const timespec *)) nullptr, "pthread_mutex_clocklock");
+    __tsan_mutex_pre_lock(mutex, __tsan_mutex_try_lock);
+    const int failure = real(mutex, clock, deadline);
+    __tsan_mutex_post_lock(mutex, __tsan_mutex_try_lock | (failure ? __tsan_mutex_try_lock_failed : 0), 0);
+    return failure;
+}
+
+// The sanitizer looks away while its own pthread_once runs, and all that the threads of QThread::create and
+// std::async do is called from there.
+struct OnceCall {
+    pthread_once_t *control;
+    void (*routine)();
+};
+static thread_local OnceCall once_call;
+
+static void call_once_and_release()
+{
+    const OnceCall call = once_call; // the routine may come here again
+    call.routine();
+    release(call.control);
+}
+
+extern "C" int pthread_once(pthread_once_t *control, void (*routine)())
+{
+    static const auto real = reinterpret_cast<decltype(&pthread_once)>(
+        dlsym(dlopen("libc.so.6", RTLD_LAZY | RTLD_NOLOAD), "pthread_once"));
+    once_call = {control, routine};
+    const int result = real(control, call_once_and_release);
+    acquire(control);
+    return result;
+}
+
 // ---- Signals and events ----------------------------------------------------------------------------------
 
 void QMetaObject::activate(QObject *sender, const QMetaObject *type, int signal, void **arguments)
@@ -168,9 +204,18 @@ bool QObject::event(QEvent *event)
     if (event->type() == QEvent::MetaCall) {
         release(this);
     }
-    static auto *const ends = new QThreadStorage<ThreadEnd>;
-    ends->localData();
     return handled;
+}
+
+// ---- Threads ---------------------------------------------------------------------------------------------
+
+void QThread::start(Priority priority)
+{
+    static const auto real = next((void (*)(QThread *, Priority)) nullptr, "_ZN7QThread5startENS_8PriorityE");
+    static auto *const ends = new QThreadStorage<ThreadEnd>;
+    connect(
+        this, &QThread::started, this, [] { ends->localData(); }, Qt::DirectConnection);
+    real(this, priority);
 }
 
 bool QThread::wait(QDeadlineTimer deadline)
