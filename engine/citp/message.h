@@ -14,6 +14,12 @@ constexpr uint32_t citp_code(const char (&text)[5])
            uint32_t(uint8_t(text[3])) << 24;
 }
 
+// Server information names its formats backwards, so some ask for their pictures and label them like that.
+constexpr bool citp_is_jpeg(uint32_t format)
+{
+    return format == citp_code("JPEG") || format == citp_code("GEPJ");
+}
+
 constexpr uint32_t CITP_PINF = citp_code("PINF");
 constexpr uint32_t CITP_MSEX = citp_code("MSEX");
 constexpr uint32_t CITP_FPTC = citp_code("FPTC"); // the patch, and ...

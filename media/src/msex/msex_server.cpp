@@ -233,7 +233,7 @@ std::optional<MsexPicture> mp_get_media_thumb(unsigned library, unsigned element
     const QByteArray file = entry ? readThumbnail(entry->thumbPath) : QByteArray();
     if (file.isEmpty())
         return {};
-    if (isJpegCode(format) && file.startsWith("\xFF\xD8"))
+    if (citp_is_jpeg(format) && file.startsWith("\xFF\xD8"))
         return MsexPicture{format, entry->thumbWidth, entry->thumbHeight, file};
     return encodePicture(QImage::fromData(file), format, MSEX_THUMBNAIL_MAX, LAYER_NONE);
 }

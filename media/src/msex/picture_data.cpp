@@ -23,17 +23,12 @@ QByteArray packedPixels(const QImage &image, QImage::Format format)
     return data;
 }
 
-bool isJpegCode(uint32_t format)
-{
-    return format == citp_code("JPEG") || format == citp_code("GEPJ");
-}
-
 std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer)
 {
     MsexPicture picture{format, image.width(), image.height(), {}};
     if (image.isNull())
         return {};
-    const bool isJpeg = isJpegCode(format);
+    const bool isJpeg = citp_is_jpeg(format);
     const bool compressed = isJpeg || format == citp_code("PNG ");
     const int pixelSize = format == citp_code("RGBA") ? 4 : 3;
     if (!compressed && qint64(picture.width) * picture.height * pixelSize > capacity) {

@@ -10,9 +10,7 @@ QByteArray compressedImage(const QImage &image, const char *format); // empty wh
 // Row after row, without the gaps that an image may have between them.
 QByteArray packedPixels(const QImage &image, QImage::Format format);
 
-// Some ask with the letters as the server information has them, backwards. They get them back so.
-bool isJpegCode(uint32_t format);
-
-// As "JPEG", "PNG " or "RGBA" for these format codes, as "RGB8" for every other. Nothing when there is no
-// image or it takes more than `capacity` bytes; `layer` names it in the log.
+// As "JPEG", "PNG " or "RGBA" for these format codes, as "RGB8" for every other. The code comes back as it
+// was asked for. Nothing when there is no image or it takes more than `capacity` bytes; `layer` names it in
+// the log.
 std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer);

@@ -46,7 +46,7 @@ QImage decode_frame(const MsexImageData &image, int version)
     const int64_t pixels = int64_t(image.width) * image.height;
     if (!pixels || pixels > FRAME_PIXELS_MAX)
         return {};
-    if (image.format == citp_code("JPEG"))
+    if (citp_is_jpeg(image.format))
         return decode_jpeg_frame(image);
     if (image.format == citp_code("PNG "))
         return decode_png_frame(image);

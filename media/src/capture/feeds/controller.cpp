@@ -144,7 +144,7 @@ std::optional<MsexPicture> Controller::streamFrame(int source, const QImage &ima
 {
     // What a UDP datagram holds behind the headers of a stream frame.
     constexpr int capacity = 65507 - 38;
-    const bool jpeg = isJpegCode(format);
+    const bool jpeg = citp_is_jpeg(format);
     const QByteArray data = encodeFrame(source, image, jpeg ? FORMAT_JPEG : FORMAT_RGB, capacity);
     if (data.isEmpty())
         return {};

@@ -146,6 +146,10 @@ TEST_P(MsexVersions, AsksForTheOutputAndShowsItsFrames)
     ASSERT_TRUE(shows(slot, Qt::white) && shows(slot, Qt::blue, 0));
     EXPECT_EQ(shown(slot).size(), QSize(100, 100));
     EXPECT_EQ(shown(slot, 0).size(), QSize(100, 90));
+
+    // The group hears streams that others asked for, too.
+    server.send(frame(minor, 7, "GEPJ", {16, 16}, compressed({16, 16}, Qt::black, "JPEG")));
+    EXPECT_TRUE(shows(slot, Qt::black));
 }
 
 TEST_P(MsexVersions, ImportsNamesAndThumbnails)
