@@ -222,7 +222,8 @@ class Judge:
 
         old, new = (volume((steady(self.sound, at) or (-99,))[0]) for at in (start, end))
         heard = [(row[0], volume(row[1])) for row in self.sound if start <= row[0] < end]
-        loudest = max((level for _, level in heard), default=0)
+        # Close to its picture one layer's sound may end while another's begins.
+        loudest = max((level for now, level in heard if not picture or abs(now - picture) > apart), default=0)
         if loudest > 1.1 * max(old, new) + 0.001:
             self.complain(cue, f'sound of {loudest:.3f} between {old:.3f} and {new:.3f}')
         if abs(old - new) < 0.001:

@@ -47,7 +47,7 @@ def move_lamps_of_a_cue(console, window):
     console.ask("clear")
     wait_for("the stage is dark before the cue", lambda: not light_of(window))
     console.ask(f"look {CUE}")
-    before = wait_for("the cue lights the stage", lambda: settled(lambda: light_of(window)))
+    before = wait_for("the cue lights the stage", lambda: light_of(window))
     console.ask("clear")
     for lamp, address in lamps.items():
         universe, channel = address.split("-")
