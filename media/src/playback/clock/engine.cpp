@@ -233,7 +233,7 @@ void Engine::startNewFrame()
 void Engine::nextFrameNumber()
 {
     ++frame;
-    emit currentFrame(frame);
+    emit currentFrame(frame, master().ticksLeft);
 }
 
 void Engine::prepareMaster()

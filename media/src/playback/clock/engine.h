@@ -46,7 +46,7 @@ signals:
     void render(SequenceNumber frame);
     void prepareFrame(SequenceNumber frame, LayerIndex layer);
     void skipFrame(SequenceNumber frame, LayerIndex layer);
-    void currentFrame(SequenceNumber frame);
+    void currentFrame(SequenceNumber frame, float untilShown); // in ms
     void readDmx(); // every 30 ms
 
 protected:

@@ -106,6 +106,7 @@ void MediaLayer::connectAudioStream()
     connect(stream, &AudioStream::stopped, this, &MediaLayer::audioStopped);
     connect(this, &MediaLayer::stopAudio, stream, &AudioStream::stop);
     connect(this, &MediaLayer::renderingVideoFrame, stream, &AudioStream::synchToVideo);
+    connect(this, &MediaLayer::replacingPicture, stream, &AudioStream::prepareToEnd);
     connect(this, &MediaLayer::setMasterVolume, stream, &AudioStream::setMasterVolume);
     connect(this, &MediaLayer::setMasterVolume, this, [this](float volume) { masterVolume = volume; });
     connect(this, &MediaLayer::setAudioDevice, stream, &AudioStream::setDevice);
@@ -162,6 +163,12 @@ void MediaLayer::skipFrame(SequenceNumber sequence, LayerIndex layerIndex)
         playback->skipFrame(sequence, layerIndex);
 }
 
+void MediaLayer::currentFrame(SequenceNumber sequence, float untilShown)
+{
+    onScreen = sequence;
+    shownAt = std::chrono::steady_clock::now() + std::chrono::microseconds(int64_t(1000 * untilShown));
+}
+
 void MediaLayer::setPlayback(std::unique_ptr<Playback> next)
 {
     const std::lock_guard lock(playbackMutex);
@@ -208,7 +215,7 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
     const std::optional<Frame> frame = frameQueue.frameFor(sequence);
-    if (!frame || !isDue(*frame)) {
+    if (!frame || !isDue(*frame, sequence)) {
         shownFrame = 0;
         if (playback)
             TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
@@ -229,7 +236,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     if (is_chosen)
         releasePicture();
     if (visible) {
-        leadSound(*frame, sequence);
+        leadSound(*frame);
     } else {
         TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld zero intensity",
                     (long long)sequence);
@@ -243,10 +250,13 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     return visible || leaving;
 }
 
-// Pictures of the clip before are, as long as they are to be seen.
-bool MediaLayer::isDue(const Frame &frame) const
+// Pictures of the clip before are, as long as they are to be seen. The first one of a clip isn't drawn ahead of
+// its time: the sound begins with it.
+bool MediaLayer::isDue(const Frame &frame, SequenceNumber sequence) const
 {
-    return (held && frame.mediaSequence == uploadedClip) || (!opening && frame.mediaSequence == clip);
+    if (frame.mediaSequence == uploadedClip)
+        return held || (!opening && frame.mediaSequence == clip);
+    return !opening && frame.mediaSequence == clip && frame.sequence <= sequence;
 }
 
 void MediaLayer::upload(const Frame &frame)
@@ -256,6 +266,8 @@ void MediaLayer::upload(const Frame &frame)
         return;
     }
     const bool is_first = std::exchange(uploadedClip, frame.mediaSequence) != frame.mediaSequence;
+    if (is_first)
+        emit replacingPicture();
     // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
     if (frame.frame || is_first)
         renderer->newFrame(frame);
@@ -265,13 +277,13 @@ void MediaLayer::upload(const Frame &frame)
     reportTime();
 }
 
-void MediaLayer::leadSound(const Frame &frame, SequenceNumber sequence)
+void MediaLayer::leadSound(const Frame &frame)
 {
-    if (frame.sequence > sequence) // a clip's first picture may be drawn ahead of its time, not its sound
-        return;
+    using std::chrono::microseconds;
     Frame times = frame;
     times.frame.reset();
-    emit renderingVideoFrame(times);
+    const auto left = duration_cast<microseconds>(shownAt.load() - std::chrono::steady_clock::now());
+    emit renderingVideoFrame(times, std::max<Pts_us>(left.count(), 0));
 }
 
 // ---- From one clip to the next ---------------------------------------------------------------------------

@@ -24,6 +24,7 @@
 #include <QTimer>
 #include <array>
 #include <atomic>
+#include <chrono>
 #include <mutex>
 #include <optional>
 
@@ -103,7 +104,7 @@ public slots:
     // The clock's, from its own thread.
     void prepareFrame(SequenceNumber sequence, LayerIndex index);
     void skipFrame(SequenceNumber sequence, LayerIndex index);
-    void currentFrame(SequenceNumber sequence) { onScreen = sequence; }
+    void currentFrame(SequenceNumber sequence, float untilShown);
 
     void onBuffersSwapped(TimeSource::TimeMs time); // places the next frame
 
@@ -114,7 +115,9 @@ signals:
     void openStream(const QString &path, bool audioOnly);
     void audioLevel(LayerIndex index, bool hasAudio, float left, float right);
     void stopAudio();
-    void renderingVideoFrame(const Frame &frame); // its times, without the picture
+    // Its times, without the picture, and when it will be on the screen.
+    void renderingVideoFrame(const Frame &frame, Pts_us untilShown);
+    void replacingPicture(); // by another clip's, which may take a while
     void setMasterVolume(float volume);
     void setAudioDevice(uint device);
     void mediaMode(LayerIndex index, MediaMode mode);
@@ -126,6 +129,7 @@ protected:
     void timerEvent(QTimerEvent *event) override;
 
 private:
+    using SteadyTime = std::chrono::steady_clock::time_point;
     static constexpr int64_t NO_CLIP = -1;
 
     struct MediaRequest {
@@ -151,9 +155,9 @@ private:
     Deck &other() { return decks[1 - playingDeck]; }
 
     bool renderFromQueue(SequenceNumber sequence);
-    bool isDue(const Frame &frame) const;
+    bool isDue(const Frame &frame, SequenceNumber sequence) const;
     void upload(const Frame &frame);
-    void leadSound(const Frame &frame, SequenceNumber sequence);
+    void leadSound(const Frame &frame);
     void holdPicture();
     void releasePicture();
     bool goesWithOthers() const;
@@ -196,6 +200,7 @@ private:
     std::mutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
     std::unique_ptr<Playback> playback;
     std::atomic<SequenceNumber> onScreen = 0;
+    std::atomic<SteadyTime> shownAt = SteadyTime(); // the frame that is drawn now
     std::atomic<float> intensity = 0;
 
     std::unique_ptr<IPixelLayer> renderer;

@@ -113,6 +113,11 @@ void AudioStream::start(const QString &fileName, float frameRate, int rate, int 
         openDevice(next);
 }
 
+void AudioStream::prepareToEnd()
+{
+    reserve = LAST_RESERVE;
+}
+
 // The first picture of a file is drawn. The sound before it plays out what the device holds, which is about
 // as long as the picture takes to the screen.
 void AudioStream::beginClip(int64_t clip)
@@ -177,6 +182,7 @@ void AudioStream::halt()
     device.fadeOut();
     state = PENDING;
     lastSequence = -1;
+    reserve = RESERVE;
 }
 
 // Asking for its room is what shows that a device was lost.

@@ -29,8 +29,9 @@ public slots:
     void start(const QString &fileName, float frameRate, int rate, int channels, int format,
                int64_t mediaSequence);
     void queueFrame(const Frame &frame);
-    // The picture that is drawn now. The screen shows it a frame later.
-    void synchToVideo(const Frame &video);
+    // The picture that is drawn now.
+    void synchToVideo(const Frame &video, Pts_us untilShown);
+    void prepareToEnd(); // the next clip's first picture is on its way to the screen
     void stop();
     void closeDevice(); // when the thread ends
 
@@ -60,6 +61,10 @@ private:
     };
 
     static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
+    // With less left the device doesn't wait for the next picture. The more it holds, the later it ends with its
+    // clip.
+    static constexpr Pts_us RESERVE = 45'000;
+    static constexpr Pts_us LAST_RESERVE = 28'000;
     static constexpr Pts_us SILENCE_HELD = 35'000; // by the device during a gap
 
     // The sound of a file.
@@ -108,6 +113,7 @@ private:
     // audio_stream_write.cpp
     int bytesReady() const;
     void writeAudio();
+    int portion();
     int writePeriod();
     int writeFrame(int16_t *out, int room);
     void passLoop();
@@ -124,6 +130,7 @@ private:
     SoundDevice device;
     uint deviceIndex;
     int periodSize = 0; // in bytes
+    Pts_us reserve = RESERVE; // that the device holds
     std::vector<int16_t> periodBuffer;
 
     std::deque<Frame> queue;
@@ -133,6 +140,7 @@ private:
 
     Frame lastVideoFrame;
     QElapsedTimer sincePicture;
+    Pts_us untilShown = 0; // from then on
     bool jump = false;        // the last picture doesn't follow the one before
     bool jumpPending = false; // the decoder has jumped, the picture not yet
     bool loopPending = false; // the last picture begins a new round

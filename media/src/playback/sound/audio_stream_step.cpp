@@ -25,21 +25,22 @@ Pts_us AudioStream::frameLength() const
 // The time in the file of the sound that the device should get next.
 Pts_us AudioStream::dueTime()
 {
-    const Pts_us shown = lastVideoFrame.start - frameLength(); // while this picture is drawn
     const Pts_us since = std::min(Pts_us(sincePicture.nsecsElapsed() / 1000), 2 * frameLength());
-    return shown + since + device.heldTime();
+    return lastVideoFrame.start - untilShown + since + device.heldTime();
 }
 
 // ---- A new picture ---------------------------------------------------------------------------------------
 
-void AudioStream::synchToVideo(const Frame &video)
+void AudioStream::synchToVideo(const Frame &video, Pts_us timeToScreen)
 {
     if (video.mediaSequence != mediaSequence)
         beginClip(video.mediaSequence);
     classifyStep(video);
     const bool is_new = video.start != lastVideoFrame.start;
-    if (is_new)
+    if (is_new) {
         sincePicture.start();
+        untilShown = timeToScreen;
+    }
     endReported = endReported && lastVideoFrame.stops();
     lastVideoFrame = video;
     TRACE_AUDIO(layer.id, "%s AudioStream::synchToVideo() ~%lld %f, media seq ~%lld",

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-static constexpr Pts_us RUNS_LOW = 45'000;   // with less left the device doesn't wait for the next picture
 static constexpr Pts_us RUNS_DRY = 22'000;   // the next look at it may come too late
 static constexpr int PICTURE_TIMEOUT = 1000; // ms. Without a new picture the device may fall idle
 
@@ -47,13 +46,22 @@ void AudioStream::writeAudio()
         written = writePeriod();
         ready -= written;
     } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize &&
-             device.heldTime() < RUNS_LOW); // the more it holds, the later it ends with its clip
+             device.heldTime() < reserve);
 }
 
-// A period ends early where a loop begins again, so that the device can smooth the joint.
+// How much the device takes at a time. One that ran dry begins again only with a whole period.
+int AudioStream::portion()
+{
+    const int period = periodSize / StereoMix::BYTES;
+    const Pts_us held = device.heldTime();
+    const auto lacking = int((reserve - held) * track.sampleRate / 1'000'000);
+    return std::min(held > 0 ? std::clamp(lacking, period / 4, period) : period, device.room());
+}
+
+// It ends early where a loop begins again, so that the device can smooth the joint.
 int AudioStream::writePeriod()
 {
-    const int room = std::min(periodSize / StereoMix::BYTES, device.room());
+    const int room = portion();
     int count = 0;
     while (count < room && !queue.empty() && !queue.front().isMarker()) {
         count += writeFrame(periodBuffer.data() + 2 * count, room - count);
@@ -107,7 +115,7 @@ void AudioStream::bridgeLatePicture()
         return state == PLAYING && !lastVideoFrame.stops() && !queue.empty() &&
                (queue.front().isMarker() || int64_t(queue.front().sequence) == lastSequence);
     };
-    while (device.heldTime() < RUNS_LOW && goes_on() && writePeriod() > 0) {
+    while (device.heldTime() < reserve && goes_on() && writePeriod() > 0) {
     }
     if (state == FLUSHING || device.heldTime() < RUNS_DRY) {
         device.fadeOut();

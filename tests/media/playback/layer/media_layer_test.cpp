@@ -63,7 +63,7 @@ protected:
 
     SequenceNumber ask()
     {
-        layer.currentFrame(++sequence);
+        layer.currentFrame(++sequence, 0);
         layer.prepareFrame(sequence, LayerIndex(2));
         return sequence;
     }

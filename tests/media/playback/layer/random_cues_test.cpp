@@ -48,7 +48,7 @@ TEST(RandomCues, TheLastOneHolds)
     QObject::connect(&layer, &MediaLayer::speedChange,
                      [&](const LayerContext &, float now) { period = now; });
     const auto tick = [&] { // as the clock does: it asks for the next picture while this one is drawn
-        layer.currentFrame(++sequence);
+        layer.currentFrame(++sequence, 0);
         if (period != 0)
             layer.prepareFrame(sequence + 1, LayerIndex(2));
         screen->drawn = -1;

@@ -48,7 +48,7 @@ protected:
             decode(number, number == last ? atTheEnd : FrameAction::CONTINUE);
             if (decoded.size() <= DECODED_AHEAD)
                 continue;
-            stream.synchToVideo(decoded.front());
+            stream.synchToVideo(decoded.front(), pictureLength * 1000LL);
             decoded.pop_front();
             pass(pictureLength);
         }
