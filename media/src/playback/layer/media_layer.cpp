@@ -5,24 +5,8 @@
 #include "media/src/render/output/framebuffer_pixmap.h"
 #include "media/src/render/layer/picture_turn.h"
 
-#include <QElapsedTimer>
 #include <cstring>
 #include <utility>
-
-// ---- Cues of several layers ------------------------------------------------------------------------------
-// A cue that darkens one layer and changes the clip of another is seen at once. Else the old clip would come
-// to light for a moment below the layer that has gone.
-
-static constexpr int SAME_CUE = 20;       // ms. All layers get their levels in a row
-static constexpr int LONGEST_LEAVE = 500; // a slow disk doesn't hold up the dark
-
-static int awaited_clips = 0; // by all layers that hold a picture until then
-static QElapsedTimer since_choice;
-
-static bool others_are_awaited()
-{
-    return awaited_clips > 0 && !since_choice.hasExpired(LONGEST_LEAVE);
-}
 
 MediaLayer::MediaLayer(const LayerContext &context)
     : layer(context), decks{{Deck(context), Deck(context)}},
@@ -49,6 +33,7 @@ MediaLayer::MediaLayer(const LayerContext &context)
     setAudioGainPan(1, 0.5);
     reopening.setSingleShot(true);
     connect(&reopening, &QTimer::timeout, this, &MediaLayer::openAgain);
+    joinCues();
 }
 
 // ---- Threads ---------------------------------------------------------------------------------------------
@@ -136,7 +121,7 @@ void MediaLayer::closeDecoder()
 
 MediaLayer::~MediaLayer()
 {
-    awaited_clips -= held;
+    leaveCues();
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
@@ -183,7 +168,7 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
-        if (leaving && !others_are_awaited())
+        if (leaving && !othersStay(sequence))
             leave();
         isShowing = renderFromQueue(sequence);
         shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
@@ -298,35 +283,15 @@ void MediaLayer::holdPicture()
     if (held)
         return;
     held = isShowing && shownIntensity > 0 && intensity > 0;
-    if (!held)
-        return;
-    awaited_clips++;
-    since_choice.start();
-    renderer->setImageIntensity(shownIntensity);
+    if (held)
+        renderer->setImageIntensity(shownIntensity);
 }
 
 void MediaLayer::releasePicture()
 {
     if (!std::exchange(held, false))
         return;
-    awaited_clips--;
     setSound();
-    renderer->setImageIntensity(intensity);
-    updatePlacement();
-    emit pictureReleased();
-}
-
-bool MediaLayer::goesWithOthers() const
-{
-    return isShowing && shownIntensity > 0 && !held && others_are_awaited() &&
-           !since_choice.hasExpired(SAME_CUE);
-}
-
-void MediaLayer::leave()
-{
-    leaving = false;
-    if (pending.path.isEmpty())
-        empty();
     renderer->setImageIntensity(intensity);
     updatePlacement();
     emit pictureReleased();

@@ -19,6 +19,7 @@
 #include "media/src/render/layer/i_pixel_layer.h"
 #include "media/src/render/layer/layer_geometry.h"
 
+#include <QElapsedTimer>
 #include <QPixmap>
 #include <QThread>
 #include <QTimer>
@@ -160,14 +161,23 @@ private:
     void leadSound(const Frame &frame);
     void holdPicture();
     void releasePicture();
-    bool goesWithOthers() const;
-    void leave();
     void reportStatus();
     void reportTime();
     void reportTimeAt(double seconds);
 
+    // media_layer_cue.cpp: what several layers do together.
+    void joinCues();
+    void leaveCues();
+    bool awaitsOthers() const;
+    void beginWithOthers();
+    bool goesWithOthers() const;
+    bool othersStay(SequenceNumber sequence);
+    bool changesAt(SequenceNumber sequence);
+    void leave();
+
     void openBeside(const QString &path, bool audioOnly);
     void onOpened(bool isOpen);
+    void begin(SequenceNumber first);
     void setSound();
     bool levelsAreForTheNextClip() const;
     void closeMedia();
@@ -175,8 +185,8 @@ private:
     void streamError(int code);
     void openAgainLater();
     void openAgain();
-    void showMedia(MediaMode mode);
-    void startPlayback();
+    void showMedia(MediaMode mode, SequenceNumber first = 0);
+    void startPlayback(SequenceNumber first);
     void setPlayback(std::unique_ptr<Playback> next);
     void playAudioFile();
     void createAudioPlayback();
@@ -219,7 +229,9 @@ private:
 
     MediaRequest pending;        // or playing
     std::atomic<int> choice = 0; // its number
+    QElapsedTimer sinceChoice;
     bool opening = false;
+    bool ready = false;     // the file is open, but those of the cue's other layers aren't
     bool announced = false; // the next levels are for a clip that is about to be chosen
     int64_t clip = NO_CLIP; // that plays
     QTimer reopening;       // of a file whose disk is away

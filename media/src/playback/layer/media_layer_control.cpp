@@ -54,8 +54,9 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     if (!active || path.endsWith(".txt")) // texts belong to the text layer
         pending.path.clear();
     speed = pending.speed;
-    announced = opening = false;
+    announced = opening = ready = false;
     choice++;
+    sinceChoice.start();
     reopening.stop();
     reopeningPause.reset();
     lostAt = 0;
@@ -130,13 +131,19 @@ void MediaLayer::empty()
 
 void MediaLayer::onOpened(bool isOpen)
 {
-    opening = false;
+    ready = isOpen;
     if (!isOpen) {
+        opening = false;
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
         empty();
         openAgainLater();
-        return;
     }
+    beginWithOthers();
+}
+
+void MediaLayer::begin(SequenceNumber first)
+{
+    opening = false;
     playingDeck = 1 - playingDeck;
     const MediaInfo info = playing().decoder.info();
     clip = info.mediaSequence;
@@ -144,7 +151,7 @@ void MediaLayer::onOpened(bool isOpen)
         frameQueue.clear();
         setSound();
     }
-    showMedia(info.mode());
+    showMedia(info.mode(), first);
     // Behind the last pictures that were asked of the clip before.
     QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::closeAfterSound);
 }
@@ -180,11 +187,12 @@ void MediaLayer::openAgain()
 {
     closeMedia();
     choice++;
+    ready = false;
     opening = true;
     emit openStream(pending.path, pending.audioOnly);
 }
 
-void MediaLayer::showMedia(MediaMode mode)
+void MediaLayer::showMedia(MediaMode mode, SequenceNumber first)
 {
     qstrncpy(displayName, QFileInfo(pending.path).fileName().toUtf8().constData(), sizeof displayName);
     openMode = mode;
@@ -199,14 +207,14 @@ void MediaLayer::showMedia(MediaMode mode)
             speakerTimer = startTimer(SPEAKER_PERIOD, Qt::CoarseTimer);
         reportAudioStatus(0);
     } else {
-        startPlayback();
+        startPlayback(first);
         stopSpeaker();
         reportStatus();
     }
     emit mediaMode(index(), mode);
 }
 
-void MediaLayer::startPlayback()
+void MediaLayer::startPlayback(SequenceNumber first)
 {
     auto next = std::make_unique<Playback>(this, layer, &playing().decoder, pending.start, pending.end,
                                            pending.speed, pending.mode);
@@ -214,6 +222,7 @@ void MediaLayer::startPlayback()
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
     if (lostAt)
         next->goOnAt(lostAt); // and next time again, until the disk gives a picture
+    next->beginAt(first);
     setPlayback(std::move(next));
     playback->start();
 }

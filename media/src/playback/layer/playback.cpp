@@ -75,6 +75,12 @@ void Playback::goOnAt(uint frame)
         cursor.current = frame;
 }
 
+void Playback::beginAt(SequenceNumber sequence)
+{
+    const std::lock_guard lock(mutex);
+    firstSequence = sequence;
+}
+
 void Playback::start()
 {
     const std::lock_guard lock(mutex);
@@ -189,7 +195,7 @@ void Playback::turn()
 void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity)
 {
     const std::lock_guard lock(mutex);
-    if (!runs())
+    if (!runs() || sequence < firstSequence)
         return;
     lastRequest = Frame(sequence, cursor.current, cursor.action(), intensity);
     logRequest("Playback::prepareFrame()", lastRequest.action, sequence);
@@ -208,7 +214,7 @@ void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity
 void Playback::skipFrame(SequenceNumber sequence, LayerIndex)
 {
     const std::lock_guard lock(mutex);
-    if (!runs())
+    if (!runs() || sequence < firstSequence)
         return;
     const FrameAction action = cursor.action();
     logRequest("Playback::skipFrame()", action, sequence);

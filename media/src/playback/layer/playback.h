@@ -22,6 +22,7 @@ public:
              uint endFrame, float speed, PlayMode mode);
 
     void goOnAt(uint frame); // instead of where a run begins; before start()
+    void beginAt(SequenceNumber sequence); // earlier frames of the clock pass without it; before start()
     void start();
     void stop();
 
@@ -71,6 +72,7 @@ private:
     mutable std::recursive_mutex mutex; // guards what follows
     PlayCursor cursor;
     State state = State::STARTING;
+    SequenceNumber firstSequence = 0;
     Frame lastRequest;                // once it has stopped, the clock ticks until this one is drawn
     bool reversed = false;            // the mode has turned the direction
     float lastSentSpeed = -98765.43F; // no speed is like it, so the first is always sent

@@ -223,7 +223,7 @@ int SoundDevice::room()
 // It tells its room in steps of half a period, on the average half a step too late.
 Pts_us SoundDevice::heldTime()
 {
-    const int samples = std::max(capacity - free() - period / 4, 0);
+    const int samples = std::max(capacity - free(), 0);
     return isOpen() ? samples * 1'000'000LL / rate() : 0;
 }
 

@@ -269,6 +269,36 @@ TEST_F(MediaLayerTest, GoesDarkTogetherWithTheNextPictureBelow)
     }
 }
 
+// Else a mixture of both cues is seen until the slower file is open.
+TEST_F(MediaLayerTest, ClipsOfOneCueBeginTogether)
+{
+    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 60);
+    const QString large = clips.make("large.mov", "-c:v mjpeg -vf pad=1600:1200", 60);
+    auto *upper_screen = new Screen;
+    MediaLayer upper{LayerContext(3, nullptr)};
+    upper.setRenderer(upper_screen);
+    upper.setIntensity(1);
+    const auto begin_together = [&](int number) {
+        layer.setMedia(clip, number, -1, PlayMode::FIRST_FRAME, false, 1);
+        upper.setMedia(large, number, -1, PlayMode::FIRST_FRAME, false, 1);
+        EXPECT_TRUE(waitFor([&] {
+            upper.prepareFrame(sequence + 1, LayerIndex(3)); // the other one's next frame was asked for before
+            layer.currentFrame(++sequence, 0);
+            upper.currentFrame(sequence, 0);
+            layer.prepareFrame(sequence + 1, LayerIndex(2));
+            QThread::msleep(5);
+            layer.render({}, sequence);
+            upper.render({}, sequence);
+            return screen->drawn == number || upper_screen->drawn == number;
+        }));
+        return screen->drawn == upper_screen->drawn;
+    };
+    int number = 0;
+    while (!begin_together(++number) && number < 10) { // a busy computer may open a file too late
+    }
+    EXPECT_LT(number, 10);
+}
+
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
 {
     choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::ONCE_BLACK, 0, 2);
