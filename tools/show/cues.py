@@ -17,7 +17,6 @@ FOLDER = 20
 PICTURE = (220, 180, 200, 80)  # on the screen, in the middle of the output
 TEXT = (220, 430, 200, 25)     # where the text goes, below any wide picture
 APART = 0.04                   # seconds that sound and picture may be
-BUFFERED = 0.25                # of a sound file, which follows no picture
 HOLD = 1.4                     # of each cue
 DARK = (16, 128, 128)
 
@@ -35,7 +34,7 @@ MEDIA = {
     '007_orange.mov': ('orange', '480x640', 50, MJPEG),
     '008_white.mov': ('white', '640x360', 24, f'{MJPEG} {PCM}'),
 }
-SOUND, WORDS = 9, 10
+SOUND, WORDS = 9, 11
 
 
 class Desk:
@@ -103,7 +102,7 @@ FULL = [
     ('a large photo', layer(1, 4)),
     ('a clip of an odd size', layer(1, 6)),
     ('a sound file at once with its level', layer(1, 6) | layer(2, SOUND, gain=26)),
-    ('a soft sound file', layer(1, 3) | layer(2, SOUND, mode=10, gain=5)),
+    ('a soft sound file', layer(1, 3) | layer(2, SOUND + 1, mode=10, gain=5)),
     ('a fast clip, half bright', layer(1, 7, intensity=128)),
     ('a text', layer(1, 7, intensity=128) | text(WORDS)),
     ('a clip with a text that scrolls', layer(1, 8, gain=13) | text(WORDS, direction=3)),
@@ -116,6 +115,8 @@ FULL = [
     ('a still over it', layer(1, 1, gain=26) | layer(2, 3)),
     ('the same again, black and white', layer(1, 1, gain=26) | layer(2, 3, effect=1)),
     ('the lower one changes, the upper one goes', layer(1, 8, gain=13)),
+    ('another layer takes over', layer(2, 5, gain=5)),
+    ('a sound file instead', layer(1, 7) | layer(3, SOUND, gain=13)),
 ]
 DISSOLVE, DOWN, LEFT, RIGHT, UP = range(5)
 QUICK = [  # no wipe goes along an edge that a picture leaves black
@@ -150,8 +151,9 @@ def make_media(vendrel):
             source += ['-f', 'lavfi', '-i', TONE]
         draw(name, *source, *(encoder.split() if rate else ['-frames:v', '1']))
         add(name, *size.split('x'), 20 * rate or 1, rate)
-    draw(f'{SOUND:03}_tone.wav', '-f', 'lavfi', '-i', TONE)
-    add(f'{SOUND:03}_tone.wav')
+    for number in (SOUND, SOUND + 1):
+        draw(f'{number:03}_tone.wav', '-f', 'lavfi', '-i', TONE)
+        add(f'{number:03}_tone.wav')
     for number, lines_of_text in ((WORDS, 30), (WORDS + 1, 1)):
         name = f'{number:03}_words.txt'
         with open(f'{folder}/{name}', 'w') as file:
@@ -216,14 +218,14 @@ class Judge:
                 changed = now
         return changed if distance(old, new) > 12 else None
 
-    def check_sound(self, cue, start, end, picture, apart):
+    def check_sound(self, cue, start, end, picture):
         def volume(level):
             return 10 ** (level / 20) if level > -60 else 0
 
         old, new = (volume((steady(self.sound, at) or (-99,))[0]) for at in (start, end))
         heard = [(row[0], volume(row[1])) for row in self.sound if start <= row[0] < end]
         # Close to its picture one layer's sound may end while another's begins.
-        loudest = max((level for now, level in heard if not picture or abs(now - picture) > apart), default=0)
+        loudest = max((level for now, level in heard if not picture or abs(now - picture) > APART), default=0)
         if loudest > 1.1 * max(old, new) + 0.001:
             self.complain(cue, f'sound of {loudest:.3f} between {old:.3f} and {new:.3f}')
         if abs(old - new) < 0.001:
@@ -232,15 +234,15 @@ class Judge:
         left = max((now for now, level in heard if abs(level - old) < 0.1 * old + 0.001), default=start)
         reached = next((now for now, level in heard if abs(level - new) < 0.1 * new + 0.001), end)
         times = [left - (picture or start), reached - (picture or start)]
-        if picture and max(map(abs, times)) > apart:
+        if picture and max(map(abs, times)) > APART:
             self.complain(cue, f'the sound changes from {1000 * times[0]:.0f} to {1000 * times[1]:.0f} ms after the '
                                f'picture')
         return f', sound {old:.3f} to {new:.3f} from {1000 * times[0]:+.0f} to {1000 * times[1]:+.0f} ms'
 
-    def check(self, cue, start, end, fades, apart):
+    def check(self, cue, start, end, fades):
         words = self.check_pictures(cue, 'text', start, end, fades)
         picture = self.check_pictures(cue, 'picture', start, end, fades)
-        sound = self.check_sound(cue, start, end, None if fades else picture or words, apart)
+        sound = self.check_sound(cue, start, end, None if fades else picture or words)
         came = [f'{1000 * (at - start):.0f} ms' if at else 'the same' for at in (picture, words)]
         print(f'{came[0]:>8}, text {came[1]:>8}: {cue}{sound}', flush=True)
 
@@ -262,11 +264,8 @@ def play(report, cues, common, fades=lambda levels: False):
     film.end()
     desk.end()
     judge = Judge(report)
-    before = cues[0][1]
     for (name, levels), start, end in zip(cues[1:] + cues[:1], starts, starts[1:]):
-        sound_file = SOUND in (before.get(173), levels.get(173))
-        judge.check(name, start, end, fades(levels), BUFFERED if sound_file else APART)
-        before = levels
+        judge.check(name, start, end, fades(levels))
     return judge.faults
 
 

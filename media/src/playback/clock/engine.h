@@ -47,7 +47,7 @@ signals:
     void prepareFrame(SequenceNumber frame, LayerIndex layer);
     void skipFrame(SequenceNumber frame, LayerIndex layer);
     void currentFrame(SequenceNumber frame, float untilShown); // in ms
-    void readDmx(); // every 30 ms
+    void readDmx();                                            // every 30 ms
 
 protected:
     void timerEvent(QTimerEvent *event) override;

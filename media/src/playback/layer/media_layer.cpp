@@ -168,8 +168,8 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
-        if (leaving && !othersStay(sequence))
-            leave();
+        chooseFrames(sequence);
+        goBeforeFrame();
         isShowing = renderFromQueue(sequence);
         shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
     }
@@ -199,8 +199,8 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
 
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
-    const std::optional<Frame> frame = frameQueue.frameFor(sequence);
-    if (!frame || !isDue(*frame, sequence)) {
+    const std::optional<Frame> frame = std::exchange(nextFrame, {});
+    if (!frame || !isDue(*frame)) {
         shownFrame = 0;
         if (playback)
             TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
@@ -209,7 +209,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
             reportTime();
             reportStatus();
         }
-        return holdsPicture();
+        return isShowing && holdsPicture();
     }
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
@@ -232,16 +232,16 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
         playback->renderedFrame(*frame);
     if (frame->action == FrameAction::STOP_BLACK) // shown once
         frameQueue.remove(*frame);
-    return visible || leaving;
+    return visible || (isShowing && going != Going::NOT);
 }
 
-// Pictures of the clip before are, as long as they are to be seen. The first one of a clip isn't drawn ahead of
-// its time: the sound begins with it.
-bool MediaLayer::isDue(const Frame &frame, SequenceNumber sequence) const
+// Pictures of the clip before are, as long as they are to be seen. The first one of a clip isn't drawn ahead
+// of its time: the sound begins with it.
+bool MediaLayer::isDue(const Frame &frame) const
 {
     if (frame.mediaSequence == uploadedClip)
         return held || (!opening && frame.mediaSequence == clip);
-    return !opening && frame.mediaSequence == clip && frame.sequence <= sequence;
+    return !opening && frame.mediaSequence == clip && frame.sequence <= nextSequence;
 }
 
 void MediaLayer::upload(const Frame &frame)
@@ -262,20 +262,26 @@ void MediaLayer::upload(const Frame &frame)
     reportTime();
 }
 
-void MediaLayer::leadSound(const Frame &frame)
+Pts_us MediaLayer::timeToScreen() const
 {
     using std::chrono::microseconds;
+    const auto left = duration_cast<microseconds>(shownAt.load() - std::chrono::steady_clock::now());
+    return std::max<Pts_us>(left.count(), 0);
+}
+
+void MediaLayer::leadSound(const Frame &frame)
+{
     Frame times = frame;
     times.frame.reset();
-    const auto left = duration_cast<microseconds>(shownAt.load() - std::chrono::steady_clock::now());
-    emit renderingVideoFrame(times, std::max<Pts_us>(left.count(), 0));
+    emit renderingVideoFrame(times, timeToScreen());
 }
 
 // ---- From one clip to the next ---------------------------------------------------------------------------
 
 bool MediaLayer::awaitsPicture() const
 {
-    return opening || (intensity > 0 && clip != NO_CLIP && clip != uploadedClip);
+    return opening || (going == Going::FOR_ANOTHER && pending.isFilm()) ||
+           (intensity > 0 && clip != NO_CLIP && clip != uploadedClip);
 }
 
 void MediaLayer::holdPicture()

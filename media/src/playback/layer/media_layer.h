@@ -7,6 +7,7 @@
 // is.
 #pragma once
 
+#include "media/src/playback/sound/audio_files.h"
 #include "media/src/playback/sound/audio_playback.h"
 #include "media/src/playback/sound/audio_stream.h"
 #include "media/src/playback/layer/feature.h"
@@ -85,7 +86,7 @@ public:
     void updatePlacement(); // at once, not with the next frame
     // The last clip's picture stands, as it was, until the first one of the next: what is set meanwhile is
     // for that.
-    bool holdsPicture() const { return held || leaving; }
+    bool holdsPicture() const { return held || going != Going::NOT; }
 
     // Transitions of the quick mode.
     void setTransitionType(int type) { transition.setType(type); }
@@ -134,6 +135,9 @@ private:
     static constexpr int64_t NO_CLIP = -1;
 
     struct MediaRequest {
+        bool isSound() const { return isAudioOnlyFile(path); }
+        bool isFilm() const { return !path.isEmpty() && !isSound(); } // or a still
+
         QString path;
         int start = 0;
         int end = -1;
@@ -141,6 +145,10 @@ private:
         bool audioOnly = false;
         float speed = 1;
     };
+
+    // What plays goes as soon as the cue's other layers show their next clips.
+    enum class Going { NOT, DARK, FOR_ANOTHER };
+    enum class Others { NONE, STAY, CHANGE };
 
     // What decodes a clip. There are two, so that one clip plays while the next one opens.
     struct Deck {
@@ -156,8 +164,9 @@ private:
     Deck &other() { return decks[1 - playingDeck]; }
 
     bool renderFromQueue(SequenceNumber sequence);
-    bool isDue(const Frame &frame, SequenceNumber sequence) const;
+    bool isDue(const Frame &frame) const;
     void upload(const Frame &frame);
+    Pts_us timeToScreen() const; // of what is drawn now
     void leadSound(const Frame &frame);
     void holdPicture();
     void releasePicture();
@@ -168,13 +177,19 @@ private:
     // media_layer_cue.cpp: what several layers do together.
     void joinCues();
     void leaveCues();
+    void chooseFrames(SequenceNumber sequence);
     bool awaitsOthers() const;
     void beginWithOthers();
-    bool goesWithOthers() const;
-    bool othersStay(SequenceNumber sequence);
-    bool changesAt(SequenceNumber sequence);
-    void leave();
+    bool isSeenOrHeard() const;
+    void goWithOthers(Going reason);
+    Others others() const;
+    bool changesNow() const;
+    void goBeforeFrame();
+    void followIntensity();
+    void go(Pts_us untilShown = 0);
 
+    void takeChoice(Pts_us untilShown = 0);
+    bool choiceWaits() const { return opening || going == Going::FOR_ANOTHER; }
     void openBeside(const QString &path, bool audioOnly);
     void onOpened(bool isOpen);
     void begin(SequenceNumber first);
@@ -188,7 +203,8 @@ private:
     void showMedia(MediaMode mode, SequenceNumber first = 0);
     void startPlayback(SequenceNumber first);
     void setPlayback(std::unique_ptr<Playback> next);
-    void playAudioFile();
+    void playAudioFile(Pts_us untilShown);
+    void onAudioFileEnd();
     void createAudioPlayback();
     void sendAudioRange();
     void reportAudioStatus(float seconds);
@@ -220,10 +236,13 @@ private:
     QSize pictureSize{0, 0};
     QMatrix4x4 placementMatrix;
     SequenceNumber lastRenderedSequence = 0;
+    std::optional<Frame> nextFrame; // what the queue has for the frame that is drawn now
+    SequenceNumber nextSequence = 0;
     bool isShowing = false;   // at that sequence number
     float shownIntensity = 0; // there
     bool held = false;        // what is shown is still the last clip's
-    bool leaving = false;     // it is dark as soon as the others show their next clip
+    Going going = Going::NOT;
+    QElapsedTimer sinceGoing;
     int64_t uploadedClip = 0; // whose picture the renderer has
     uint32_t shownFrame = 0;
 

@@ -1,6 +1,5 @@
 // What a layer plays, and how.
 #include "media/src/library/media_names.h"
-#include "media/src/playback/sound/audio_files.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
@@ -61,16 +60,25 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     reopeningPause.reset();
     lostAt = 0;
 
-    if (isAudioOnlyFile(pending.path)) {
+    // In the dark the next clip can wait until the last one has gone.
+    const bool can_wait = pending.isFilm() ? going == Going::DARK : pending.isSound() || isSeenOrHeard();
+    if (can_wait && !held) {
+        goWithOthers(Going::FOR_ANOTHER);
+    } else {
+        going = Going::NOT;
+        takeChoice();
+    }
+}
+
+void MediaLayer::takeChoice(Pts_us untilShown)
+{
+    if (pending.isSound()) {
         closeMedia();
         emit stopAudio();
-        playAudioFile();
+        playAudioFile(untilShown);
     } else if (pending.path.isEmpty()) {
-        leaving = leaving || goesWithOthers();
-        if (!leaving)
-            empty();
+        empty();
     } else {
-        leaving = false;
         holdPicture();
         if (!held) {
             closeMedia();
@@ -103,11 +111,13 @@ void MediaLayer::setSound()
     emit audioStream->gainPanChanged(audioGain, audioPan);
     emit audioStream->volumeChanged(volume);
     emit audioStream->speedChanged(pending.mode == PlayMode::PAUSE ? 0 : speed);
+    if (audioPlayback)
+        audioPlayback->setGainPan(intensity * audioGain, audioPan);
 }
 
 bool MediaLayer::levelsAreForTheNextClip() const
 {
-    return (announced || opening || held) && intensity > 0;
+    return (announced || choiceWaits() || held) && intensity > 0;
 }
 
 void MediaLayer::closeMedia()
@@ -167,6 +177,10 @@ static bool is_of_disk(int code)
 void MediaLayer::streamError(int code)
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
+    if (going == Going::FOR_ANOTHER) {
+        go();
+        return;
+    }
     if (opening || clip == NO_CLIP)
         return;
     if (shownFrame)
@@ -231,7 +245,7 @@ void MediaLayer::stop()
 {
     displayName[0] = '\0';
     setEnabled(false);
-    leaving = false;
+    going = Going::NOT;
     releasePicture();
     isShowing = false;
     shownFrame = 0;
@@ -253,7 +267,8 @@ void MediaLayer::stop()
 void MediaLayer::reset()
 {
     choice++;
-    opening = leaving = false;
+    opening = false;
+    going = Going::NOT;
     clip = NO_CLIP;
     releasePicture();
     pause();
@@ -271,7 +286,8 @@ void MediaLayer::reset()
     active = true;
     openMode = MediaMode::NONE;
     shownFrame = 0;
-    lastRenderedSequence = 0;
+    lastRenderedSequence = nextSequence = 0;
+    nextFrame.reset();
     speakerFrame = 0;
     timecodeSource = false;
     fileNumber = 0;
@@ -282,6 +298,8 @@ void MediaLayer::setActive(bool on)
 {
     if (active && !on)
         playLooped({});
+    if (going == Going::FOR_ANOTHER)
+        go();
     active = on;
 }
 
@@ -293,21 +311,30 @@ void MediaLayer::stopSpeaker()
 
 // ---- Files with nothing but sound ------------------------------------------------------------------------
 
-void MediaLayer::playAudioFile()
+void MediaLayer::playAudioFile(Pts_us untilShown)
 {
     if (!audioPlayback)
         createAudioPlayback();
     audioPlayback->setLoop(is_loop(pending.mode));
     showMedia(MediaMode::AUDIO);
-    audioPlayback->holdStart(true);
+    audioPlayback->holdStart();
     // It takes whole seconds. An end below 0 comes out behind any file's.
     audioPlayback->play(pending.path, uint(pending.start) / SOUND_FRAMES,
                         uint(pending.end) / SOUND_FRAMES + 1, intensity * audioGain);
     sendAudioRange();
     audioPlayback->setGainPan(intensity * audioGain, audioPan);           // it begins in the middle,
     audioPlayback->setSpeed(pending.mode == PlayMode::PAUSE ? 0 : speed); // and at speed 1
-    audioPlayback->holdStart(false);
-    audioStoppedConnection = connect(audioPlayback.get(), &AudioPlayback::stopped, this, &MediaLayer::stop);
+    audioPlayback->startIn(int(untilShown / 1000));
+    audioStoppedConnection =
+        connect(audioPlayback.get(), &AudioPlayback::stopped, this, &MediaLayer::onAudioFileEnd);
+}
+
+void MediaLayer::onAudioFileEnd()
+{
+    if (going == Going::FOR_ANOTHER)
+        go();
+    else
+        stop();
 }
 
 void MediaLayer::createAudioPlayback()
@@ -355,7 +382,7 @@ void MediaLayer::reportAudioStatus(float seconds)
 
 void MediaLayer::sendSpeed(float newSpeed)
 {
-    if (opening)
+    if (choiceWaits())
         return;
     if (playback)
         playback->setSpeed(newSpeed);
@@ -387,28 +414,30 @@ void MediaLayer::setPlayMode(PlayMode mode)
     pending.mode = mode;
     if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
         pause();
-    if (playback && !opening)
+    if (playback && !choiceWaits())
         playback->setMode(mode);
     if (mode != PlayMode::PAUSE)
         resume();
-    if (audioPlayback)
+    if (audioPlayback && !choiceWaits())
         audioPlayback->setLoop(is_loop(mode));
 }
 
 void MediaLayer::setStartFrame(int frame)
 {
     pending.start = frame;
-    if (playback && !opening)
+    if (playback && !choiceWaits())
         playback->setStartFrame(uint(frame));
-    sendAudioRange();
+    if (!choiceWaits())
+        sendAudioRange();
 }
 
 void MediaLayer::setEndFrame(int frame)
 {
     pending.end = frame;
-    if (playback && !opening)
+    if (playback && !choiceWaits())
         playback->setEndFrame(uint(frame));
-    sendAudioRange();
+    if (!choiceWaits())
+        sendAudioRange();
 }
 
 void MediaLayer::setIntensity(float level)
@@ -416,12 +445,12 @@ void MediaLayer::setIntensity(float level)
     intensity = volume = level;
     if (level == 0) // dark is dark, also while a file opens
         releasePicture();
-    leaving = level == 0 && (leaving || goesWithOthers());
+    followIntensity();
     if (!holdsPicture())
         renderer->setImageIntensity(level);
     if (!playback)
         reportStatus();
-    if (levelsAreForTheNextClip())
+    if (going != Going::NOT || levelsAreForTheNextClip())
         return;
     emit audioStream->volumeChanged(level);
     if (audioPlayback)
@@ -432,7 +461,7 @@ void MediaLayer::setAudioGainPan(float gain, float pan)
 {
     audioGain = gain;
     audioPan = pan;
-    if (levelsAreForTheNextClip())
+    if (going != Going::NOT || levelsAreForTheNextClip())
         return;
     emit audioStream->gainPanChanged(gain, pan);
     if (audioPlayback)

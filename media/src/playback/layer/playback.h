@@ -21,7 +21,7 @@ public:
     Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
              uint endFrame, float speed, PlayMode mode);
 
-    void goOnAt(uint frame); // instead of where a run begins; before start()
+    void goOnAt(uint frame);               // instead of where a run begins; before start()
     void beginAt(SequenceNumber sequence); // earlier frames of the clock pass without it; before start()
     void start();
     void stop();

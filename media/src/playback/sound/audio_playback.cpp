@@ -3,6 +3,7 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/sound/simple_audio_stream.h"
 
+#include <QTimer>
 #include <atomic>
 #include <cmath>
 
@@ -75,9 +76,14 @@ void AudioPlayback::play(const QString &file, uint start, uint end, float volume
     emit stream->mediaChanged(file, start, end);
 }
 
-void AudioPlayback::holdStart(bool on)
+void AudioPlayback::holdStart()
 {
-    QMetaObject::invokeMethod(stream, [this, on] { stream->holdStart(on); });
+    QMetaObject::invokeMethod(stream, [this] { stream->holdStart(true); });
+}
+
+void AudioPlayback::startIn(int milliseconds)
+{
+    QTimer::singleShot(milliseconds, Qt::PreciseTimer, stream, [this] { stream->holdStart(false); });
 }
 
 void AudioPlayback::stop()

@@ -18,8 +18,9 @@ public:
     ~AudioPlayback() override;
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
-    void holdStart(bool on); // a new file waits meanwhile, so that what is set counts from its first sample
-    void stop();             // what is queued plays out
+    void holdStart(); // a new file waits, so that what is set meanwhile counts from its first sample,
+    void startIn(int milliseconds); // until then
+    void stop();                    // what is queued plays out
 
     void setVolume(float volume);
     void setGainPan(float gain, float pan);

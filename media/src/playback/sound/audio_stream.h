@@ -61,8 +61,8 @@ private:
     };
 
     static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
-    // With less left the device doesn't wait for the next picture. The more it holds, the later it ends with its
-    // clip.
+    // With less left the device doesn't wait for the next picture. The more it holds, the later it ends with
+    // its clip.
     static constexpr Pts_us RESERVE = 45'000;
     static constexpr Pts_us LAST_RESERVE = 28'000;
     static constexpr Pts_us SILENCE_HELD = 35'000; // by the device during a gap
@@ -113,7 +113,6 @@ private:
     // audio_stream_write.cpp
     int bytesReady() const;
     void writeAudio();
-    int portion();
     int writePeriod();
     int writeFrame(int16_t *out, int room);
     void passLoop();
@@ -129,7 +128,7 @@ private:
     std::deque<Frame> nextSound;
     SoundDevice device;
     uint deviceIndex;
-    int periodSize = 0; // in bytes
+    int periodSize = 0;       // in bytes
     Pts_us reserve = RESERVE; // that the device holds
     std::vector<int16_t> periodBuffer;
 
@@ -140,7 +139,7 @@ private:
 
     Frame lastVideoFrame;
     QElapsedTimer sincePicture;
-    Pts_us untilShown = 0; // from then on
+    Pts_us untilShown = 0;    // from then on
     bool jump = false;        // the last picture doesn't follow the one before
     bool jumpPending = false; // the decoder has jumped, the picture not yet
     bool loopPending = false; // the last picture begins a new round

@@ -45,23 +45,13 @@ void AudioStream::writeAudio()
         }
         written = writePeriod();
         ready -= written;
-    } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize &&
-             device.heldTime() < reserve);
-}
-
-// How much the device takes at a time. One that ran dry begins again only with a whole period.
-int AudioStream::portion()
-{
-    const int period = periodSize / StereoMix::BYTES;
-    const Pts_us held = device.heldTime();
-    const auto lacking = int((reserve - held) * track.sampleRate / 1'000'000);
-    return std::min(held > 0 ? std::clamp(lacking, period / 4, period) : period, device.room());
+    } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize && device.heldTime() < reserve);
 }
 
 // It ends early where a loop begins again, so that the device can smooth the joint.
 int AudioStream::writePeriod()
 {
-    const int room = portion();
+    const int room = device.portion(reserve);
     int count = 0;
     while (count < room && !queue.empty() && !queue.front().isMarker()) {
         count += writeFrame(periodBuffer.data() + 2 * count, room - count);

@@ -7,7 +7,7 @@
 #include <QThread>
 #include <algorithm>
 
-static constexpr int FILL_PERIOD = 50; // ms
+static constexpr int FILL_PERIOD = 10; // ms
 static constexpr double FRAMES_PER_SECOND = 25;
 
 SimpleAudioStream::SimpleAudioStream(const LayerContext &layer)
@@ -27,7 +27,7 @@ void SimpleAudioStream::threadStarted()
 {
     qRegisterMetaType<QAudio::State>("QAudio::State");
     threadId = QThread::currentThreadId();
-    feeder.start(FILL_PERIOD, Qt::CoarseTimer, this);
+    feeder.start(FILL_PERIOD, Qt::PreciseTimer, this);
 }
 
 void SimpleAudioStream::timerEvent(QTimerEvent *)
@@ -199,10 +199,12 @@ void SimpleAudioStream::handleStopRequest()
     if (playbackStopped || !output)
         return;
     TRACE_AUDIO(layer.id, "Stop : simulate EOF");
-    if (!enabled || startPending) // nothing would be written, and the device never tell its end
+    if (!enabled || startPending) { // nothing would be written, and the device never tell its end
         stopPlayback();
-    else if (!endIsQueued())
+    } else if (!endWritten) {
+        clearQueue();
         queueEnd();
+    }
 }
 
 void SimpleAudioStream::stopPlayback()

@@ -37,7 +37,7 @@ signals:
     void stopped();
     void progress(float seconds);
 
-    // Requests. An empty file name lets what is queued play out.
+    // Requests. An empty file name lets what the device holds play out.
     void mediaChanged(const QString &file, uint start, uint end); // in seconds
     void volumeChanged(float volume);
     void gainPanChanged(float gain, float pan);

@@ -5,13 +5,17 @@
 #include <utility>
 
 // A loop at the very end of a file holds a few samples or none, and would seek for ever to fill the buffer.
-static constexpr int MOST_ROUNDS = 8;
+static constexpr int MOST_ROUNDS = 1;
+
+// That the device holds, though it has more room: this is heard after the end, and at the old volume.
+static constexpr Pts_us FILE_RESERVE = 40'000;
 
 void SimpleAudioStream::fillBuffer()
 {
     TRACE_AUDIO(layer.id, "SimpleAudioStream::fillBuffer() free=%d", output->bytesFree());
     rounds = 0;
-    while (outputWorks() && output->bytesFree() >= periodSize && rounds < MOST_ROUNDS) {
+    while (outputWorks() && output->bytesFree() >= periodSize && output->heldTime() < FILE_RESERVE &&
+           rounds < MOST_ROUNDS) {
         if (endIsNext()) {
             // It fades the end out, and lets a device begin that has got less than a period.
             if (!std::exchange(endWritten, true))
@@ -102,7 +106,7 @@ int SimpleAudioStream::writePeriod()
         output->join();
     peak = {0, 0};
     int count = 0;
-    const int room = periodSize / StereoMix::BYTES;
+    const int room = output->portion(FILE_RESERVE);
     while (count < room && !queue.empty() && !queue.front().isMarker())
         count += writeFrame(periodBuffer.data() + 2 * count, room - count);
     if (!output->isOpen()) {

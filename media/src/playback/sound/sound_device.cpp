@@ -220,11 +220,18 @@ int SoundDevice::room()
     return std::max(free() - rate() / JOINS_PER_SECOND, 0);
 }
 
-// It tells its room in steps of half a period, on the average half a step too late.
 Pts_us SoundDevice::heldTime()
 {
     const int samples = std::max(capacity - free(), 0);
     return isOpen() ? samples * 1'000'000LL / rate() : 0;
+}
+
+// One that ran dry begins again only with a whole period.
+int SoundDevice::portion(Pts_us reserve)
+{
+    const Pts_us held = heldTime();
+    const auto lacking = int((reserve - held) * rate() / 1'000'000);
+    return std::min(held > 0 ? std::clamp(lacking, period / 4, period) : period, room());
 }
 
 int SoundDevice::write(int16_t *samples, int count)

@@ -32,7 +32,8 @@ public:
 
     int room(); // in samples. 0 also when the device was lost, which closes it
     int bytesFree() { return room() * StereoMix::BYTES; }
-    Pts_us heldTime(); // how long until what is written now is heard
+    Pts_us heldTime();           // how long until what is written now is heard
+    int portion(Pts_us reserve); // how many samples to write so that it holds about that
 
     // Both return what the device took.
     int write(int16_t *samples, int count);

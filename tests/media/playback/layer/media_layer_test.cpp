@@ -181,7 +181,7 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
     // What goes dark with the change, or was dark before it, isn't seen again.
     layer.setIntensity(0);
     layer.setMedia(next, 53, -1, PlayMode::LOOP, false, 1);
-    EXPECT_EQ(draw(), -1);
+    EXPECT_TRUE(waitFor([this] { return draw() == -1; }));
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
     draw();
     layer.setIntensity(1);
@@ -231,39 +231,56 @@ TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
     }
 }
 
-// Else the lower layer's old clip comes to light for a moment.
-TEST_F(MediaLayerTest, GoesDarkTogetherWithTheNextPictureBelow)
+// Else the stage is black between two cues, or a mixture of both is seen.
+TEST_F(MediaLayerTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
 {
+    enum Change { DARK, NOTHING, SOUND };
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
     const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
-    auto *upper_screen = new Screen;
-    MediaLayer upper{LayerContext(3, nullptr)};
-    upper.setRenderer(upper_screen);
-    const auto draw_upper = [&] {
-        upper_screen->drawn = -1;
-        upper.render({}, sequence);
-        return upper_screen->intensity > 0 ? upper_screen->drawn : -1;
+    const QString sound = clips.makeSound("song.wav", "", 1);
+    auto *other_screen = new Screen;
+    MediaLayer other{LayerContext(3, nullptr)};
+    other.setRenderer(other_screen);
+    const auto draw_other = [&] {
+        other_screen->drawn = -1;
+        other.render({}, sequence);
+        return other_screen->intensity > 0 ? other_screen->drawn : -1;
     };
-    for (const bool by_level : {false, true}) {
-        choose(clip, PlayMode::FIRST_FRAME);
-        upper.setIntensity(1);
-        upper.setMedia(clip, 3, -1, PlayMode::FIRST_FRAME, false, 1);
-        EXPECT_TRUE(waitFor([&] {
+    const auto show_both = [&](const QString &below, int number) {
+        layer.setMedia(below, 0, -1, PlayMode::FIRST_FRAME, false, 1);
+        other.setIntensity(1);
+        other.setMedia(clip, 3, -1, PlayMode::FIRST_FRAME, false, 1);
+        return waitFor([&] {
             ask();
-            upper.prepareFrame(sequence, LayerIndex(3));
-            return draw() == 0 && draw_upper() == 3;
-        }));
+            other.prepareFrame(sequence, LayerIndex(3));
+            return draw() == number && draw_other() == 3;
+        });
+    };
+    for (int i = 0; i < 24; i++) {
+        const auto change = Change(i % 3);
+        const bool is_told_first = i % 2 > 0;
+        const bool is_drawn_first = i / 6 % 2 > 0;
+        const bool from_dark = i / 12 > 0;
+        SCOPED_TRACE(i);
+        ASSERT_TRUE(from_dark ? show_both({}, -1) : show_both(clip, 0));
 
-        layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
-        if (by_level)
-            upper.setIntensity(0);
+        if (!is_told_first)
+            layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
+        if (change == DARK)
+            other.setIntensity(0);
         else
-            upper.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+            other.setMedia(change == SOUND ? sound : QString(), 0, -1, PlayMode::LOOP, false, 1);
+        if (is_told_first)
+            layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
         EXPECT_TRUE(waitFor([&] {
             ask();
-            upper.prepareFrame(sequence, LayerIndex(3));
-            const bool has_changed = draw() == 50;
-            EXPECT_EQ(draw_upper(), has_changed ? -1 : 3);
+            other.prepareFrame(sequence, LayerIndex(3));
+            ++sequence;
+            const int early = is_drawn_first ? draw_other() : 0;
+            screen->drawn = -1;
+            layer.render({}, sequence);
+            const bool has_changed = screen->drawn == 50;
+            EXPECT_EQ(is_drawn_first ? early : draw_other(), has_changed ? -1 : 3);
             return has_changed;
         }));
     }
@@ -282,7 +299,8 @@ TEST_F(MediaLayerTest, ClipsOfOneCueBeginTogether)
         layer.setMedia(clip, number, -1, PlayMode::FIRST_FRAME, false, 1);
         upper.setMedia(large, number, -1, PlayMode::FIRST_FRAME, false, 1);
         EXPECT_TRUE(waitFor([&] {
-            upper.prepareFrame(sequence + 1, LayerIndex(3)); // the other one's next frame was asked for before
+            upper.prepareFrame(sequence + 1,
+                               LayerIndex(3)); // the other one's next frame was asked for before
             layer.currentFrame(++sequence, 0);
             upper.currentFrame(sequence, 0);
             layer.prepareFrame(sequence + 1, LayerIndex(2));

@@ -89,7 +89,7 @@ TEST(RandomCues, TheLastOneHolds)
         layer.setIntensity(1);
         if (any(4) == 0) {
             layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
-            EXPECT_EQ(tick(), -1) << round;
+            EXPECT_TRUE(waitFor([&] { return tick() == -1; })) << round;
             continue;
         }
         const bool plays = any(2) > 0;

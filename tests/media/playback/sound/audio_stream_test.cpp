@@ -167,7 +167,7 @@ TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
     layer.thumbnailTarget = &thumbnail;
     const QString song = clips.makeSound("song.wav", "", 1);
     layer.setMedia(song, 0, -1, PlayMode::LOOP, false, 1);
-    EXPECT_EQ(mode, MediaMode::AUDIO);
+    ASSERT_TRUE(waitFor([&] { return mode == MediaMode::AUDIO; }));
     layer.render({}, 1);
     const QImage first = thumbnail.toImage();
     EXPECT_EQ(first.size(), QSize(100, 100));
