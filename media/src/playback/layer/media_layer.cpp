@@ -169,7 +169,6 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
         chooseFrames(sequence);
-        goBeforeFrame();
         isShowing = renderFromQueue(sequence);
         shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
     }
@@ -214,11 +213,14 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
     shownFrame = frame->frameNumber;
-    const bool visible = frame->intensity > 0 || (frame->action == FrameAction::STOP && intensity > 0);
+    // One that was asked for in the dark isn't, unless the layer is lit again before anybody saw it dark.
+    const bool stays = isShowing && frame->mediaSequence == uploadedClip;
+    const bool visible =
+        frame->intensity > 0 || (intensity > 0 && (stays || frame->action == FrameAction::STOP));
     const bool is_chosen = !opening && frame->mediaSequence == clip;
     if (visible)
         upload(*frame); // which takes long with a large photo: the last clip's sound goes on until then
-    if (is_chosen)
+    if (is_chosen && held)
         releasePicture();
     if (visible) {
         leadSound(*frame);
@@ -239,9 +241,10 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 // of its time: the sound begins with it.
 bool MediaLayer::isDue(const Frame &frame) const
 {
+    const bool is_chosen = !opening && frame.mediaSequence == clip;
     if (frame.mediaSequence == uploadedClip)
-        return held || (!opening && frame.mediaSequence == clip);
-    return !opening && frame.mediaSequence == clip && frame.sequence <= nextSequence;
+        return is_chosen || holdsPicture();
+    return is_chosen && going == Going::NOT && frame.sequence <= nextSequence;
 }
 
 void MediaLayer::upload(const Frame &frame)
@@ -295,8 +298,16 @@ void MediaLayer::holdPicture()
 
 void MediaLayer::releasePicture()
 {
-    if (!std::exchange(held, false))
+    if (!holdsPicture())
         return;
+    held = false;
+    going = Going::NOT;
+    followSettings();
+}
+
+// Those that came meanwhile.
+void MediaLayer::followSettings()
+{
     setSound();
     renderer->setImageIntensity(intensity);
     updatePlacement();

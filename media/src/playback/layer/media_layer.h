@@ -170,6 +170,7 @@ private:
     void leadSound(const Frame &frame);
     void holdPicture();
     void releasePicture();
+    void followSettings();
     void reportStatus();
     void reportTime();
     void reportTimeAt(double seconds);
@@ -183,8 +184,10 @@ private:
     bool isSeenOrHeard() const;
     void goWithOthers(Going reason);
     Others others() const;
+    bool comes() const;
+    bool comesToLight() const;
     bool changesNow() const;
-    void goBeforeFrame();
+    static void goTogether();
     void followIntensity();
     void go(Pts_us untilShown = 0);
 

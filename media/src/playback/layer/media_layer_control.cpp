@@ -62,11 +62,13 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
 
     // In the dark the next clip can wait until the last one has gone.
     const bool can_wait = pending.isFilm() ? going == Going::DARK : pending.isSound() || isSeenOrHeard();
-    if (can_wait && !held) {
+    if (can_wait) {
         goWithOthers(Going::FOR_ANOTHER);
-    } else {
-        going = Going::NOT;
+    } else if (going == Going::NOT) {
         takeChoice();
+    } else {
+        going = Going::FOR_ANOTHER;
+        go();
     }
 }
 
@@ -245,7 +247,6 @@ void MediaLayer::stop()
 {
     displayName[0] = '\0';
     setEnabled(false);
-    going = Going::NOT;
     releasePicture();
     isShowing = false;
     shownFrame = 0;
@@ -268,8 +269,8 @@ void MediaLayer::reset()
 {
     choice++;
     opening = false;
-    going = Going::NOT;
     clip = NO_CLIP;
+    openMode = MediaMode::NONE;
     releasePicture();
     pause();
     if (playback)
@@ -284,7 +285,6 @@ void MediaLayer::reset()
     pending = {};
     reopening.stop();
     active = true;
-    openMode = MediaMode::NONE;
     shownFrame = 0;
     lastRenderedSequence = nextSequence = 0;
     nextFrame.reset();
@@ -442,9 +442,9 @@ void MediaLayer::setEndFrame(int frame)
 
 void MediaLayer::setIntensity(float level)
 {
+    if (intensity == 0 && level > 0)
+        sinceChoice.start(); // its clip may have been chosen in the dark, and counts from now on
     intensity = volume = level;
-    if (level == 0) // dark is dark, also while a file opens
-        releasePicture();
     followIntensity();
     if (!holdsPicture())
         renderer->setImageIntensity(level);

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 static constexpr int LEVELS_ARE_THERE = 5; // ms. All layers get theirs in a row
 static constexpr int SAME_CUE = 45;        // folder and file may change in two frames of DMX
@@ -37,6 +38,7 @@ void MediaLayer::chooseFrames(SequenceNumber sequence)
         one->nextFrame = one->frameQueue.frameFor(sequence);
         one->nextSequence = sequence;
     }
+    goTogether();
 }
 
 // ---- Coming ----------------------------------------------------------------------------------------------
@@ -52,8 +54,9 @@ bool MediaLayer::awaitsOthers() const
 void MediaLayer::beginWithOthers()
 {
     std::vector<MediaLayer *> next;
-    std::copy_if(all_layers.begin(), all_layers.end(), std::back_inserter(next),
-                 [](const MediaLayer *one) { return one->opening && one->ready && !one->awaitsOthers(); });
+    std::copy_if(all_layers.begin(), all_layers.end(), std::back_inserter(next), [](const MediaLayer *one) {
+        return one->opening && one->ready && one->going == Going::NOT && !one->awaitsOthers();
+    });
     // The clock may have asked one layer for the next frame already, and not the other.
     const SequenceNumber first = next.size() > 1 ? onScreen + 2 : 0;
     for (MediaLayer *one : next)
@@ -71,59 +74,76 @@ bool MediaLayer::isSeenOrHeard() const
 
 void MediaLayer::goWithOthers(Going reason)
 {
+    held = false;
     going = reason;
     sinceGoing.start();
-    QTimer::singleShot(LEVELS_ARE_THERE, Qt::PreciseTimer, this, [this] {
-        if (going != Going::NOT && others() == Others::NONE)
-            go();
-    });
-    QTimer::singleShot(LONGEST_STAY, Qt::PreciseTimer, this, [this] { // also when nothing is drawn
-        if (going != Going::NOT && sinceGoing.elapsed() >= LONGEST_STAY)
-            go();
-    });
+    for (const int time : {LEVELS_ARE_THERE, SAME_CUE, LONGEST_STAY}) // also when nothing is drawn
+        QTimer::singleShot(time + 1, Qt::PreciseTimer, this, &MediaLayer::goTogether);
 }
 
-void MediaLayer::goBeforeFrame()
+void MediaLayer::goTogether()
 {
-    if (going == Going::NOT)
-        return;
-    const Others what = others();
-    if (what == Others::CHANGE)
-        go(timeToScreen());
-    else if (what == Others::NONE && sinceGoing.hasExpired(LEVELS_ARE_THERE))
-        go();
+    std::vector<std::pair<MediaLayer *, Others>> gone;
+    for (MediaLayer *one : all_layers) {
+        if (one->going == Going::NOT)
+            continue;
+        gone.emplace_back(one, one->others());
+        if (gone.back().second == Others::NONE && !one->sinceGoing.hasExpired(LEVELS_ARE_THERE))
+            return;
+    }
+    for (const auto &[one, what] : gone)
+        if (what != Others::STAY)
+            one->go(what == Others::CHANGE ? one->timeToScreen() : 0);
 }
 
 void MediaLayer::followIntensity()
 {
-    const bool is_lit = intensity > 0;
-    if (going == Going::NOT) {
-        if (!is_lit && isSeenOrHeard())
+    if (intensity == 0) {
+        if (going == Going::NOT && (held || isSeenOrHeard()))
             goWithOthers(Going::DARK);
-    } else if (is_lit ? going == Going::DARK || pending.isFilm() : sinceGoing.hasExpired(SAME_CUE)) {
-        go(); // lit up again, or to be dark whatever opens
+    } else if (going == Going::DARK || (going == Going::FOR_ANOTHER && pending.isFilm())) {
+        go(); // lit up again
     }
 }
 
-// What the layers do that have got another clip in this cue.
+// What the lit layers do: one may still be without its next picture, whose cue may be an earlier one.
 MediaLayer::Others MediaLayer::others() const
 {
+    if (sinceGoing.hasExpired(LONGEST_STAY))
+        return Others::NONE;
     Others result = Others::NONE;
-    for (const MediaLayer *other : all_layers) {
-        if (other == this || other->intensity == 0 || !other->pending.isFilm() ||
-            !are_of_one_cue(sinceGoing, other->sinceChoice))
+    bool may_come = false; // the folder is there, and the file comes with the next levels
+    for (const MediaLayer *one : all_layers) {
+        if (one->intensity == 0)
             continue;
-        if (other->awaitsPicture() && !other->changesNow())
+        may_come |= one->pending.path.isEmpty() && !one->sinceChoice.hasExpired(SAME_CUE);
+        if (one == this || !one->pending.isFilm())
+            continue;
+        const bool awaits = one->comes();
+        if (awaits && !one->changesNow())
             return Others::STAY;
-        result = Others::CHANGE;
+        if (awaits || are_of_one_cue(sinceGoing, one->sinceChoice))
+            result = Others::CHANGE;
     }
-    return result;
+    return result == Others::NONE && may_come ? Others::STAY : result;
+}
+
+bool MediaLayer::comes() const
+{
+    return (awaitsPicture() && !sinceChoice.hasExpired(LONGEST_STAY)) ||
+           (comesToLight() && !sinceChoice.hasExpired(LONGEST_WAIT));
+}
+
+// Pictures that were asked for in the dark aren't shown.
+bool MediaLayer::comesToLight() const
+{
+    return intensity > 0 && clip != NO_CLIP && !isShowing;
 }
 
 bool MediaLayer::changesNow() const
 {
-    return nextFrame && nextFrame->isVisible() && nextFrame->mediaSequence != uploadedClip &&
-           isDue(*nextFrame);
+    return nextFrame && nextFrame->isVisible() && isDue(*nextFrame) &&
+           (nextFrame->mediaSequence != uploadedClip || comesToLight());
 }
 
 // `untilShown`: the time to the others' pictures.
@@ -131,11 +151,8 @@ void MediaLayer::go(Pts_us untilShown)
 {
     if (std::exchange(going, Going::NOT) == Going::FOR_ANOTHER)
         takeChoice(untilShown);
-    else
-        setSound();
-    if (held)
-        return;
-    renderer->setImageIntensity(intensity);
-    updatePlacement();
-    emit pictureReleased();
+    if (!held)
+        followSettings();
+    if (opening && ready)
+        beginWithOthers();
 }

@@ -213,7 +213,7 @@ TEST_F(MediaLayerTest, AClipPlaysOnWhileTheNextOneOpens)
 }
 
 // Also when a cue that follows would bring the old picture back to light.
-TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
+TEST_F(MediaLayerTest, GoesDarkWhateverOpens)
 {
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
     const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
@@ -223,7 +223,7 @@ TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
         layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
         ASSERT_TRUE(waitFor([&] { return !layer.isOpening() == has_opened; }));
         layer.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
-        EXPECT_EQ(draw(), -1);
+        EXPECT_TRUE(waitFor([this] { return draw() == -1; }, 200));
         layer.setMedia(next, 50, -1, PlayMode::LOOP, false, 1);
         EXPECT_EQ(draw(), -1);
         ASSERT_TRUE(waitFor([this] { return !layer.isOpening() && status.start == 50; }));
@@ -231,21 +231,41 @@ TEST_F(MediaLayerTest, GoesDarkAtOnceWhateverOpens)
     }
 }
 
-// Else the stage is black between two cues, or a mixture of both is seen.
-TEST_F(MediaLayerTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
+class TwoLayersTest : public MediaLayerTest
 {
-    enum Change { DARK, NOTHING, SOUND };
+protected:
+    TwoLayersTest() { other.setRenderer(otherScreen); }
+
+    int drawOther()
+    {
+        otherScreen->drawn = -1;
+        other.render({}, sequence);
+        return otherScreen->intensity > 0 ? otherScreen->drawn : -1;
+    }
+
+    // What both show. The clock asks for the next picture while this one is drawn.
+    std::pair<int, int> tickBoth()
+    {
+        layer.currentFrame(++sequence, 0);
+        other.currentFrame(sequence, 0);
+        layer.prepareFrame(sequence + 1, LayerIndex(2));
+        other.prepareFrame(sequence + 1, LayerIndex(3));
+        screen->drawn = -1;
+        layer.render({}, sequence);
+        return {screen->intensity > 0 ? screen->drawn : -1, drawOther()};
+    }
+
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 10);
     const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
     const QString sound = clips.makeSound("song.wav", "", 1);
-    auto *other_screen = new Screen;
+    Screen *otherScreen = new Screen;
     MediaLayer other{LayerContext(3, nullptr)};
-    other.setRenderer(other_screen);
-    const auto draw_other = [&] {
-        other_screen->drawn = -1;
-        other.render({}, sequence);
-        return other_screen->intensity > 0 ? other_screen->drawn : -1;
-    };
+};
+
+// Else the stage is black between two cues, or a mixture of both is seen.
+TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
+{
+    enum Change { DARK, NOTHING, SOUND };
     const auto show_both = [&](const QString &below, int number) {
         layer.setMedia(below, 0, -1, PlayMode::FIRST_FRAME, false, 1);
         other.setIntensity(1);
@@ -253,7 +273,7 @@ TEST_F(MediaLayerTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
         return waitFor([&] {
             ask();
             other.prepareFrame(sequence, LayerIndex(3));
-            return draw() == number && draw_other() == 3;
+            return draw() == number && drawOther() == 3;
         });
     };
     for (int i = 0; i < 24; i++) {
@@ -276,14 +296,44 @@ TEST_F(MediaLayerTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
             ask();
             other.prepareFrame(sequence, LayerIndex(3));
             ++sequence;
-            const int early = is_drawn_first ? draw_other() : 0;
+            const int early = is_drawn_first ? drawOther() : 0;
             screen->drawn = -1;
             layer.render({}, sequence);
             const bool has_changed = screen->drawn == 50;
-            EXPECT_EQ(is_drawn_first ? early : draw_other(), has_changed ? -1 : 3);
+            EXPECT_EQ(is_drawn_first ? early : drawOther(), has_changed ? -1 : 3);
             return has_changed;
         }));
     }
+}
+
+TEST_F(TwoLayersTest, ClipsThatAreLitInTurnLeaveNoGap)
+{
+    layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, 1);
+    other.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(waitFor([&] { return tickBoth().first >= 0 && !other.isOpening(); }));
+    for (int i = 0; i < 12; i++) {
+        const bool is_back = i % 2 > 0;
+        layer.setIntensity(is_back ? 1 : 0);
+        other.setIntensity(is_back ? 0 : 1);
+        EXPECT_TRUE(waitFor([&] {
+            const auto [first, second] = tickBoth();
+            EXPECT_TRUE(first >= 0 || second >= 0) << i;
+            return i % 4 < 2 ? (first >= 0) == is_back && (second < 0) == is_back : true; // or sooner
+        }));
+    }
+}
+
+TEST_F(TwoLayersTest, AClipHasTheLevelThatCameWhileTheOneBeforeWent)
+{
+    other.setMedia(sound, 0, -1, PlayMode::LOOP, false, 1);
+    QThread::msleep(20);
+    ASSERT_TRUE(waitFor([&] { return tickBoth().second < 0; }));
+    QCoreApplication::processEvents();
+    layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
+    other.setMedia({}, 0, -1, PlayMode::LOOP, false, 1);
+    other.setIntensity(1);
+    other.setMedia(clip, 3, -1, PlayMode::FIRST_FRAME, false, 1);
+    EXPECT_TRUE(waitFor([&] { return tickBoth().second == 3; }, 3000));
 }
 
 // Else a mixture of both cues is seen until the slower file is open.
