@@ -4,6 +4,7 @@
 #include <QStandardPaths>
 #include <QThread>
 #include <algorithm>
+#include <csignal>
 #include <cstdlib>
 
 static constexpr int QUIET = 30;
@@ -65,6 +66,11 @@ void SoundServer::kill()
 {
     server.kill();
     server.waitForFinished();
+}
+
+void SoundServer::hang(bool on)
+{
+    ::kill(pid_t(server.processId()), on ? SIGSTOP : SIGCONT);
 }
 
 void SoundServer::startRecording()

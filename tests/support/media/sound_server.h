@@ -19,6 +19,7 @@ public:
     void plugIn(); // it again
     void kill();   // the server
     void start();  // it again
+    void hang(bool on);
 
     void startRecording();
     std::vector<int16_t> stopRecording(); // left and right in turn

@@ -115,7 +115,8 @@ void AudioStream::start(const QString &fileName, float frameRate, int rate, int 
 
 void AudioStream::prepareToEnd()
 {
-    reserve = LAST_RESERVE;
+    if (!device.takesBack())
+        reserve = LAST_RESERVE;
 }
 
 // The first picture of a file is drawn. The sound before it plays out what the device holds, which is about
@@ -179,7 +180,7 @@ void AudioStream::halt()
 {
     watch.stop();
     flush("AudioStream::stop");
-    device.fadeOut();
+    device.breakOff();
     state = PENDING;
     lastSequence = -1;
     reserve = RESERVE;

@@ -6,6 +6,10 @@
 #include <QCoreApplication>
 #include <QTimer>
 #include <atomic>
+#include <memory>
+#include <pulse/context.h>
+#include <pulse/thread-mainloop.h>
+#include <thread>
 
 static constexpr int TIME_TO_CLOSE = 1000;     // ms
 static constexpr int TIME_TO_RECONNECT = 3500; // the plugin tries after 3000
@@ -39,7 +43,33 @@ static bool claim_if_disconnected()
     return false;
 }
 
-// The plugin itself tries but once, and a server may be away for longer.
+// The plugin waits for the answer on the window's thread, so it is asked for here before.
+static bool server_answers()
+{
+    pa_threaded_mainloop *loop = pa_threaded_mainloop_new();
+    pa_threaded_mainloop_start(loop);
+    pa_threaded_mainloop_lock(loop);
+    pa_context *context = pa_context_new(pa_threaded_mainloop_get_api(loop), "Vendrel");
+    const auto wake = [](pa_context *, void *loop) {
+        pa_threaded_mainloop_signal(static_cast<pa_threaded_mainloop *>(loop), 0);
+    };
+    pa_context_set_state_callback(context, wake, loop);
+    const bool is_trying = pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) >= 0;
+    while (is_trying && PA_CONTEXT_IS_GOOD(pa_context_get_state(context)) &&
+           pa_context_get_state(context) != PA_CONTEXT_READY)
+        pa_threaded_mainloop_wait(loop);
+    const bool answers = pa_context_get_state(context) == PA_CONTEXT_READY;
+    pa_context_set_state_callback(context, nullptr, nullptr);
+    pa_context_disconnect(context);
+    pa_context_unref(context);
+    pa_threaded_mainloop_unlock(loop);
+    pa_threaded_mainloop_stop(loop);
+    pa_threaded_mainloop_free(loop);
+    return answers;
+}
+
+static void reconnect_when_it_answers(QObject *engine);
+
 static void reconnect(QObject *engine)
 {
     QMetaObject::invokeMethod(engine, "onContextFailed");
@@ -47,16 +77,38 @@ static void reconnect(QObject *engine)
         recoveries--;
         QTimer::singleShot(PAUSE, engine, [engine] {
             if (claim_if_disconnected())
-                reconnect(engine);
+                reconnect_when_it_answers(engine);
         });
     });
+}
+
+enum class Answer { AWAITED, NO, YES };
+
+static void follow(QObject *engine, const std::shared_ptr<std::atomic<Answer>> &answer)
+{
+    QTimer::singleShot(PAUSE, engine, [engine, answer] {
+        if (*answer == Answer::AWAITED)
+            follow(engine, answer);
+        else if (*answer == Answer::YES)
+            reconnect(engine);
+        else
+            reconnect_when_it_answers(engine);
+    });
+}
+
+// The plugin itself tries but once, and a server may be away for longer.
+static void reconnect_when_it_answers(QObject *engine)
+{
+    const auto answer = std::make_shared<std::atomic<Answer>>(Answer::AWAITED);
+    std::thread([answer] { *answer = server_answers() ? Answer::YES : Answer::NO; }).detach();
+    follow(engine, answer);
 }
 
 static void recover(QObject *engine)
 {
     recoveries++;
     QMetaObject::invokeMethod(engine, "contextFailed"); // the signal on which its outputs close
-    QTimer::singleShot(TIME_TO_CLOSE, engine, [engine] { reconnect(engine); });
+    QTimer::singleShot(TIME_TO_CLOSE, engine, [engine] { reconnect_when_it_answers(engine); });
 }
 
 namespace

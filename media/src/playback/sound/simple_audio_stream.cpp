@@ -6,6 +6,8 @@
 #include <QCoreApplication>
 #include <QThread>
 #include <algorithm>
+#include <functional>
+#include <numeric>
 
 static constexpr int FILL_PERIOD = 10; // ms
 static constexpr double FRAMES_PER_SECOND = 25;
@@ -82,7 +84,12 @@ void SimpleAudioStream::handleMasterVolumeChange(float newVolume)
 
 void SimpleAudioStream::updateMix()
 {
+    const StereoMix old = mix;
     mix.set(gain * volume * masterVolume, pan);
+    if (mix != old && takeBack()) {
+        output->join();
+        fillBuffer();
+    }
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "Volume g=%f v=%f mv=%f, ll=%f rl=%f lr=%f rr=%f", double(gain),
                 double(volume), double(masterVolume), double(mix.ll), double(mix.rl), double(mix.lr),
                 double(mix.rr));
@@ -92,12 +99,29 @@ void SimpleAudioStream::handleLoopChange(bool on)
 {
     TRACE_AUDIO(layer.id, "SimpleAudioStream::handleLoopChange(%d)", on);
     loop = on;
+    if (on) {
+        if (endIsQueued() && !endWritten)
+            queueLoop();
+        return;
+    }
+    // The next round may have been read already.
+    const auto next = std::find_if(queue.begin(), queue.end(), std::mem_fn(&Frame::isMarker));
+    if (next == queue.end() || next->kind == FrameKind::END)
+        return;
+    queue.erase(next, queue.end());
+    queuedBytes = std::accumulate(queue.begin(), queue.end(), 0, [](int sum, const Frame &frame) {
+        return sum + frame.samplesLeft() * StereoMix::BYTES;
+    });
+    readingIsOld = reading.valid();
+    queueEnd();
 }
 
 void SimpleAudioStream::handleEnabledChange(bool on)
 {
     TRACE_AUDIO(layer.id, "SimpleAudioStream::handleEnabledChange(%d)", on);
     if (enabled && !on) {
+        takeBack();
+        heldSound = 0;
         if (output)
             output->fadeOut();
         emit audioLevel(-1, -1);
@@ -143,6 +167,8 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
         return;
     }
     clearQueue();
+    if (output)
+        output->fadeOut(); // opening may take longer than it lasts
     restarts = 0;
     if (!openMedia(file)) {
         stopPlayback();
@@ -162,6 +188,7 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
 
 bool SimpleAudioStream::openMedia(const QString &file)
 {
+    forgetRead();
     if (!decoder->open(file, false, true)) {
         log_printf(LEVEL_ERROR, "Couldn't play '%s'", qPrintable(file));
         return false;
@@ -187,11 +214,11 @@ void SimpleAudioStream::begin()
     startPending = false;
     if (startTime > 0)
         decoder->audioSeek(startTime);
+    startReading();
+    reading.wait();
+    output->breakOff();
     output->join();
-    if (output->isIdle())
-        fillBuffer();
-    else
-        TRACE_AUDIO(layer.id, "Device active - no need to fill buffer yet");
+    fillBuffer();
 }
 
 void SimpleAudioStream::handleStopRequest()
@@ -203,7 +230,9 @@ void SimpleAudioStream::handleStopRequest()
         stopPlayback();
     } else if (!endWritten) {
         clearQueue();
+        output->breakOff();
         queueEnd();
+        writeEnd();
     }
 }
 
@@ -212,7 +241,7 @@ void SimpleAudioStream::stopPlayback()
     playbackStopped = true;
     startPending = false;
     if (output) // the file before a bad one may still play
-        output->fadeOut();
+        output->breakOff();
     clearQueue();
     decoder->close();
     emit audioLevel(-1, -1);

@@ -12,6 +12,7 @@
 #include <QObject>
 #include <atomic>
 #include <deque>
+#include <future>
 #include <map>
 #include <vector>
 
@@ -79,13 +80,21 @@ private:
 
     // simple_audio_stream_write.cpp
     void fillBuffer();
+    void writeEnd();
     bool outputWorks();
-    void readFrame();
+    void readAhead();
+    void startReading();
+    void takeRead();
+    void forgetRead();
     void enqueueFrame(const Frame &frame);
     void queueEnd();
+    void queueLoop();
     bool endIsQueued() const { return !queue.empty() && queue.back().kind == FrameKind::END; }
     bool endIsNext() const { return !queue.empty() && queue.front().kind == FrameKind::END; }
     void clearQueue();
+    Pts_us reserve() const;
+    void passLoops();
+    bool takeBack();
     int writePeriod();
     int writeFrame(int16_t *out, int room);
 
@@ -109,7 +118,12 @@ private:
     std::deque<Frame> queue; // a LOOP marker stands where the range begins again
     std::vector<int16_t> periodBuffer;
     int queuedBytes = 0;
-    int rounds = 0; // of a loop, while the buffer is filled once
+    std::future<std::vector<Frame>>
+        reading;               // by a thread of its own: the device doesn't wait for a slow disk
+    bool readingIsOld = false; // what comes of it isn't wanted any more
+    bool rewinds = false;      // before the next reading, for another round
+    std::deque<Frame> played;  // as much as the device may hold
+    int heldSound = 0;         // samples at most, without a gap
     bool playbackStopped = false;
     bool startPending = false; // the file is open, but not yet at its start point
     bool startHeld = false;

@@ -46,7 +46,7 @@ bool SimpleAudioStream::createOutputForRate(int rate)
 void SimpleAudioStream::forgetOutput()
 {
     if (output && output->isOpen()) {
-        output->fadeOut();
+        output->breakOff();
         disconnect(output->source(), nullptr, this, nullptr);
     }
     output = nullptr;

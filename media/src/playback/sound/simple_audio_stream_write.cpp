@@ -1,40 +1,57 @@
-// From a sound file to the device: reading stays at most one period ahead of writing.
+// From a sound file to the device. Reading is ahead of writing, so that a slow disk isn't heard.
 #include "media/src/playback/sound/simple_audio_stream.h"
 #include "media/src/playback/sound/sound_log.h"
 
+#include <algorithm>
+#include <chrono>
 #include <utility>
 
-// A loop at the very end of a file holds a few samples or none, and would seek for ever to fill the buffer.
-static constexpr int MOST_ROUNDS = 1;
+static constexpr Pts_us READ_AHEAD = 500'000;
+static constexpr Pts_us READ_AT_ONCE = 100'000;
+static constexpr size_t MOST_PLAYED = 100; // blocks of 10 ms or more
 
-// That the device holds, though it has more room: this is heard after the end, and at the old volume.
-static constexpr Pts_us FILE_RESERVE = 40'000;
+// That the device holds. One that gives nothing back is heard for so long after the end, and at the old
+// volume.
+static constexpr Pts_us RESERVE = 120'000;
+static constexpr Pts_us FINAL_RESERVE = 40'000;
+
+Pts_us SimpleAudioStream::reserve() const
+{
+    return output->takesBack() ? RESERVE : FINAL_RESERVE;
+}
 
 void SimpleAudioStream::fillBuffer()
 {
     TRACE_AUDIO(layer.id, "SimpleAudioStream::fillBuffer() free=%d", output->bytesFree());
-    rounds = 0;
-    while (outputWorks() && output->bytesFree() >= periodSize && output->heldTime() < FILE_RESERVE &&
-           rounds < MOST_ROUNDS) {
+    readAhead();
+    while (outputWorks() && output->bytesFree() >= periodSize && output->heldTime() < reserve()) {
+        passLoops();
         if (endIsNext()) {
-            // It fades the end out, and lets a device begin that has got less than a period.
-            if (!std::exchange(endWritten, true))
-                output->writeSilence(periodSize / StereoMix::BYTES);
+            if (!endWritten)
+                writeEnd();
             else if (output->hasPlayedOut())
                 stopPlayback();
             return;
         }
-        while (!endIsQueued() && queuedBytes < periodSize && rounds < MOST_ROUNDS)
-            readFrame();
+        if (!endIsQueued() && queuedBytes < periodSize) // a whole period, or the rest of the file
+            return;
         const int written = writePeriod();
         if (output->isOpen())
             TRACE_AUDIO(layer.id, "Wrote %d. Free %d. Still queued %d.", written, output->bytesFree(),
                         queuedBytes);
         else
             TRACE_AUDIO(layer.id, "Wrote %d. Still queued %d. Audio out died", written, queuedBytes);
-        if (written == 0 && !endIsNext())
+        if (written == 0)
             return;
     }
+}
+
+// The silence fades the end out, and lets a device begin that has got less than a period.
+void SimpleAudioStream::writeEnd()
+{
+    endWritten = true;
+    heldSound = 0;
+    output->writeSilence(periodSize / StereoMix::BYTES);
 }
 
 // Replaces one that has broken down. If that fails, the file ends.
@@ -55,15 +72,53 @@ bool SimpleAudioStream::outputWorks()
 
 // ---- Reading ---------------------------------------------------------------------------------------------
 
-void SimpleAudioStream::readFrame()
+// Once each time, since a loop at the very end of a file holds a few samples or none.
+void SimpleAudioStream::readAhead()
 {
-    const Frame frame = decoder->getAudioFrame();
-    TRACE_AUDIO(layer.id, "Frame %s ~%lld %f-%f", frameKindName(frame.kind), (long long)frame.sequence,
-                inSeconds(frame.start), inSeconds(frame.end));
-    if (endIsQueued())
-        logPrintf(LEVEL_ERROR, layer.id, "EOF already queued");
-    else
+    using namespace std::chrono_literals;
+    if (reading.valid() && reading.wait_for(0s) == std::future_status::ready)
+        takeRead();
+    const auto wanted = int(READ_AHEAD * output->rate() / 1'000'000) * StereoMix::BYTES;
+    if (!reading.valid() && !endIsQueued() && queuedBytes < wanted)
+        startReading();
+}
+
+void SimpleAudioStream::startReading()
+{
+    const auto read = [decoder = decoder, rewind = std::exchange(rewinds, false), start = startTime.load()] {
+        std::vector<Frame> frames;
+        if (rewind && !decoder->audioSeek(start))
+            return frames;
+        do
+            frames.push_back(decoder->getAudioFrame());
+        while (!frames.back().isMarker() && frames.back().end - frames.front().start < READ_AT_ONCE);
+        return frames;
+    };
+    reading = std::async(std::launch::async, read);
+}
+
+void SimpleAudioStream::takeRead()
+{
+    const std::vector<Frame> frames = reading.get();
+    if (std::exchange(readingIsOld, false))
+        return;
+    if (frames.empty()) // it couldn't go back to the start point
+        queueEnd();
+    for (const Frame &frame : frames) {
+        TRACE_AUDIO(layer.id, "Frame %s ~%lld %f-%f", frameKindName(frame.kind), (long long)frame.sequence,
+                    inSeconds(frame.start), inSeconds(frame.end));
         enqueueFrame(frame);
+        if (queue.back().isMarker()) // what was read behind the end point isn't played
+            return;
+    }
+}
+
+// Before the decoder is used for anything else.
+void SimpleAudioStream::forgetRead()
+{
+    if (reading.valid())
+        reading.get();
+    readingIsOld = rewinds = false;
 }
 
 void SimpleAudioStream::enqueueFrame(const Frame &frame)
@@ -80,9 +135,14 @@ void SimpleAudioStream::enqueueFrame(const Frame &frame)
     if (!loop || !endIsQueued())
         return;
     TRACE_AUDIO(layer.id, "Looping...");
-    rounds++;
-    if (decoder->audioSeek(startTime))
-        queue.back().kind = FrameKind::LOOP;
+    queueLoop();
+}
+
+// In place of the end.
+void SimpleAudioStream::queueLoop()
+{
+    queue.back().kind = FrameKind::LOOP;
+    rewinds = true;
 }
 
 void SimpleAudioStream::queueEnd()
@@ -93,20 +153,54 @@ void SimpleAudioStream::queueEnd()
 void SimpleAudioStream::clearQueue()
 {
     queue.clear();
+    played.clear();
     queuedBytes = 0;
+    heldSound = 0;
     endWritten = false;
+    readingIsOld = reading.valid();
+    rewinds = false;
 }
 
 // ---- Writing ---------------------------------------------------------------------------------------------
 
-// A period ends early where a loop begins again, so that the device can smooth the joint.
+// A period ends where a loop begins again, so that the device can smooth the joint.
+void SimpleAudioStream::passLoops()
+{
+    for (; !queue.empty() && queue.front().kind == FrameKind::LOOP; queue.pop_front()) {
+        played.push_back(queue.front());
+        output->join();
+    }
+}
+
+// What the device hasn't played yet is to be heard otherwise.
+bool SimpleAudioStream::takeBack()
+{
+    if (!output || !output->isOpen() || heldSound == 0)
+        return false;
+    int samples = output->takeBack(heldSound);
+    heldSound -= samples;
+    while (samples > 0) {
+        if (queue.empty() || queue.front().isMarker() || queue.front().sampleOffset == 0) {
+            if (played.empty())
+                break;
+            queue.push_front(std::move(played.back()));
+            played.pop_back();
+            continue;
+        }
+        Frame &head = queue.front();
+        const int count = std::min(samples, head.sampleOffset);
+        head.setPosition(head.sampleOffset - count);
+        queuedBytes += count * StereoMix::BYTES;
+        samples -= count;
+    }
+    return true;
+}
+
 int SimpleAudioStream::writePeriod()
 {
-    for (; !queue.empty() && queue.front().kind == FrameKind::LOOP; queue.pop_front())
-        output->join();
     peak = {0, 0};
     int count = 0;
-    const int room = output->portion(FILE_RESERVE);
+    const int room = output->portion(reserve());
     while (count < room && !queue.empty() && !queue.front().isMarker())
         count += writeFrame(periodBuffer.data() + 2 * count, room - count);
     if (!output->isOpen()) {
@@ -116,6 +210,7 @@ int SimpleAudioStream::writePeriod()
     TRACE_AUDIO(layer.id, "pre device->write");
     const int taken = output->write(periodBuffer.data(), count);
     TRACE_AUDIO(layer.id, "post device->write");
+    heldSound = std::min(heldSound + taken, output->bufferSize() / StereoMix::BYTES);
     const StereoLevel level = gain > 0 ? peak : StereoLevel();
     emit audioLevel(level.left, level.right);
     return taken * StereoMix::BYTES;
@@ -130,7 +225,10 @@ int SimpleAudioStream::writeFrame(int16_t *out, int room)
     peak = peakLevel(out, count);
     if (head.isFinished()) {
         emit progress(float(inSeconds(head.start)));
+        played.push_back(std::move(head));
         queue.pop_front();
+        if (played.size() > MOST_PLAYED)
+            played.pop_front();
     } else {
         queuedBytes += head.samplesLeft() * StereoMix::BYTES;
     }

@@ -2,6 +2,7 @@
 
 #include "media/src/playback/sound/audio_devices.h"
 #include "media/src/base/layer_log.h"
+#include "media/src/playback/sound/pulse_guard.h"
 #include "media/src/playback/sound/pulse_recovery.h"
 
 #include <QSet>
@@ -17,6 +18,7 @@ static constexpr int LATEST_NEWS = 500;      // ms after its buffer has run dry
 static constexpr Pts_us LENGTH_TOLERANCE = 25'000; // clips of 24 to 60 pictures a second share a device
 static constexpr int JOINS_PER_SECOND = 200;       // a join takes 5 ms
 static constexpr int AUDIBLE_STEP = 100;
+static constexpr Pts_us STAYS = 20'000; // of what is held: later the sound server may have fetched it
 
 // ---- Reports ---------------------------------------------------------------------------------------------
 // All layers share the devices, and every clip tries again: one line is enough until the device works.
@@ -133,7 +135,9 @@ bool SoundDevice::start(Pts_us bufferLength)
     output->setBufferSize(format.bytesForDuration(bufferLength));
     askedLength = bufferLength;
     output->setVolume(1);
+    const int others = pulseStreamsOpened();
     device = output->start();
+    replaceable = pulseStreamsOpened() > others;
     capacity = output->bufferSize() / StereoMix::BYTES;
     period = output->periodSize() / StereoMix::BYTES;
     if (!device || capacity <= 0 || period <= 0 || output->state() == QAudio::StoppedState) {
@@ -156,6 +160,7 @@ void SoundDevice::beginFromSilence()
     stepsLeft = 0;
     last[0] = last[1] = 0;
     steepest[0] = steepest[1] = 0;
+    written.clear();
 }
 
 // Closing would cut off what it holds, with a click. Only the sound's own thread waits here.
@@ -245,6 +250,9 @@ int SoundDevice::write(int16_t *samples, int count)
         device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
     const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
     if (taken > 0) {
+        written.insert(written.end(), samples, samples + 2 * taken);
+        if (written.size() > size_t(4 * capacity))
+            written.erase(written.begin(), written.end() - 2 * capacity);
         rememberEnd(samples, taken);
         sinceWritten.start();
     }
@@ -274,6 +282,39 @@ int SoundDevice::writeSilence(int count)
         last[0] = last[1] = 0;
     join();
     return taken;
+}
+
+// The sample before stays as it was: without any the place couldn't be told.
+void SoundDevice::replaceFrom(int samplesBack)
+{
+    pulseGoBack(int64_t(samplesBack + 1) * StereoMix::BYTES);
+    device->write(reinterpret_cast<const char *>(last), StereoMix::BYTES);
+}
+
+int SoundDevice::takeBack(int most)
+{
+    if (!replaceable || isIdle())
+        return 0;
+    const int held = capacity - free() - int(STAYS * rate() / 1'000'000);
+    const int count = std::min({held, most, int(written.size() / 2) - 1});
+    if (!device || count <= 0)
+        return 0;
+    written.resize(written.size() - size_t(count) * 2);
+    const int known = std::min(int(written.size() / 2), rate() / JOINS_PER_SECOND + 1);
+    rememberEnd(written.data() + written.size() - 2 * size_t(known), known);
+    stepsLeft = 0;
+    // What follows may be shorter.
+    const std::vector<int16_t> silence(size_t(count) * 2, 0);
+    replaceFrom(count);
+    device->write(reinterpret_cast<const char *>(silence.data()), qint64(count) * StereoMix::BYTES);
+    replaceFrom(count);
+    return count;
+}
+
+void SoundDevice::breakOff()
+{
+    takeBack(capacity);
+    fadeOut();
 }
 
 void SoundDevice::fadeOut()

@@ -8,6 +8,7 @@
 #include <QAudioOutput>
 #include <QElapsedTimer>
 #include <memory>
+#include <vector>
 
 class SoundDevice
 {
@@ -38,7 +39,12 @@ public:
     // Both return what the device took.
     int write(int16_t *samples, int count);
     int writeSilence(int count);
+    // What isn't about to be heard is taken out again, but no more than that. Returns how much it was. Sound
+    // has to follow, or fadeOut.
+    int takeBack(int most);
+    bool takesBack() const { return replaceable; } // others hold on to all
     void fadeOut();                 // what was written ends without a click, also when there is no room
+    void breakOff();                // and at once
     void join() { joining = true; } // what comes next doesn't continue what was written: let it not click
 
     static const char *stateName(QAudio::State state);
@@ -50,6 +56,7 @@ private:
     void playOut();
     void beginFromSilence();
     void rememberEnd(const int16_t *samples, int count);
+    void replaceFrom(int samplesBack);
     int free();
     void lost();
     void smooth(int16_t *samples, int count);
@@ -61,7 +68,9 @@ private:
     Pts_us askedLength = 0;
     int capacity = 0;
     int period = 0;
-    QElapsedTimer sinceTaken; // that it took sound, or had room
+    bool replaceable = false;
+    std::vector<int16_t> written; // the last that may still be held
+    QElapsedTimer sinceTaken;     // that it took sound, or had room
     QElapsedTimer sinceWritten;
 
     bool joining = false;

@@ -19,6 +19,8 @@ public:
     // This one rather makes SPARE samples more than `room` than leave them alone in the frame.
     int convertLogged(Frame &frame, int16_t *out, int room, char tag) const;
 
+    bool operator==(const StereoMix &) const = default;
+
     float ll = 0; // from the left channel to the left side
     float lr = 0;
     float rl = 0;

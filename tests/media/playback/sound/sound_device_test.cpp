@@ -9,6 +9,8 @@
 #include "tests/support/media_files.h"
 
 #include <QPointer>
+#include <QThread>
+#include <cmath>
 #include <gtest/gtest.h>
 
 static constexpr Pts_us BUFFER_LENGTH = 80'000;
@@ -94,8 +96,11 @@ TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
     EXPECT_EQ(log.lines().filter("was lost").size(), 1);
     EXPECT_EQ(log.lines().filter("isn't there any more").size(), 1);
 
+    server.start();
     ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); }, 60'000));
-    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    EXPECT_FALSE(device.isOpen());
+    EXPECT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    device.close();
 }
 
 TEST(SoundDevice, SoundComesBackWithAServerThatWasAwayForLong)
@@ -107,7 +112,7 @@ TEST(SoundDevice, SoundComesBackWithAServerThatWasAwayForLong)
     ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
     server.kill();
     ASSERT_TRUE(waitFor([&] { return awaitsSoundServer(info); }));
-    ASSERT_TRUE(waitFor([&] { return !awaitsSoundServer(info); })); // Qt's only look for it is over
+    EXPECT_FALSE(waitFor([&] { return !awaitsSoundServer(info); }, 6000)); // Qt's only look for it is over
     server.start();
     EXPECT_TRUE(waitFor([&] { return device.open(0, SoundServer::RATE, BUFFER_LENGTH); }));
     device.close();
@@ -123,5 +128,53 @@ TEST(SoundDevice, EndsAlsoWhenItGotTooLittleToBegin)
     ASSERT_EQ(device.writeSilence(100), 100);
     EXPECT_FALSE(device.hasPlayedOut());
     EXPECT_TRUE(waitFor([&] { return device.hasPlayedOut(); }));
+    device.close();
+}
+
+TEST(SoundDevice, AServerThatHangsHoldsNobodyUpForLong)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    const LogCapture log;
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    device.close();
+    server.hang(true);
+    EXPECT_FALSE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    server.hang(false);
+    EXPECT_TRUE(waitFor([&] { return device.open(0, SoundServer::RATE, BUFFER_LENGTH); }));
+    device.close();
+}
+
+TEST(SoundDevice, TakesBackWhatWasNotHeardAndGoesOnWithoutAClick)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    SoundDevice device('1');
+    ASSERT_TRUE(device.open(0, SoundServer::RATE, 250'000));
+    constexpr int COUNT = 5760; // 120 ms
+    std::vector<int16_t> tone(2 * COUNT);
+    for (size_t i = 0; i < tone.size(); i++)
+        tone[i] = int16_t(8000 * std::sin(double(i / 2) / 20));
+    const auto heard = [&] { return withoutSilence(sideOf(server.stopRecording(), 0)); };
+
+    server.startRecording();
+    ASSERT_EQ(device.write(tone.data(), COUNT), COUNT);
+    const int back = device.takeBack(COUNT);
+    EXPECT_GT(back, COUNT / 4);
+    EXPECT_EQ(device.write(tone.data() + 2 * (COUNT - back), back), back);
+    device.fadeOut();
+    QThread::msleep(300);
+    const std::vector<int16_t> whole = heard();
+    EXPECT_NEAR(double(whole.size()), COUNT, 300);
+    EXPECT_LT(largestStep(whole), 500); // the tone's own are up to 400
+
+    server.startRecording();
+    ASSERT_EQ(device.write(tone.data(), COUNT), COUNT);
+    device.breakOff();
+    QThread::msleep(300);
+    const std::vector<int16_t> start = heard();
+    EXPECT_LT(start.size(), size_t(COUNT * 3 / 4));
+    EXPECT_LT(largestStep(start), 500);
     device.close();
 }
