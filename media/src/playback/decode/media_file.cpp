@@ -424,11 +424,11 @@ AvError MediaFile::readSound(FramePtr &block)
         }
         if (result < 0)
             return {"av_read_frame()", result};
-        const bool skipped =
-            packet->side_data_elems > 0 && packet->side_data[0].type == AV_PKT_DATA_SKIP_SAMPLES;
-        if (skipped && Logger::isEnabled(LEVEL_DEBUG))
+        // The decoder leaves out what an encoder has put before and behind the sound.
+        if (packet->side_data_elems > 0 && packet->side_data[0].type == AV_PKT_DATA_SKIP_SAMPLES &&
+            Logger::isEnabled(LEVEL_DEBUG))
             logPrintf(LEVEL_DEBUG, tag, "AV_PKT_DATA_SKIP_SAMPLES");
-        if (packet->stream_index == info.audioStream && !skipped)
+        if (packet->stream_index == info.audioStream)
             result = avcodec_send_packet(audio.get(), packet.get());
         av_packet_unref(packet.get());
         if (result < 0)

@@ -130,6 +130,7 @@ void AudioStream::beginClip(int64_t clip)
     lastVideoFrame.action = FrameAction::CONTINUE;
     jump = jumpPending = loopPending = waitingLoop = false;
     mediaSequence = clip;
+    mix.settle();
     const bool had_sound = std::exchange(hasSound, next.mediaSequence == clip);
     if (had_sound && !hasSound)
         emit audioLevel(-1, -1);

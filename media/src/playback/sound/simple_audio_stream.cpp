@@ -84,15 +84,12 @@ void SimpleAudioStream::handleMasterVolumeChange(float newVolume)
 
 void SimpleAudioStream::updateMix()
 {
-    const StereoMix old = mix;
-    mix.set(gain * volume * masterVolume, pan);
-    if (mix != old && takeBack()) {
-        output->join();
+    if (mix.set(gain * volume * masterVolume, pan) && takeBack())
         fillBuffer();
-    }
+    const StereoMix::Levels &levels = mix.levels();
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "Volume g=%f v=%f mv=%f, ll=%f rl=%f lr=%f rr=%f", double(gain),
-                double(volume), double(masterVolume), double(mix.ll), double(mix.rl), double(mix.lr),
-                double(mix.rr));
+                double(volume), double(masterVolume), double(levels.ll), double(levels.rl), double(levels.lr),
+                double(levels.rr));
 }
 
 void SimpleAudioStream::handleLoopChange(bool on)
@@ -218,6 +215,7 @@ void SimpleAudioStream::begin()
     reading.wait();
     output->breakOff();
     output->join();
+    mix.settle();
     fillBuffer();
 }
 

@@ -198,6 +198,8 @@ bool SimpleAudioStream::takeBack()
 
 int SimpleAudioStream::writePeriod()
 {
+    if (output->isIdle()) // a sound server swallows a few milliseconds of what comes first
+        output->writeSilence(output->rate() / 100);
     peak = {0, 0};
     int count = 0;
     const int room = output->portion(reserve());

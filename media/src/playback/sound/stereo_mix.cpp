@@ -16,19 +16,34 @@ static constexpr float FULL = 32767;
 static constexpr float CENTRE = 0.70710677F;
 static constexpr float QUARTER = float(M_PI) / 4;
 
-void StereoMix::set(float gain, float pan)
+// From one level to the next
+static constexpr int STEPS = 16;
+static constexpr int SAMPLES_OF_A_STEP = 16;
+
+static StereoMix::Levels levels_of(float gain, float pan)
 {
-    if (pan <= 0.5F) {
-        ll = CENTRE * gain;
-        lr = 0;
-        rl = std::sin((1 - 2 * pan) * QUARTER) * gain;
-        rr = std::sin(2 * pan * QUARTER) * gain;
-    } else {
-        ll = std::sin(2 * (1 - pan) * QUARTER) * gain;
-        lr = std::sin((2 * pan - 1) * QUARTER) * gain;
-        rl = 0;
-        rr = CENTRE * gain;
-    }
+    if (pan <= 0.5F)
+        return {CENTRE * gain, 0, std::sin((1 - 2 * pan) * QUARTER) * gain,
+                std::sin(2 * pan * QUARTER) * gain};
+    return {std::sin(2 * (1 - pan) * QUARTER) * gain, std::sin((2 * pan - 1) * QUARTER) * gain, 0,
+            CENTRE * gain};
+}
+
+static StereoMix::Levels between(const StereoMix::Levels &a, const StereoMix::Levels &b, float share)
+{
+    return {std::lerp(a.ll, b.ll, share), std::lerp(a.lr, b.lr, share), std::lerp(a.rl, b.rl, share),
+            std::lerp(a.rr, b.rr, share)};
+}
+
+bool StereoMix::set(float gain, float pan)
+{
+    const Levels levels = levels_of(gain, pan);
+    if (levels == wanted)
+        return false;
+    before = between(wanted, before, float(stepsLeft) / STEPS);
+    wanted = levels;
+    stepsLeft = STEPS;
+    return true;
 }
 
 static int16_t to_sample(float value)
@@ -50,7 +65,8 @@ static float widen(float sample)
 }
 
 template <typename Sample>
-static void mix_samples(const StereoMix &mix, const AVFrame &sound, int first, int count, int16_t *out)
+static void mix_samples(const StereoMix::Levels &mix, const AVFrame &sound, int first, int count,
+                        int16_t *out)
 {
     const int channels = sound.ch_layout.nb_channels;
     const bool planar = av_sample_fmt_is_planar(AVSampleFormat(sound.format));
@@ -76,27 +92,36 @@ static void report_format(int format)
         log_printf(LEVEL_FATAL, "Unsupported audio format %s.", name ? name : "?");
 }
 
-int StereoMix::convert(Frame &frame, int16_t *out, int room) const
+static int mix_frame(const StereoMix::Levels &levels, Frame &frame, int16_t *out, int room)
 {
     const AVFrame &sound = *frame.frame;
     const int first = frame.sampleOffset;
     const int count = std::clamp(sound.nb_samples - first, 0, room);
-    if (!isSupportedSampleFormat(sound.format)) {
-        report_format(sound.format);
-        frame.setPosition(sound.nb_samples); // or it would hold up what follows
-        return 0;
-    }
     if (sound.format == AV_SAMPLE_FMT_U8)
-        mix_samples<uint8_t>(*this, sound, first, count, out);
+        mix_samples<uint8_t>(levels, sound, first, count, out);
     else if (sound.format == AV_SAMPLE_FMT_FLTP)
-        mix_samples<float>(*this, sound, first, count, out);
+        mix_samples<float>(levels, sound, first, count, out);
     else
-        mix_samples<int16_t>(*this, sound, first, count, out);
+        mix_samples<int16_t>(levels, sound, first, count, out);
     frame.setPosition(first + count);
     return count;
 }
 
-int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag) const
+int StereoMix::convert(Frame &frame, int16_t *out, int room)
+{
+    if (!isSupportedSampleFormat(frame.frame->format)) {
+        report_format(frame.frame->format);
+        frame.setPosition(frame.frame->nb_samples); // or it would hold up what follows
+        return 0;
+    }
+    int count = 0;
+    for (; stepsLeft > 0 && count < room && frame.samplesLeft() > 0; stepsLeft--)
+        count += mix_frame(between(wanted, before, float(stepsLeft) / STEPS), frame, out + 2 * count,
+                           std::min(room - count, SAMPLES_OF_A_STEP));
+    return count + mix_frame(wanted, frame, out + 2 * count, room - count);
+}
+
+int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag)
 {
     const Pts_us position = frame.position;
     const int offset = frame.sampleOffset;

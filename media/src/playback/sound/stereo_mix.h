@@ -12,19 +12,30 @@ public:
     static constexpr int BYTES = 4; // of a sample on both sides
     static constexpr int SPARE = 1;
 
-    void set(float gain, float pan); // pan from 0, all on the left, to 1
+    // Pan goes from 0, all on the left, to 1. Sound that plays gets there within some milliseconds, without a
+    // click. False when nothing changes.
+    bool set(float gain, float pan);
+    void settle() { stepsLeft = 0; } // other sound begins
 
     // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
-    int convert(Frame &frame, int16_t *out, int room) const;
+    int convert(Frame &frame, int16_t *out, int room);
     // This one rather makes SPARE samples more than `room` than leave them alone in the frame.
-    int convertLogged(Frame &frame, int16_t *out, int room, char tag) const;
+    int convertLogged(Frame &frame, int16_t *out, int room, char tag);
 
-    bool operator==(const StereoMix &) const = default;
+    struct Levels {
+        bool operator==(const Levels &) const = default;
 
-    float ll = 0; // from the left channel to the left side
-    float lr = 0;
-    float rl = 0;
-    float rr = 0;
+        float ll = 0; // from the left channel to the left side
+        float lr = 0;
+        float rl = 0;
+        float rr = 0;
+    };
+    const Levels &levels() const { return wanted; }
+
+private:
+    Levels wanted;
+    Levels before;
+    int stepsLeft = 0; // from there
 };
 
 struct StereoLevel {

@@ -69,6 +69,31 @@ TEST_F(AudioPlaybackTest, PlaysFilesOfAnyKindAtTheirPitch)
     }
 }
 
+TEST_F(AudioPlaybackTest, AShortEffectIsHeardWhole)
+{
+    NEED_SOUND(server);
+    create();
+    for (const char *name : {"effect.wav", "effect.mp3"}) {
+        const std::vector<int16_t> heard = sideOf(hear(clips.makeSound(name, "-ar 48000", 0.06)), 0);
+        EXPECT_NEAR(double(withoutSilence(heard).size()) / SoundServer::RATE, 0.06, 0.01) << name;
+    }
+}
+
+TEST_F(AudioPlaybackTest, AnotherLevelDoesNotClick)
+{
+    NEED_SOUND(server);
+    create();
+    playback->setLoop(true);
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 2), 0, TO_THE_END, 1);
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
+    server.startRecording();
+    for (const float gain : {0.2F, 1.0F, 0.0F, 0.7F, 0.1F, 1.0F}) {
+        playback->setGainPan(gain, 0.5);
+        QThread::msleep(70);
+    }
+    EXPECT_LT(largestStep(sideOf(server.stopRecording(), 0)), 300); // the tone's own are up to 170
+}
+
 TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
 {
     NEED_SOUND(server);
