@@ -119,12 +119,11 @@ void AudioStream::prepareToEnd()
         reserve = LAST_RESERVE;
 }
 
-// The first picture of a file is drawn. The sound before it plays out what the device holds, which is about
-// as long as the picture takes to the screen.
-void AudioStream::beginClip(int64_t clip)
+// The first picture of a file is drawn. The sound before it plays until the screen shows that.
+void AudioStream::beginClip(int64_t clip, Pts_us timeToScreen)
 {
     TRACE_AUDIO(layer.id, "New media sequence ~%lld", (long long)clip);
-    halt();
+    halt(timeToScreen);
     lastVideoFrame = {};
     lastVideoFrame.start = lastVideoFrame.end = NO_PICTURE_YET;
     lastVideoFrame.action = FrameAction::CONTINUE;
@@ -177,11 +176,11 @@ void AudioStream::stop()
 }
 
 // The device isn't stopped, which would click: it fades out and runs dry.
-void AudioStream::halt()
+void AudioStream::halt(Pts_us timeToScreen)
 {
     watch.stop();
     flush("AudioStream::stop");
-    device.breakOff();
+    device.breakOff(timeToScreen);
     state = PENDING;
     lastSequence = -1;
     reserve = RESERVE;

@@ -76,9 +76,9 @@ private:
 
     void updateMix();
     void updateEnabled();
-    void beginClip(int64_t clip);
+    void beginClip(int64_t clip, Pts_us timeToScreen);
     bool openDevice(const Track &wanted);
-    void halt();
+    void halt(Pts_us timeToScreen = RESERVE);
     bool deviceWorks();
     void handleStateChange(QAudio::State now);
     void reportEnd();

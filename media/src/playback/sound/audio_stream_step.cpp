@@ -34,7 +34,7 @@ Pts_us AudioStream::dueTime()
 void AudioStream::synchToVideo(const Frame &video, Pts_us timeToScreen)
 {
     if (video.mediaSequence != mediaSequence)
-        beginClip(video.mediaSequence);
+        beginClip(video.mediaSequence, timeToScreen);
     classifyStep(video);
     const bool is_new = video.start != lastVideoFrame.start;
     if (is_new) {

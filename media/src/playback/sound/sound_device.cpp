@@ -18,7 +18,6 @@ static constexpr int LATEST_NEWS = 500;      // ms after its buffer has run dry
 static constexpr Pts_us LENGTH_TOLERANCE = 25'000; // clips of 24 to 60 pictures a second share a device
 static constexpr int JOINS_PER_SECOND = 200;       // a join takes 5 ms
 static constexpr int AUDIBLE_STEP = 100;
-static constexpr Pts_us STAYS = 20'000; // of what is held: later the sound server may have fetched it
 
 // ---- Reports ---------------------------------------------------------------------------------------------
 // All layers share the devices, and every clip tries again: one line is enough until the device works.
@@ -291,11 +290,11 @@ void SoundDevice::replaceFrom(int samplesBack)
     device->write(reinterpret_cast<const char *>(last), StereoMix::BYTES);
 }
 
-int SoundDevice::takeBack(int most)
+int SoundDevice::takeBack(int most, Pts_us heard)
 {
     if (!replaceable || isIdle())
         return 0;
-    const int held = capacity - free() - int(STAYS * rate() / 1'000'000);
+    const int held = capacity - free() - int(std::max(heard, STAYS) * rate() / 1'000'000);
     const int count = std::min({held, most, int(written.size() / 2) - 1});
     if (!device || count <= 0)
         return 0;
@@ -311,9 +310,9 @@ int SoundDevice::takeBack(int most)
     return count;
 }
 
-void SoundDevice::breakOff()
+void SoundDevice::breakOff(Pts_us heard)
 {
-    takeBack(capacity);
+    takeBack(capacity, heard);
     fadeOut();
 }
 

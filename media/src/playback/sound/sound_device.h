@@ -41,16 +41,18 @@ public:
     int writeSilence(int count);
     // What isn't about to be heard is taken out again, but no more than that. Returns how much it was. Sound
     // has to follow, or fadeOut.
-    int takeBack(int most);
+    int takeBack(int most, Pts_us heard = STAYS);
     bool takesBack() const { return replaceable; } // others hold on to all
-    void fadeOut();                 // what was written ends without a click, also when there is no room
-    void breakOff();                // and at once
+    void fadeOut();                      // what was written ends without a click, also when there is no room
+    void breakOff(Pts_us heard = STAYS); // and after so long
     void join() { joining = true; } // what comes next doesn't continue what was written: let it not click
 
     static const char *stateName(QAudio::State state);
     static const char *errorName(QAudio::Error error);
 
 private:
+    static constexpr Pts_us STAYS = 20'000; // of what is held: later the sound server may have fetched it
+
     bool choose(uint index, int rate, bool anyFormat);
     bool start(Pts_us bufferLength);
     void playOut();
