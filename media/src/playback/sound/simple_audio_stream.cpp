@@ -7,7 +7,6 @@
 #include <QThread>
 #include <algorithm>
 #include <functional>
-#include <numeric>
 
 static constexpr int FILL_PERIOD = 10; // ms
 static constexpr double FRAMES_PER_SECOND = 25;
@@ -105,12 +104,7 @@ void SimpleAudioStream::handleLoopChange(bool on)
     const auto next = std::find_if(queue.begin(), queue.end(), std::mem_fn(&Frame::isMarker));
     if (next == queue.end() || next->kind == FrameKind::END)
         return;
-    queue.erase(next, queue.end());
-    queuedBytes = std::accumulate(queue.begin(), queue.end(), 0, [](int sum, const Frame &frame) {
-        return sum + frame.samplesLeft() * StereoMix::BYTES;
-    });
-    readingIsOld = reading.valid();
-    queueEnd();
+    endQueueAt(next);
 }
 
 void SimpleAudioStream::handleEnabledChange(bool on)
@@ -138,6 +132,14 @@ void SimpleAudioStream::setEndPoint(double seconds)
     const Pts_us length = decoder->info().duration * 1000LL;
     endTime = std::max(std::min(Pts_us(seconds * 1e6), length), startTime.load());
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "End point = %f", double(endTime) / 1e6);
+    // More may have been read already.
+    const auto last =
+        std::find_if(queue.begin(), queue.end(), [this](const Frame &frame) { return frame.end >= endTime; });
+    if (last == queue.end() || last + 1 == queue.end() || last->isMarker() || (last + 1)->isMarker())
+        return;
+    endQueueAt(last + 1);
+    if (loop)
+        queueLoop();
 }
 
 void SimpleAudioStream::handleDeviceChange(uint index)

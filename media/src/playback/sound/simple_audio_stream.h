@@ -89,6 +89,7 @@ private:
     void enqueueFrame(const Frame &frame);
     void queueEnd();
     void queueLoop();
+    void endQueueAt(std::deque<Frame>::iterator frame);
     bool endIsQueued() const { return !queue.empty() && queue.back().kind == FrameKind::END; }
     bool endIsNext() const { return !queue.empty() && queue.front().kind == FrameKind::END; }
     void clearQueue();

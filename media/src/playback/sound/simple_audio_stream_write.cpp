@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <numeric>
 #include <utility>
 
 static constexpr Pts_us READ_AHEAD = 500'000;
@@ -136,6 +137,16 @@ void SimpleAudioStream::enqueueFrame(const Frame &frame)
         return;
     TRACE_AUDIO(layer.id, "Looping...");
     queueLoop();
+}
+
+void SimpleAudioStream::endQueueAt(std::deque<Frame>::iterator frame)
+{
+    queue.erase(frame, queue.end());
+    queuedBytes = std::accumulate(queue.begin(), queue.end(), 0, [](int sum, const Frame &left) {
+        return sum + left.samplesLeft() * StereoMix::BYTES;
+    });
+    readingIsOld = reading.valid();
+    queueEnd();
 }
 
 // In place of the end.
