@@ -21,7 +21,8 @@ static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
 static constexpr int MOST_BROKEN_PICTURES = 10;     // in a row, before a read gives up
 static constexpr size_t MOST_AHEAD = 32;            // packets, where sound lies far behind its pictures
 static constexpr int64_t SOUND_AFTER_END = 400'000; // microseconds
-static constexpr int SOUND_AT_START = 3;            // pictures. The sound has nothing to lean on yet
+static constexpr Pts_us LEAST_SOUND = 40'000; // at a time, or the device runs dry at 50 pictures a second
+static constexpr int SOUND_AT_START = 3;      // pictures. The sound has nothing to lean on yet
 
 // ---- Places and times ------------------------------------------------------------------------------------
 
@@ -352,9 +353,10 @@ int PictureReader::nextPacket()
 void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures)
 {
     const AVRational sound_base = file.audioStream->time_base;
-    readSoundUntil(av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base, sound_base) +
-                       av_rescale_q(pictures * file.info.frameLength, AV_TIME_BASE_Q, sound_base),
-                   sound);
+    readSoundUntil(
+        av_rescale_q(picture.best_effort_timestamp, file.videoStream->time_base, sound_base) +
+            av_rescale_q(std::max(pictures * file.info.frameLength, LEAST_SOUND), AV_TIME_BASE_Q, sound_base),
+        sound);
 }
 
 void PictureReader::readSoundAhead(std::vector<FramePtr> &sound)

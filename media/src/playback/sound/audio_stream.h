@@ -101,6 +101,7 @@ private:
 
     // audio_stream_step.cpp: following the picture.
     void classifyStep(const Frame &video);
+    bool missedRound(const Frame &video) const;
     void processQueue();
     bool reviewQueue();
     void finishFlushing();
@@ -139,13 +140,14 @@ private:
 
     Frame lastVideoFrame;
     QElapsedTimer sincePicture;
-    Pts_us untilShown = 0;    // from then on
-    bool jump = false;        // the last picture doesn't follow the one before
-    bool jumpPending = false; // the decoder has jumped, the picture not yet
-    bool loopPending = false; // the last picture begins a new round
-    bool waitingLoop = false; // the sound has reached the end of a round before the picture
-    float lateness = 0;       // of the sound in microseconds, smoothed
-    bool endReported = false; // nothing was written since
+    QElapsedTimer sinceRoundsEnd; // that was written
+    Pts_us untilShown = 0;        // from then on
+    bool jump = false;            // the last picture doesn't follow the one before
+    bool jumpPending = false;     // the decoder has jumped, the picture not yet
+    bool loopPending = false;     // the last picture begins a new round
+    bool waitingLoop = false;     // the sound has reached the end of a round before the picture
+    float lateness = 0;           // of the sound in microseconds, smoothed
+    bool endReported = false;     // nothing was written since
     QBasicTimer lifeSign;
     QBasicTimer watch; // over a device that runs low
 

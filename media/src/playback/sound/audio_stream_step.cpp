@@ -68,7 +68,8 @@ void AudioStream::classifyStep(const Frame &video)
     const Pts_us gap = is_first ? 0 : video.start - last.end;
     // A busy computer leaves pictures out, the last of a round too, while the decoder and its sound go on.
     const bool went_round =
-        !is_first && video.start < last.start && (waitingLoop || firstLoop() < queue.size());
+        !is_first &&
+        ((video.start < last.start && (waitingLoop || firstLoop() < queue.size())) || missedRound(video));
     const bool skipped = gap > ROUNDING;
     loopPending =
         went_round || (last.action == FrameAction::RESTART && video.action == FrameAction::CONTINUE);
@@ -84,6 +85,15 @@ void AudioStream::classifyStep(const Frame &video)
         TRACE_AUDIO(layer.id, "AudioStream::synchToVideo() Video %s %s [%f-%f] -> %s %f %d",
                     jump ? "jump!" : "loop", frameActionTag(last.action), inSeconds(last.start),
                     inSeconds(last.end), frameActionTag(video.action), inSeconds(video.start), int(gap));
+}
+
+// The picture went round before the decoder said so. Waiting for the next time would cost a whole round's
+// sound.
+bool AudioStream::missedRound(const Frame &video) const
+{
+    constexpr int LONGEST_WAIT = 200; // ms, for a picture that comes after the last sound of its round
+    return waitingLoop && sinceRoundsEnd.hasExpired(LONGEST_WAIT) && !queue.empty() &&
+           queue.front().start <= video.end && video.start <= queue.back().end;
 }
 
 // Clocks of sound cards run a little faster or slower than the computer's, and a round of a loop is seldom a

@@ -87,6 +87,7 @@ void AudioStream::passLoop()
 {
     queue.pop_front();
     waitingLoop = true;
+    sinceRoundsEnd.start();
     TRACE_AUDIO(layer.id, "Waiting for video frame loop...");
     if (!queue.empty())
         lastSequence = int64_t(queue.front().sequence);
