@@ -147,7 +147,8 @@ private:
     };
 
     // What plays goes as soon as the cue's other layers show their next clips.
-    enum class Going { NOT, DARK, FOR_ANOTHER };
+    // FOR_NOTHING: its next file doesn't open.
+    enum class Going { NOT, DARK, FOR_ANOTHER, FOR_NOTHING };
     enum class Others { NONE, STAY, CHANGE };
 
     // What decodes a clip. There are two, so that one clip plays while the next one opens.
@@ -201,6 +202,7 @@ private:
     void closeMedia();
     void empty();
     void streamError(int code);
+    void giveUp();
     void openAgainLater();
     void openAgain();
     void showMedia(MediaMode mode, SequenceNumber first = 0);

@@ -147,10 +147,18 @@ void MediaLayer::onOpened(bool isOpen)
     if (!isOpen) {
         opening = false;
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(pending.path));
-        empty();
-        openAgainLater();
+        if (holdsPicture())
+            goWithOthers(Going::FOR_NOTHING);
+        else
+            giveUp();
     }
     beginWithOthers();
+}
+
+void MediaLayer::giveUp()
+{
+    empty();
+    openAgainLater();
 }
 
 void MediaLayer::begin(SequenceNumber first)
@@ -179,7 +187,7 @@ static bool is_of_disk(int code)
 void MediaLayer::streamError(int code)
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
-    if (going == Going::FOR_ANOTHER) {
+    if (going == Going::FOR_ANOTHER || going == Going::FOR_NOTHING) {
         go();
         return;
     }

@@ -149,8 +149,11 @@ bool MediaLayer::changesNow() const
 // `untilShown`: the time to the others' pictures.
 void MediaLayer::go(Pts_us untilShown)
 {
-    if (std::exchange(going, Going::NOT) == Going::FOR_ANOTHER)
+    const Going reason = std::exchange(going, Going::NOT);
+    if (reason == Going::FOR_ANOTHER)
         takeChoice(untilShown);
+    else if (reason == Going::FOR_NOTHING)
+        giveUp();
     if (!held)
         followSettings();
     if (opening && ready)

@@ -265,7 +265,8 @@ protected:
 // Else the stage is black between two cues, or a mixture of both is seen.
 TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
 {
-    enum Change { DARK, NOTHING, SOUND };
+    enum Change { DARK, NOTHING, SOUND, MISSING };
+    const QString files[] = {{}, {}, sound, clips.path("missing.mov")};
     const auto show_both = [&](const QString &below, int number) {
         layer.setMedia(below, 0, -1, PlayMode::FIRST_FRAME, false, 1);
         other.setIntensity(1);
@@ -276,11 +277,11 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
             return draw() == number && drawOther() == 3;
         });
     };
-    for (int i = 0; i < 24; i++) {
-        const auto change = Change(i % 3);
-        const bool is_told_first = i % 2 > 0;
-        const bool is_drawn_first = i / 6 % 2 > 0;
-        const bool from_dark = i / 12 > 0;
+    for (int i = 0; i < 32; i++) {
+        const auto change = Change(i % 4);
+        const bool is_told_first = i / 4 % 2 > 0;
+        const bool is_drawn_first = i / 8 % 2 > 0;
+        const bool from_dark = i / 16 > 0;
         SCOPED_TRACE(i);
         ASSERT_TRUE(from_dark ? show_both({}, -1) : show_both(clip, 0));
 
@@ -289,7 +290,7 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
         if (change == DARK)
             other.setIntensity(0);
         else
-            other.setMedia(change == SOUND ? sound : QString(), 0, -1, PlayMode::LOOP, false, 1);
+            other.setMedia(files[change], 0, -1, PlayMode::LOOP, false, 1);
         if (is_told_first)
             layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
         EXPECT_TRUE(waitFor([&] {
