@@ -70,10 +70,13 @@ void AudioPlayback::play(const QString &file, uint start, uint end, float volume
     if (Logger::isEnabled(LEVEL_AUDIO))
         log_printf(LEVEL_AUDIO, "AudioPlayback::play '%s', %u-%u %f", qPrintable(file), start, end,
                    double(volume));
-    emit stream->gainPanChanged(volume, 0.5);
-    emit stream->enabledChanged(true);
-    QMetaObject::invokeMethod(stream, [this, file = ++lastFile] { currentFile = file; });
-    emit stream->mediaChanged(file, start, end);
+    QMetaObject::invokeMethod(stream, [=, this, number = ++lastFile] {
+        stream->keepHeld();
+        emit stream->gainPanChanged(volume, 0.5);
+        emit stream->enabledChanged(true);
+        currentFile = number;
+        emit stream->mediaChanged(file, start, end);
+    });
 }
 
 void AudioPlayback::holdStart()

@@ -32,6 +32,7 @@ public:
 public slots:
     void threadStarted();
     void holdStart(bool on);
+    void keepHeld() { heldSound = 0; } // by the device: the next file's level isn't for it
 
 signals:
     void audioLevel(float left, float right); // -1 for both: no sound
@@ -95,6 +96,7 @@ private:
     void clearQueue();
     Pts_us reserve() const;
     void passLoops();
+    void keepPlayed();
     bool takeBack();
     int writePeriod();
     int writeFrame(int16_t *out, int room);

@@ -177,10 +177,19 @@ void SimpleAudioStream::clearQueue()
 // A period ends where a loop begins again, so that the device can smooth the joint.
 void SimpleAudioStream::passLoops()
 {
-    for (; !queue.empty() && queue.front().kind == FrameKind::LOOP; queue.pop_front()) {
-        played.push_back(queue.front());
+    while (!queue.empty() && queue.front().kind == FrameKind::LOOP) {
+        keepPlayed();
         output->join();
     }
+}
+
+// Bounded here, since the rounds of a loop may hold no sound at all.
+void SimpleAudioStream::keepPlayed()
+{
+    played.push_back(std::move(queue.front()));
+    queue.pop_front();
+    if (played.size() > MOST_PLAYED)
+        played.pop_front();
 }
 
 // What the device hasn't played yet is to be heard otherwise.
@@ -190,6 +199,7 @@ bool SimpleAudioStream::takeBack()
         return false;
     int samples = output->takeBack(heldSound);
     heldSound -= samples;
+    mix.goBack(samples);
     while (samples > 0) {
         if (queue.empty() || queue.front().isMarker() || queue.front().sampleOffset == 0) {
             if (played.empty())
@@ -238,10 +248,7 @@ int SimpleAudioStream::writeFrame(int16_t *out, int room)
     peak = peakLevel(out, count);
     if (head.isFinished()) {
         emit progress(float(inSeconds(head.start)));
-        played.push_back(std::move(head));
-        queue.pop_front();
-        if (played.size() > MOST_PLAYED)
-            played.pop_front();
+        keepPlayed();
     } else {
         queuedBytes += head.samplesLeft() * StereoMix::BYTES;
     }

@@ -19,6 +19,7 @@ static constexpr float QUARTER = float(M_PI) / 4;
 // From one level to the next
 static constexpr int STEPS = 16;
 static constexpr int SAMPLES_OF_A_STEP = 16;
+static constexpr size_t MOST_STRETCHES = 1000; // of one level. More than a device gives back
 
 static StereoMix::Levels levels_of(float gain, float pan)
 {
@@ -44,6 +45,26 @@ bool StereoMix::set(float gain, float pan)
     wanted = levels;
     stepsLeft = STEPS;
     return true;
+}
+
+void StereoMix::settle()
+{
+    stepsLeft = 0;
+    made.clear();
+}
+
+// What is heard last may have another level than what was made last.
+void StereoMix::goBack(int samples)
+{
+    while (samples > 0 && !made.empty()) {
+        const int count = std::min(samples, made.back().samples);
+        samples -= count;
+        made.back().samples -= count;
+        if (made.back().samples == 0)
+            made.pop_back();
+    }
+    before = made.empty() ? wanted : made.back().levels;
+    stepsLeft = STEPS;
 }
 
 static int16_t to_sample(float value)
@@ -92,11 +113,13 @@ static void report_format(int format)
         log_printf(LEVEL_FATAL, "Unsupported audio format %s.", name ? name : "?");
 }
 
-static int mix_frame(const StereoMix::Levels &levels, Frame &frame, int16_t *out, int room)
+int StereoMix::mixFrame(const Levels &levels, Frame &frame, int16_t *out, int room)
 {
     const AVFrame &sound = *frame.frame;
     const int first = frame.sampleOffset;
     const int count = std::clamp(sound.nb_samples - first, 0, room);
+    if (count == 0)
+        return 0;
     if (sound.format == AV_SAMPLE_FMT_U8)
         mix_samples<uint8_t>(levels, sound, first, count, out);
     else if (sound.format == AV_SAMPLE_FMT_FLTP)
@@ -104,6 +127,11 @@ static int mix_frame(const StereoMix::Levels &levels, Frame &frame, int16_t *out
     else
         mix_samples<int16_t>(levels, sound, first, count, out);
     frame.setPosition(first + count);
+    if (made.empty() || made.back().levels != levels)
+        made.push_back({levels, 0});
+    made.back().samples += count;
+    if (made.size() > MOST_STRETCHES)
+        made.pop_front();
     return count;
 }
 
@@ -116,9 +144,9 @@ int StereoMix::convert(Frame &frame, int16_t *out, int room)
     }
     int count = 0;
     for (; stepsLeft > 0 && count < room && frame.samplesLeft() > 0; stepsLeft--)
-        count += mix_frame(between(wanted, before, float(stepsLeft) / STEPS), frame, out + 2 * count,
-                           std::min(room - count, SAMPLES_OF_A_STEP));
-    return count + mix_frame(wanted, frame, out + 2 * count, room - count);
+        count += mixFrame(between(wanted, before, float(stepsLeft) / STEPS), frame, out + 2 * count,
+                          std::min(room - count, SAMPLES_OF_A_STEP));
+    return count + mixFrame(wanted, frame, out + 2 * count, room - count);
 }
 
 int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag)

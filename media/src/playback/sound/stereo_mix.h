@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 
 class Frame;
 
@@ -15,7 +16,8 @@ public:
     // Pan goes from 0, all on the left, to 1. Sound that plays gets there within some milliseconds, without a
     // click. False when nothing changes.
     bool set(float gain, float pan);
-    void settle() { stepsLeft = 0; } // other sound begins
+    void settle();            // other sound begins
+    void goBack(int samples); // the last ones weren't heard, and are made once more
 
     // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
     int convert(Frame &frame, int16_t *out, int room);
@@ -33,9 +35,17 @@ public:
     const Levels &levels() const { return wanted; }
 
 private:
+    struct Stretch {
+        Levels levels;
+        int samples;
+    };
+
+    int mixFrame(const Levels &levels, Frame &frame, int16_t *out, int room);
+
     Levels wanted;
     Levels before;
     int stepsLeft = 0; // from there
+    std::deque<Stretch> made;
 };
 
 struct StereoLevel {

@@ -91,7 +91,27 @@ TEST_F(AudioPlaybackTest, AnotherLevelDoesNotClick)
         playback->setGainPan(gain, 0.5);
         QThread::msleep(70);
     }
+    for (int i = 0; i < 60; i++) { // as by a fader, before the last level was heard
+        playback->setGainPan(i % 2 ? 1 : 0.2F, 0.5);
+        playback->setMasterVolume(i % 4 < 2 ? 1 : 0.5F);
+        QThread::msleep(ulong(i % 12));
+    }
     EXPECT_LT(largestStep(sideOf(server.stopRecording(), 0)), 300); // the tone's own are up to 170
+}
+
+TEST_F(AudioPlaybackTest, AFilesLevelIsNotForTheOneBefore)
+{
+    NEED_SOUND(server);
+    create();
+    const QString silence = clips.makeSound("silence.wav", "-ar 48000 -af volume=0", 1);
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 3), 0, TO_THE_END, 1);
+    ASSERT_TRUE(waitFor([this] { return level > 0; }));
+    playback->setGainPan(0, 0.5);
+    QThread::msleep(200);
+    server.startRecording();
+    playback->play(silence, 0, TO_THE_END, 1);
+    QThread::msleep(200);
+    EXPECT_TRUE(withoutSilence(server.stopRecording()).empty());
 }
 
 TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
