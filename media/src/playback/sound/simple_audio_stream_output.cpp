@@ -97,7 +97,7 @@ void SimpleAudioStream::handleStateChange(const SoundDevice *source, QAudio::Sta
         if (output->source()->error() == QAudio::NoError)
             logPrintf(LEVEL_ERROR, layer.id, "Unexpected stop whilst playing - treating as fatal");
         fatalError = true;
-    } else if (now == QAudio::IdleState && endIsQueued()) {
+    } else if (now == QAudio::IdleState && endWritten) {
         TRACE_AUDIO(layer.id, "Audio buffer underrun EOF");
         stopPlayback();
     } else if (now == QAudio::IdleState && enabled && !startPending) {

@@ -179,6 +179,21 @@ TEST_F(AudioPlaybackTest, TheEndOfAPausedFileIsNotThatOfTheNext)
     EXPECT_TRUE(waitFor([this] { return stops == 1; }));
 }
 
+TEST_F(AudioPlaybackTest, APauseNearTheEndLeavesTheRestToBeHeard)
+{
+    NEED_SOUND(server);
+    create();
+    server.startRecording();
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 1), 0, TO_THE_END, 1);
+    ASSERT_TRUE(waitFor([this] { return seconds > 0.7F; }));
+    playback->setSpeed(0);
+    EXPECT_FALSE(waitFor([this] { return stops > 0; }, 500));
+    playback->setSpeed(1);
+    ASSERT_TRUE(waitFor([this] { return stops > 0; }));
+    const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
+    EXPECT_NEAR(double(heard.size()) / SoundServer::RATE, 1.5, 0.1);
+}
+
 TEST_F(AudioPlaybackTest, ALoopThatBeginsBehindTheEndRestsTheComputer)
 {
     NEED_SOUND(server);
