@@ -188,7 +188,7 @@ private:
     bool comes() const;
     bool comesToLight() const;
     bool changesNow() const;
-    static void goTogether();
+    static void goTogether(bool isDrawn);
     void followIntensity();
     void go(Pts_us untilShown = 0);
 
@@ -199,8 +199,8 @@ private:
     void begin(SequenceNumber first);
     void setSound();
     bool levelsAreForTheNextClip() const;
-    void closeMedia();
-    void empty();
+    void closeMedia(Pts_us untilShown = 0);
+    void empty(Pts_us untilShown = 0);
     void streamError(int code);
     void giveUp();
     void openAgainLater();

@@ -75,11 +75,11 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
 void MediaLayer::takeChoice(Pts_us untilShown)
 {
     if (pending.isSound()) {
-        closeMedia();
+        closeMedia(untilShown);
         emit stopAudio();
         playAudioFile(untilShown);
     } else if (pending.path.isEmpty()) {
-        empty();
+        empty(untilShown);
     } else {
         holdPicture();
         if (!held) {
@@ -122,7 +122,7 @@ bool MediaLayer::levelsAreForTheNextClip() const
     return (announced || choiceWaits() || held) && intensity > 0;
 }
 
-void MediaLayer::closeMedia()
+void MediaLayer::closeMedia(Pts_us untilShown)
 {
     shownFrame = 0;
     clip = NO_CLIP;
@@ -130,14 +130,14 @@ void MediaLayer::closeMedia()
     disconnect(audioStoppedConnection);
     emit closeStream();
     if (audioPlayback)
-        audioPlayback->stop();
+        audioPlayback->stop(int(untilShown / 1000));
     emit audioLevel(index(), false, 0, 0);
     openMode = MediaMode::NONE;
 }
 
-void MediaLayer::empty()
+void MediaLayer::empty(Pts_us untilShown)
 {
-    closeMedia();
+    closeMedia(untilShown);
     stop();
 }
 

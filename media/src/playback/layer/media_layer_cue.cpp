@@ -38,7 +38,7 @@ void MediaLayer::chooseFrames(SequenceNumber sequence)
         one->nextFrame = one->frameQueue.frameFor(sequence);
         one->nextSequence = sequence;
     }
-    goTogether();
+    goTogether(true);
 }
 
 // ---- Coming ----------------------------------------------------------------------------------------------
@@ -78,10 +78,11 @@ void MediaLayer::goWithOthers(Going reason)
     going = reason;
     sinceGoing.start();
     for (const int time : {LEVELS_ARE_THERE, SAME_CUE, LONGEST_STAY}) // also when nothing is drawn
-        QTimer::singleShot(time + 1, Qt::PreciseTimer, this, &MediaLayer::goTogether);
+        QTimer::singleShot(time + 1, Qt::PreciseTimer, this, [] { goTogether(false); });
 }
 
-void MediaLayer::goTogether()
+// A picture goes when a frame is drawn, and its sound when that is on the screen.
+void MediaLayer::goTogether(bool isDrawn)
 {
     std::vector<std::pair<MediaLayer *, Others>> gone;
     for (MediaLayer *one : all_layers) {
@@ -91,9 +92,11 @@ void MediaLayer::goTogether()
         if (gone.back().second == Others::NONE && !one->sinceGoing.hasExpired(LEVELS_ARE_THERE))
             return;
     }
-    for (const auto &[one, what] : gone)
-        if (what != Others::STAY)
-            one->go(what == Others::CHANGE ? one->timeToScreen() : 0);
+    for (const auto &[one, what] : gone) {
+        const bool awaits_frame = one->isShowing && !isDrawn && !one->sinceGoing.hasExpired(LONGEST_STAY);
+        if (what != Others::STAY && !awaits_frame)
+            one->go(what == Others::CHANGE || one->isShowing ? one->timeToScreen() : 0);
+    }
 }
 
 void MediaLayer::followIntensity()
@@ -146,7 +149,7 @@ bool MediaLayer::changesNow() const
            (nextFrame->mediaSequence != uploadedClip || comesToLight());
 }
 
-// `untilShown`: the time to the others' pictures.
+// `untilShown`: the time to the frame that it goes with.
 void MediaLayer::go(Pts_us untilShown)
 {
     const Going reason = std::exchange(going, Going::NOT);

@@ -89,9 +89,9 @@ void AudioPlayback::startIn(int milliseconds)
     QTimer::singleShot(milliseconds, Qt::PreciseTimer, stream, [this] { stream->holdStart(false); });
 }
 
-void AudioPlayback::stop()
+void AudioPlayback::stop(int milliseconds)
 {
-    emit stream->mediaChanged({}, 0, TO_THE_END);
+    emit stream->mediaChanged({}, uint(milliseconds), TO_THE_END);
 }
 
 void AudioPlayback::setVolume(float volume)

@@ -19,8 +19,8 @@ public:
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
     void holdStart(); // a new file waits, so that what is set meanwhile counts from its first sample,
-    void startIn(int milliseconds); // until then
-    void stop();                    // what is queued plays out
+    void startIn(int milliseconds);  // until then
+    void stop(int milliseconds = 0); // from now on
 
     void setVolume(float volume);
     void setGainPan(float gain, float pan);

@@ -162,7 +162,7 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
 {
     TRACE_AUDIO(layer.id, "SimpleAudioStream::handleNewMedia");
     if (file.isEmpty()) {
-        handleStopRequest();
+        handleStopRequest(start);
         return;
     }
     clearQueue();
@@ -221,7 +221,7 @@ void SimpleAudioStream::begin()
     fillBuffer();
 }
 
-void SimpleAudioStream::handleStopRequest()
+void SimpleAudioStream::handleStopRequest(uint milliseconds)
 {
     if (playbackStopped || !output)
         return;
@@ -230,7 +230,7 @@ void SimpleAudioStream::handleStopRequest()
         stopPlayback();
     } else if (!endWritten) {
         clearQueue();
-        output->breakOff();
+        output->breakOff(milliseconds * 1000LL);
         queueEnd();
         writeEnd();
     }

@@ -39,7 +39,7 @@ signals:
     void stopped();
     void progress(float seconds);
 
-    // Requests. An empty file name lets what the device holds play out.
+    // Requests. An empty file name ends the sound, after `start` milliseconds.
     void mediaChanged(const QString &file, uint start, uint end); // in seconds
     void volumeChanged(float volume);
     void gainPanChanged(float gain, float pan);
@@ -56,7 +56,7 @@ protected:
 private:
     void connectRequests();
     void handleNewMedia(const QString &file, uint start, uint end);
-    void handleStopRequest();
+    void handleStopRequest(uint milliseconds);
     bool openMedia(const QString &file);
     void handleVolumeChange(float newVolume);
     void handleGainPanChange(float newGain, float newPan);
