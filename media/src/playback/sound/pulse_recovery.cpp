@@ -22,12 +22,16 @@ static bool is_plugins(const QAudioDeviceInfo &device)
     return device.realm() == QLatin1String("default"); // as it calls itself
 }
 
-// It goes on to list the devices of a server that is away. Only an output tells, by its error.
+// It goes on to list the devices of a server that is away. Only an output tells, by its error. While one is
+// deleted Qt handles events, which may ask for the devices too: that has to wait until the mutex is free.
 static bool has_connection(const QAudioDeviceInfo &device)
 {
-    QAudioOutput output(device, device.preferredFormat());
-    output.start();
-    return output.error() != QAudio::FatalError;
+    auto *output = new QAudioOutput(device, device.preferredFormat());
+    output->start();
+    const bool has_one = output->error() != QAudio::FatalError;
+    output->stop();
+    output->deleteLater();
+    return has_one;
 }
 
 // No other output may open while the plugin is at it.

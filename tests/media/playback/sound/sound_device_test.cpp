@@ -10,6 +10,7 @@
 
 #include <QPointer>
 #include <QThread>
+#include <QTimer>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -116,6 +117,12 @@ TEST(SoundDevice, SoundComesBackWithAServerThatWasAwayForLong)
     server.start();
     EXPECT_TRUE(waitFor([&] { return device.open(0, SoundServer::RATE, BUFFER_LENGTH); }));
     device.close();
+
+    // The connection is looked at once more, while other events of this thread want the devices too.
+    QTimer other;
+    QObject::connect(&other, &QTimer::timeout, [] { const std::lock_guard lock(soundPluginMutex); });
+    other.start(1);
+    waitFor([] { return false; }, 1000);
 }
 
 // A server that has nothing left to play waits for a whole period before it begins again.
