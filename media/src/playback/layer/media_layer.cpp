@@ -243,7 +243,7 @@ bool MediaLayer::isDue(const Frame &frame) const
 {
     const bool is_chosen = !opening && frame.mediaSequence == clip;
     if (frame.mediaSequence == uploadedClip)
-        return is_chosen || holdsPicture();
+        return is_chosen || (isShowing && holdsPicture()); // it may come after its clip was closed
     return is_chosen && going == Going::NOT && frame.sequence <= nextSequence;
 }
 
@@ -291,7 +291,7 @@ void MediaLayer::holdPicture()
 {
     if (held)
         return;
-    held = isShowing && shownIntensity > 0 && intensity > 0;
+    held = isSeenOrHeard() && intensity > 0;
     if (held)
         renderer->setImageIntensity(shownIntensity);
 }
@@ -302,6 +302,8 @@ void MediaLayer::releasePicture()
         return;
     held = false;
     going = Going::NOT;
+    if (audioPlayback && openMode != MediaMode::AUDIO) // a file that the clip follows
+        audioPlayback->stop(int(timeToScreen() / 1000));
     followSettings();
 }
 

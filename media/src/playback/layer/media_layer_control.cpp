@@ -163,6 +163,7 @@ void MediaLayer::giveUp()
 
 void MediaLayer::begin(SequenceNumber first)
 {
+    disconnect(audioStoppedConnection);
     opening = false;
     playingDeck = 1 - playingDeck;
     const MediaInfo info = playing().decoder.info();
@@ -341,7 +342,7 @@ void MediaLayer::onAudioFileEnd()
 {
     if (going == Going::FOR_ANOTHER)
         go();
-    else
+    else if (!held) // until the next clip is there
         stop();
 }
 
