@@ -302,7 +302,7 @@ void MediaLayer::releasePicture()
         return;
     held = false;
     going = Going::NOT;
-    if (audioPlayback && openMode != MediaMode::AUDIO) // a file that the clip follows
+    if (audioPlayback) // whose file the clip follows
         audioPlayback->stop(int(timeToScreen() / 1000));
     followSettings();
 }
