@@ -291,7 +291,7 @@ void MediaLayer::holdPicture()
 {
     if (held)
         return;
-    held = isSeenOrHeard() && intensity > 0;
+    held = isShowing && shownIntensity > 0 && intensity > 0;
     if (held)
         renderer->setImageIntensity(shownIntensity);
 }
@@ -302,8 +302,6 @@ void MediaLayer::releasePicture()
         return;
     held = false;
     going = Going::NOT;
-    if (audioPlayback) // whose file the clip follows
-        audioPlayback->stop(int(timeToScreen() / 1000));
     followSettings();
 }
 

@@ -163,7 +163,6 @@ void MediaLayer::giveUp()
 
 void MediaLayer::begin(SequenceNumber first)
 {
-    disconnect(audioStoppedConnection);
     opening = false;
     playingDeck = 1 - playingDeck;
     const MediaInfo info = playing().decoder.info();
@@ -342,7 +341,7 @@ void MediaLayer::onAudioFileEnd()
 {
     if (going == Going::FOR_ANOTHER)
         go();
-    else if (!held) // until the next clip is there
+    else
         stop();
 }
 
