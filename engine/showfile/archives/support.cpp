@@ -106,8 +106,11 @@ QByteArray session_summary(const LogFile &file)
 
 static void remove_old_logs(const char *folder)
 {
-    // "Tue_04_03_2025_09_05_07.log" of a console, "vendrel_2025-03-04_tue_09_05_07.log" of a program.
-    constexpr const char *names = "(?i)^(\\w+_\\d{4}-\\d\\d-\\d\\d_)?(mon|tue|wed|thu|fri|sat|sun)";
+    // "Tue_04_03_2025_09_05_07.log" of a console, "vendrel_2025-03-04_tue_09_05_07.log" of a program. The
+    // whole name counts: users keep files of their own here too.
+    constexpr const char *names =
+        "(?i)^((mon|tue|wed|thu|fri|sat|sun)_\\d\\d_\\d\\d_\\d{4}"
+        "|\\w+_\\d{4}-\\d\\d-\\d\\d_(mon|tue|wed|thu|fri|sat|sun))(_\\d\\d){3}\\.log$";
     constexpr qint64 most_bytes = 200'000'000;
     const std::vector<LogFile> logs = log_files(names, folder);
     qint64 newer = 0; // what the logs after this one take

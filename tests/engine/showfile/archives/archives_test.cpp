@@ -259,25 +259,27 @@ TEST_F(Archives, TheSupportArchiveIsSoundAndHoldsNoSecret)
 
 TEST_F(Archives, OnlyOldSessionLogsAreRemoved)
 {
-    write_aged("log/MON_1.log", "", 61);
-    write_aged("log/Mon_2.log", "", 59);
+    const auto files = [&] { return QDir(data.path("log")).entryList(QDir::Files); };
+    write_aged("log/MON_04_08_2025_09_05_07.log", "", 61);
+    write_aged("log/Tue_05_08_2025_09_05_07.log", "", 59);
     write_aged("log/vendrel_2025-03-04_tue_09_05_07.log", "", 61);
     write_aged("log/vendrel_2025-03-05_wed_09_05_07.log", "", 59);
-    write_aged("log/report.log", "", 100);
+    for (const char *own : {"log/monitors.pdf", "log/report.log", "log/sunset.jpg"})
+        write_aged(own, "", 100);
     data.write("log/ardovaweb.log", "");
     EXPECT_EQ(logs_remove_old(), 0);
-    const QStringList kept = {"Mon_2.log", "report.log", "vendrel_2025-03-05_wed_09_05_07.log"};
-    EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}), kept);
+    EXPECT_EQ(files(), QStringList({"monitors.pdf", "report.log", "sunset.jpg", "Tue_05_08_2025_09_05_07.log",
+                                    "vendrel_2025-03-05_wed_09_05_07.log"}));
 
-    write_aged("log/Sun_3.log", "", 0);
+    write_aged("log/Sun_06_04_2025_09_05_07.log", "", 0);
     write_aged("log/rkvis_2025-04-05_sat_09_05_07.log", "", 0);
     QFile large(data.path("log/rkvis_2025-04-05_sat_09_05_07.log"));
     ASSERT_TRUE(large.open(QIODevice::ReadWrite) && large.resize(300'000'000)); // takes no room
     large.setFileTime(QDateTime::currentDateTime().addDays(-2), QFileDevice::FileModificationTime);
     large.close();
     logs_remove_old();
-    EXPECT_EQ(QDir(data.path("log")).entryList({"*.log"}),
-              QStringList({"report.log", "rkvis_2025-04-05_sat_09_05_07.log", "Sun_3.log"}));
+    EXPECT_EQ(files(), QStringList({"monitors.pdf", "report.log", "rkvis_2025-04-05_sat_09_05_07.log",
+                                    "Sun_06_04_2025_09_05_07.log", "sunset.jpg"}));
 }
 
 TEST_F(Archives, TheStickGetsShowAndExtras)
@@ -295,6 +297,10 @@ TEST_F(Archives, AFailedCopyIsNotCalledSafe)
     const QTemporaryDir stick;
     QDir(stick.path()).mkpath("myshow.xhw/in the way");
     EXPECT_EQ(back_up_to(stick.filePath("myshow.shw")), QString());
+
+    const QString gone = stick.filePath("pulled out");
+    EXPECT_EQ(show_save_to_folder(gone).show, QString());
+    EXPECT_FALSE(QFileInfo::exists(gone)) << "it would be on the computer's own disk";
 
     add_model(QByteArray(4'000'000, 'a'));
     const FullDisk full(2'000'000); // the show fits
