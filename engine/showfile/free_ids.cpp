@@ -132,6 +132,11 @@ int page_next_free(int start)
     return page ? page : first_free_page(1, std::min(start - 1, PAGE_MAX));
 }
 
+void free_ids_reset()
+{
+    last_cue_id = last_stack_id = 0;
+}
+
 int free_ids_resync()
 {
     if (!option_use_first_free) {

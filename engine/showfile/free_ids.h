@@ -13,6 +13,7 @@ int group_next_free_id(int start);
 int text_next_free_id(int start);
 int page_next_free(int start);
 int free_ids_resync(); // the next cue and cue stack go on after the highest
+void free_ids_reset(); // they begin at 1, for a new show
 
 // Another console's value where nothing drives the channel here, else the word of channel_output.
 uint32_t chan_value(int channel);

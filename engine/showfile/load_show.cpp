@@ -200,6 +200,7 @@ int show_load_file(const char *path, int read_setup)
     if (show.had_setup && !setup_is_foreign)
         apply_setup();
     show_configure_after_load();
+    free_ids_resync();
     user_select_default();
     note_loaded(path);
     undo_restart_journal();

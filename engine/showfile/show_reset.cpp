@@ -23,6 +23,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
+#include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/globals_record.h"
 #include "engine/showfile/safe/undo.h"
@@ -98,6 +99,7 @@ void show_tables_reset()
 {
     reset_objects();
     reset_heads();
+    free_ids_reset();
     pb_reset_runtime();
     pb_clear_pages();
     empty(user_table);

@@ -13,6 +13,7 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
+#include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_reset.h"
@@ -62,6 +63,20 @@ TEST_F(ShowFileTest, ASavedShowLoadsAgain)
     ASSERT_EQ(load("b.shw"), 1);
     ASSERT_EQ(show_save_file(path("c.shw"), 0), 1);
     EXPECT_EQ(show_content(read("b.shw")), show_content(read("c.shw")));
+}
+
+TEST_F(ShowFileTest, NewCuesFollowThoseOfTheShowThatWasLoaded)
+{
+    option_use_first_free = 0;
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+    cue_table[700] = alloc_scene(700, 0, 0);
+    free_ids_resync();
+    ASSERT_EQ(cue_next_free_id(0), 701);
+    ASSERT_EQ(load("a.shw"), 1) << rf_first_error;
+    EXPECT_EQ(cue_next_free_id(0), 41);
+    show_new(0);
+    option_use_first_free = 0;
+    EXPECT_EQ(cue_next_free_id(0), 1);
 }
 
 // A console's networks are adapted to the machine that it is on, but not by a tool that copies its show.
