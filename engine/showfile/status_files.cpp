@@ -90,8 +90,15 @@ static int read_own_setup(const QString &file, char *show_name)
 {
     if (!status_read_setup(file.toUtf8(), show_name))
         return 0;
-    if (*show_name)
+    if (!*show_name)
+        return 1;
+    const QByteArray path = datadir_file_path_bytes(show_name);
+    if (path.size() < PATH_FIELD_SIZE) {
         datadir_make_absolute(show_name);
+    } else {
+        log_printf(LEVEL_WARNING, "Can't open the last show, whose path is too long: %s", path.constData());
+        show_name[0] = 0;
+    }
     return 1;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/showfile/safe/backups.h"
 
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <memory>
@@ -83,6 +84,9 @@ std::unique_ptr<UnfinishedFile> second_name(const QString &path)
 int show_replace_file(const char *temporary, const char *target, const char *keep_as)
 {
     const QString path = QFile::decodeName(target);
+    // That of a stick which was pulled out would be made anew, on the computer's own disk.
+    if (!QFileInfo(path).dir().exists() && datadir_relative_path(path) == path)
+        return 0;
     const auto old = option_backup_archive || keep_as ? second_name(path) : nullptr;
     if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true))
         return 0;

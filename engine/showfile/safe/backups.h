@@ -3,7 +3,8 @@
 
 // Puts a finished file in the place of `target`. Whatever happens meanwhile, `target` is the old file or the
 // new one, whole. The old one goes into the archive when a backup is due, else to `keep_as` (may be null).
-// 0 when the target is still the old file; then the temporary one is there, too.
+// Outside the data directory the folder has to be there. 0 when the target is still the old file; then the
+// temporary one is there, too.
 int show_replace_file(const char *temporary, const char *target, const char *keep_as);
 
 // Moves the file into the archive when that has none of this weekday or of this quarter of an hour.

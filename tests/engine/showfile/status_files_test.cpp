@@ -123,7 +123,10 @@ TEST_F(StatusFiles, AShowWhosePathIsCutIsNotRemembered)
         EXPECT_EQ(status_read_file(name, nullptr), 1);
         EXPECT_STREQ(name, "");
     }
-    EXPECT_EQ(log.lines().filter("path is too long").size(), 2);
+    status_write_file("show/" + QByteArray(150, 'x'), nullptr); // it fits without the data directory
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_STREQ(name, "");
+    EXPECT_EQ(log.lines().filter("path is too long").size(), 3);
 
     const QByteArray longest = data.path("show/" + QString(159 - data.path("show/").size(), 'x')).toUtf8();
     QFile(longest).open(QIODevice::WriteOnly);
