@@ -1,5 +1,6 @@
 #include "engine/patch/import/label_track.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -62,12 +63,25 @@ LabelEntry read_plain_line(const QStringList &fields)
     return entry;
 }
 
-void read_label_list(const QString &text)
+// A line may have another separator than the header.
+QStringList fields_of(const QString &line, QChar usual)
 {
-    const bool markers = text.startsWith('#');
-    const std::vector<CsvRecord> rows = csv_read(text, csv_separator(text));
-    for (size_t i = 1; i < rows.size(); ++i) {
-        const QStringList &fields = rows[i].cells;
+    QChar separator = usual;
+    for (const QChar other : {',', ';'})
+        if (!line.contains(separator))
+            separator = other;
+    QStringList fields = csv_split_qstring(line, separator);
+    std::ranges::transform(fields, fields.begin(), csv_cell_text);
+    return fields;
+}
+
+// Each line is a label of its own, also one that begins with a quote: people write what is sung.
+void read_label_list(const QStringList &lines)
+{
+    const bool markers = lines[0].startsWith('#');
+    const QChar separator = csv_separator(lines[0]);
+    for (int i = 1; i < lines.size(); ++i) {
+        const QStringList fields = fields_of(lines[i], separator);
         if (markers)
             label_table.push_back(read_marker_line(fields));
         else if (i > 1 || !fields.value(1).contains("TRANSCRIPT"))
@@ -82,15 +96,15 @@ int label_track_import(const char *path)
     if (!path_exists_or_resource(QString::fromUtf8(path)))
         return 0;
     label_track_free();
-    const std::optional<QString> text = import_read_text(path);
-    if (!text)
+    const std::optional<QStringList> lines = import_read_lines(path);
+    if (!lines)
         return 0;
-    const QString first = text->section('\n', 0, 0);
-    if (strstr(path, "Label Track") || (first.contains('\t') && !first.contains(','))) {
-        for (const CsvRecord &row : csv_read(*text, '\t'))
-            label_table.push_back(read_track_line(row.cells));
-    } else {
-        read_label_list(*text);
+    const QString header = lines->value(0);
+    if (strstr(path, "Label Track") || (header.contains('\t') && !header.contains(','))) {
+        for (const QString &line : *lines)
+            label_table.push_back(read_track_line(line.split('\t')));
+    } else if (!lines->isEmpty()) {
+        read_label_list(*lines);
     }
     return 1;
 }

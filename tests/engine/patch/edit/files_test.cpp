@@ -235,18 +235,21 @@ TEST_F(PatchFiles, UsittCuesBeforeThePatchComeOnceAndAnEndlessLineStopsTheImport
 TEST_F(PatchFiles, LabelsInThreeLayouts)
 {
     const std::pair<const char *, const char *> cases[] = {
-        {"12.345\t13\tSay \"now\"\n", "1234 1300 Say 'now' 0 0"},
-        {"#;Name;Start;End;Length;Color\nM3;Chorus;1:02.50;1:03.00;;FF00\n", "6250 6300 M3 Chorus 0 ff00"},
-        {"#,Name\nM1234,Chorus\n", "0 0 M1234 0 0"},
-        {"Time,Label\n0:00.00,TRANSCRIPT\n0:01.00,\"Go, now\",text,7\n", "100 0 Go, now 7 0"},
+        {"12.345\t13\tSay \"now\"\n", "1234 1300 Say 'now' 0 0|"},
+        {"1\t2\t\"Hello\n3\t4\tmy\n5\t6\tdear\"\n", "100 200 'Hello 0 0|300 400 my 0 0|500 600 dear' 0 0|"},
+        {"#;Name;Start;End;Length;Color\nM3;Chorus;1:02.50;1:03.00;;FF00\n", "6250 6300 M3 Chorus 0 ff00|"},
+        {"#,Name\nM1234,Chorus\n", "0 0 M1234 0 0|"},
+        {"Time,Label\n0:00.00,TRANSCRIPT\n0:01.00,\"Go, now\",text,7\n", "100 0 Go, now 7 0|"},
+        {"Time,Label\n0:01.00,\"Hello\n0:02.00,my\n0:03.00,dear\"\n",
+         "100 0 'Hello 0 0|200 0 my 0 0|300 0 dear' 0 0|"},
+        {"Time;Label\n0:01.00;Go, now\n0:02.00,Stop\n", "100 0 Go, now 0 0|200 0 Stop 0 0|"},
     };
     for (const auto &[content, expected] : cases) {
         ASSERT_TRUE(label_track_import(file_of(content)));
-        ASSERT_EQ(label_table.size(), 1u);
-        const LabelEntry &e = label_table[0];
-        EXPECT_EQ(
-            QString::asprintf("%i %i %s %i %x", e.start, e.end, e.label, e.number, e.colour).toStdString(),
-            expected);
+        QString labels;
+        for (const LabelEntry &e : label_table)
+            labels += QString::asprintf("%i %i %s %i %x|", e.start, e.end, e.label, e.number, e.colour);
+        EXPECT_EQ(labels.toStdString(), expected);
     }
 }
 
