@@ -143,9 +143,6 @@ RdmAnswer answer_set(RdmResponderDevice &device, const RdmMessage &request)
         return set_number(device.start_address, request);
     case PID_IDENTIFY_DEVICE:
         return set_number(device.identify, request);
-    case PID_DEVICE_LABEL:
-        request.text(0, device.device_label, sizeof device.device_label);
-        return {};
     }
     return RdmAnswer::nack(RDM_NR_UNKNOWN_PID);
 }

@@ -36,16 +36,19 @@ TEST_F(RdmResponder, EachControllerGetsItsOwnAnswerAndOnlyFromItsDevice)
     uni_setup_flags[0] = universe_flags[0] = UF_ENABLED | UF_ARTNET_IN;
     ASSERT_TRUE(artnet_open_socket());
     const int controllers[] = {hosts.socketThere("10.77.0.2", ARTNET_PORT),
-                               hosts.socketThere("10.77.0.3", ARTNET_PORT)};
+                               hosts.socketThere("10.77.0.3", ARTNET_PORT),
+                               hosts.socketThere("10.77.0.4", ARTNET_PORT)};
     queue(0x1FFFFFFFF, 0x20, 0x0060, {}, address("10.77.0.2"));
     queue(0x1FFFFFFFF, 0x30, 0x1000, {1}, address("10.77.0.2"));
     queue(0x100000003, 0x10, 0x0002, {}, address("10.77.0.2"));
     queue(0x100000001, 0x30, 0x00F0, {9}, address("10.77.0.3"));
+    queue(0x100000001, 0x30, 0x0082, {'A'}, address("10.77.0.4")); // names are the show's
     rdmresp_poll();
 
     const Bytes expected[] = {reply_packet(0x100000003, 0x11, 0x0002, {be(5, 2), 2}, 0x7FF000000001),
-                              reply_packet(0x100000001, 0x31, 0x00F0, {be(1, 2), 2}, 0x7FF000000001)};
-    for (int i = 0; i < 2; ++i) {
+                              reply_packet(0x100000001, 0x31, 0x00F0, {be(1, 2), 2}, 0x7FF000000001),
+                              reply_packet(0x100000001, 0x31, 0x0082, {be(0, 2), 2}, 0x7FF000000001)};
+    for (int i = 0; i < 3; ++i) {
         uint8_t packet[600];
         const int length = TwoHosts::receive(controllers[i], packet, sizeof packet);
         ASSERT_GT(length, 24);
