@@ -131,6 +131,15 @@ TEST_F(NodeTest, NodesWithOneIdKeepTheirAddresses)
     EXPECT_EQ(second.ip, address("10.77.0.3"));
 }
 
+TEST_F(NodeTest, AddingTheIdOfAFreshNodeLeavesItItsAddress)
+{
+    SimulatedNode node(hosts, "10.77.0.2", 5, 0x334A, 5);
+    found(node);
+    ASSERT_TRUE(tnet_add_device(5, TNET_ARTNET_OUT, 0x334A));
+    run(node, 300);
+    EXPECT_EQ(node.ip, address("10.77.0.2"));
+}
+
 TEST_F(NodeTest, AddingTheIdOfANodeThatWasSetUpLeavesItsOutputsAlone)
 {
     const struct {
