@@ -124,7 +124,9 @@ TEST_F(BasicMedia, AClipWithoutRoomOnTheDiskIsNamedAtTheEnd)
 TEST_F(BasicMedia, NoInstallsTheTestPictureAndSkipDoesNothing)
 {
     EXPECT_TRUE(offer({"No", "OK"}).contains("The installation appears to be broken"));
-    data.write("show/media/003/036_Philips_PM5544.png", "card");
+    const QString card = "show/media/003/036_Philips_PM5544.png";
+    EXPECT_TRUE(QFile::exists(source_path("data/user/" + card))); // which each new installation has
+    data.write(card, "card");
     offer({"Skip"});
     EXPECT_EQ(changes, 0);
     offer({"No"});

@@ -17,6 +17,7 @@
 #include "media/src/render/output/video_window.h"
 #include "media/src/base/engine_setup.h"
 #include "media/src/shell/basic_media_offer.h"
+#include "media/src/shell/power_request.h"
 #include "media/src/shell/windows/vendrel_window.h"
 #include "media/src/render/overlays/hud_grid.h"
 #include "media/src/render/text/text_layer.h"
@@ -227,6 +228,20 @@ void Player::quit()
     secondTimer.stop();
     dateTimer.stop();
     emit shuttingDown();
+}
+
+void Player::shutDownSystem()
+{
+    log_printf(LEVEL_WARNING, "System shutdown requested.");
+    powerRequest = POWER_OFF;
+    quit();
+}
+
+void Player::restartSystem()
+{
+    log_printf(LEVEL_WARNING, "System restart requested.");
+    powerRequest = POWER_REBOOT;
+    quit();
 }
 
 // ---- What the operator and the console are told ----------------------------------------------------------

@@ -61,6 +61,8 @@ public:
 
 public slots:
     void quit();
+    void shutDownSystem(); // both quit first
+    void restartSystem();
 
 signals:
     void shuttingDown();
