@@ -4,6 +4,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palettes.h"
@@ -59,6 +60,8 @@ int put_into_named(int type, const char *name, uint32_t match_icon, uint32_t ico
         bit_set(uint16_t(head_table[channel].attribute), (*slot)->attributes);
         ++made;
     }
+    if (made)
+        sync_palette_changed(*slot);
     return made;
 }
 

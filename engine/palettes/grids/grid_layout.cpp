@@ -55,7 +55,9 @@ Size size_for_multi_element(const Personality &personality, int64_t count)
 {
     const int matrix = std::max(personality.matrix_width, personality.matrix_height);
     const int64_t height = matrix < 2 ? pers_element_channels(&personality) : matrix;
-    return {(count + height - 1) / height, height};
+    const int64_t bands = (count + height * GRID_MAX_WIDTH - 1) / (height * GRID_MAX_WIDTH);
+    const int64_t rows = height * std::max<int64_t>(bands, 1);
+    return {(count + rows - 1) / rows, rows};
 }
 
 Size size_for_elements(const Personality &personality, const Group &group, int64_t elements)

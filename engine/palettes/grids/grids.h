@@ -11,7 +11,7 @@ struct Personality;
 
 constexpr int GRID_MAX = 5100; // 1 to 100 user grids, 100 + g the grid of group g
 constexpr int USER_GRIDS = 100;
-constexpr int GRID_MAX_WIDTH = 1024;
+constexpr int GRID_MAX_WIDTH = 1024;    // of those that are made by themselves
 constexpr int GRID_MAX_CELLS = 1 << 21; // enough for a cell for each pixel of an HD picture
 
 enum GridCellFlag : uint32_t {

@@ -72,6 +72,14 @@ int headidx_fill_from_file(const char *path, int position)
     return 1;
 }
 
+// A file counts more than the packed fixture of its name, as when it is opened.
+static void fill_from_local_file(HeadIndexEntry &entry, const char *path)
+{
+    fill_entry(entry, path);
+    if (!access(path, F_OK))
+        entry.source_flags |= HEADIDX_LOCAL;
+}
+
 static HeadIndexEntry *find_stem(const char *path)
 {
     return headidx_find_by_file(path);
@@ -81,14 +89,14 @@ bool headidx_update_file(const char *path)
 {
     const std::lock_guard lock(head_index_lock);
     if (HeadIndexEntry *entry = find_stem(path)) {
-        fill_entry(*entry, path);
+        fill_from_local_file(*entry, path);
         return true;
     }
     HeadIndexBlock block = headidx_make_block(head_index_count + 1);
     if (!block)
         return false;
     std::copy_n(head_index, head_index_count, block.get());
-    fill_entry(block[head_index_count], path);
+    fill_from_local_file(block[head_index_count], path);
     headidx_replace(std::move(block), head_index_count + 1);
     return true;
 }
@@ -177,13 +185,6 @@ static QHash<QByteArray, int> positions_of_stems()
     for (int i = head_index_count - 1; i >= 0; --i)
         positions.insert(FixtureStem(head_index[i].file_stem).key(), i);
     return positions;
-}
-
-// A file counts more than the packed fixture of its name, as when it is opened.
-static void fill_from_local_file(HeadIndexEntry &entry, const QByteArray &path)
-{
-    fill_entry(entry, path);
-    entry.source_flags |= HEADIDX_LOCAL;
 }
 
 // Takes in the files of the folder. False when memory runs out.
@@ -286,7 +287,8 @@ static bool read_cache(const QByteArray &folder, const QByteArray &cache)
     const QFileInfo library(headidx_folder_file("heads.all"));
     if (library.exists() && library.lastModified() > QFileInfo(cache).lastModified())
         return false;
-    if (headidx_read_csv(cache) < smallest_cache ||
+    bool cut = false;
+    if (headidx_read_csv(cache, &cut) < smallest_cache || cut ||
         !mark_local_files(folder, fs_file_time(QFileInfo(QString::fromUtf8(cache)))))
         return false;
     headidx_set_library_path(headidx_folder_file("heads.all"));

@@ -79,7 +79,8 @@ int headidx_compare(const HeadIndexEntry *a, const HeadIndexEntry *b);
 // ---- Files of the index --------------------------------------------------------------------------------
 
 int headidx_read_library(const char *path); // 0 = read, see HeadLibraryResult
-int headidx_read_csv(const char *path);     // the number of entries
+// Gives the number of entries. `cut` tells that the file ends in the middle of one, or has none so long.
+int headidx_read_csv(const char *path, bool *cut = nullptr);
 int headidx_write(const char *path);
 int headidx_write_records(const char *path);
 int headidx_write_local_cache(const char *path, uint64_t stamp);

@@ -133,7 +133,7 @@ static bool read_line(FILE *file, char (&line)[line_size], bool &damaged)
     return !damaged;
 }
 
-int headidx_read_csv(const char *path)
+int headidx_read_csv(const char *path, bool *cut)
 {
     const std::lock_guard lock(head_index_lock);
     headidx_alloc(0);
@@ -146,15 +146,17 @@ int headidx_read_csv(const char *path)
     int count = 0;
     while (read_line(file, line, damaged))
         ++count;
-    HeadIndexBlock block = damaged ? nullptr : headidx_make_block(count + 1);
+    if (damaged)
+        host_log_debug("The head index file %s is damaged behind line %d", path, count);
+    if (cut)
+        *cut = damaged;
+    HeadIndexBlock block = headidx_make_block(count + 1);
     rewind(file);
     for (int i = 0; block && i < count && read_line(file, line, damaged); ++i)
         read_entry(line, block[i]);
     fclose(file);
 
-    if (damaged)
-        host_log_debug("The head index file %s is damaged and was not read", path);
-    if (!block || damaged)
+    if (!block)
         return 0;
     headidx_replace(std::move(block), count);
     return count;

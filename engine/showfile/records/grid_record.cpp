@@ -205,7 +205,7 @@ int show_read_grid(FILE *file, int keep_ids, int replace)
         rf_report_error("Grid already allocated");
         return 0;
     }
-    if (width > GRID_MAX_WIDTH) {
+    if (int64_t(width) * height > GRID_MAX_CELLS) {
         rf_report_error("Grid size too big");
         return 0;
     }

@@ -423,6 +423,9 @@ TEST_F(PaletteWork, TypesShareTheirDefaultPalettes)
                   3);
     pal_create_defaults(spot, DEFAULT_PALETTES_ALL);
     EXPECT_EQ(pal_all(), all);
+    sync_end_edit();
+    for (const Palette *palette : all)
+        EXPECT_TRUE(palette->change_count > 1) << palette->name << " was told to nobody";
 }
 
 TEST_F(PaletteWork, SoftValueAndCalibrationPalettes)

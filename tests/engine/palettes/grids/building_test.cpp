@@ -211,6 +211,18 @@ TEST_F(GridWork, AMultiElementHeadGoesInOnceAndBecomesAGroup)
     EXPECT_THAT(members(2), ElementsAre(first, first + 1, first + 2));
 }
 
+TEST_F(GridWork, AWideWallOfPixelsGetsFurtherRows)
+{
+    Personality *pixel = make_personality("Acme", "Pixel", {{ATTRIB_INTENSITY}}, HEAD_OPTIONS_REPEAT);
+    const Heads pixels = patch(pixel, GRID_MAX_WIDTH + 1);
+    record_group(1, pixels);
+    ASSERT_TRUE(group_grid_build(1, 0));
+    const Grid *grid = grid_table[USER_GRIDS + 1];
+    EXPECT_EQ(grid->width, 513);
+    EXPECT_EQ(grid->height, 2);
+    EXPECT_EQ(grid_cell_first_head(&grid->cells[512]), pixels.back());
+}
+
 TEST_F(GridWork, PanelsMissingHeadsAndGroupsInFiveOrders)
 {
     patch("Dimmer", 128);

@@ -93,7 +93,7 @@ TEST_F(IndexFilesTest, RecordsKeepEveryField)
     EXPECT_EQ(headidx_count(), 4); // joins what is there
 }
 
-TEST_F(IndexFilesTest, DamagedCachesAreRefused)
+TEST_F(IndexFilesTest, OfDamagedFilesThatIsReadWhichIsWhole)
 {
     headidx_write(path("index.csv"));
     headidx_write_local_cache(path("local"), 7);
@@ -103,9 +103,11 @@ TEST_F(IndexFilesTest, DamagedCachesAreRefused)
     data.write("cut.csv", csv.left(csv.size() - 60));
     data.write("long.csv", csv + QByteArray(20000, 'x') + "\n");
     data.write("binary.csv", QByteArray(5000, '\0'));
-    for (const char *name : {"cut.csv", "long.csv", "binary.csv"}) {
-        EXPECT_EQ(headidx_read_csv(path(name)), 0) << name;
-        EXPECT_TRUE(log.lines().last().contains("damaged")) << name;
+    const std::pair<const char *, int> cases[] = {{"cut.csv", 2}, {"long.csv", 3}, {"binary.csv", 0}};
+    for (const auto &[name, whole] : cases) {
+        bool cut = false;
+        EXPECT_EQ(headidx_read_csv(path(name), &cut), whole) << name;
+        EXPECT_TRUE(cut && log.lines().last().contains("damaged")) << name;
     }
 
     headidx_read_csv(path("index.csv"));

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/patch/patching.h"
 #include "tests/support/patch.h"
@@ -87,6 +88,16 @@ TEST_F(GridRecord, KeepsEverything)
     EXPECT_EQ(written(show_write_grids), record);
 }
 
+TEST_F(GridRecord, AsWideAsAPicture)
+{
+    constexpr int width = 1920;
+    ASSERT_TRUE(grid_resize(1, width, 1));
+    grid_table[1]->cells[width - 1].red = 7;
+    ASSERT_EQ(read(written(show_write_grids)), 1) << rf_last_error;
+    ASSERT_EQ(grid_table[1]->width, width);
+    EXPECT_EQ(grid_table[1]->cells[width - 1].red, 7u);
+}
+
 TEST_F(GridRecord, CellsKeepToTheirTables)
 {
     const struct {
@@ -113,7 +124,7 @@ TEST_F(GridRecord, BadRecords)
     EXPECT_FALSE(grid_table[0x69]);
     EXPECT_EQ(read("R,13ed,\"\",0,1,1;"), 0);
     EXPECT_THAT(rf_last_error, HasSubstr("Grid ID out of range"));
-    EXPECT_EQ(read("R,1,\"\",0,401,1;"), 0);
+    EXPECT_EQ(read("R,1,\"\",0,ffff,ffff;"), 0);
     EXPECT_THAT(rf_last_error, HasSubstr("Grid size too big"));
     ASSERT_EQ(read("R,1,\"\",0,a,ffff,1,1,0,0,0,1,;"), 1);
     EXPECT_EQ(grid_table[1]->height, 1) << "no further than the record";
