@@ -5,6 +5,7 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/http_server.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/source_tree.h"
 
 #include <QDirIterator>
 #include <QMessageBox>

@@ -5,6 +5,7 @@
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QThread>
+#include <QTimer>
 #include <QUuid>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -23,6 +24,7 @@
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/base/engine_setup.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
+#include "media/src/shell/power_request.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/media_files.h"
 #include "tests/support/two_hosts.h"
@@ -330,6 +332,14 @@ TEST_F(PlayerTest, KeepsItsIdentity)
         EXPECT_TRUE(first.isEmpty() || first == now);
         first = now;
     }
+}
+
+TEST_F(PlayerTest, ARestartOfTheSystemWaitsForTheEndOfTheProgram)
+{
+    const std::unique_ptr<Player> player(Player::instance(true));
+    QTimer::singleShot(0, player.get(), &Player::restartSystem);
+    EXPECT_EQ(QCoreApplication::exec(), 0);
+    EXPECT_EQ(powerRequest, POWER_REBOOT);
 }
 
 TEST_F(PlayerTest, DoesNotPlayWithoutItsInstallation)
