@@ -32,9 +32,15 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
     const QString picture = fs_temp_file_path(workFolder, "jpg");
     label = progressLabel(media.request.file.absoluteFilePath());
     status.partProgress(0, 2, label);
-    run("Create thumbnail step 1", thumbnailCommand(media, picture));
+    QImage image;
+    try {
+        run("Create thumbnail step 1", thumbnailCommand(media, picture));
+        image.load(picture);
+    } catch (const ConversionError &) { // FFmpeg 7 fails where no picture follows, older ones only make none
+        if (isStopped())
+            throw;
+    }
     status.partProgress(1, 2, label);
-    QImage image(picture);
     if (image.isNull()) { // some films can only be read from their start
         run("Create thumbnail step 1", thumbnailCommand(media, picture, true));
         image.load(picture);

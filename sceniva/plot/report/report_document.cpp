@@ -22,6 +22,13 @@ static bool isWholePdf(const QString &path)
            file.read(4) == "xref";
 }
 
+// Measured, since fonts of the same shape give quite different averages of their own.
+static qreal averageWidth(const QFontMetrics &metrics)
+{
+    const QString letters = "abcdefghijklmnopqrstuvwxyz0123456789";
+    return qreal(metrics.horizontalAdvance(letters)) / letters.size();
+}
+
 ReportDocument::ReportDocument(const QString &fileName) : showName(QFileInfo(fileName).completeBaseName()) {}
 
 bool ReportDocument::writePdf(const QString &path, const std::shared_ptr<Vis::Room> &room,
@@ -95,10 +102,10 @@ bool ReportDocument::begin(QPrinter &device, const ReportTableModel *model)
         return false;
     }
     QFont font = painter.font();
-    font.setFamily("Helvetica");
+    font.setFamilies({"Liberation Sans", "Helvetica"}); // what "Helvetica" is differs from system to system
     font.setPointSize(font_points);
     painter.setFont(font);
-    charWidth = painter.fontMetrics().averageCharWidth();
+    charWidth = averageWidth(painter.fontMetrics());
     lineHeight = painter.fontMetrics().height();
 
     // The painter counts from the corner of the printable area already.

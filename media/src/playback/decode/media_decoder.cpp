@@ -1,6 +1,7 @@
 #include "media/src/playback/decode/media_decoder.h"
 
 #include "media/src/base/layer_log.h"
+#include "media/src/playback/decode/ffmpeg_versions.h"
 #include "media/src/playback/decode/picture_reader.h"
 
 #include <algorithm>
@@ -287,7 +288,7 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
         return false;
     }
     errorCount = 0;
-    if (!picture->key_frame && !nonKeyWarned && !quiet) {
+    if (!av_is_key_frame(*picture) && !nonKeyWarned && !quiet) {
         nonKeyWarned = true;
         logPrintf(LEVEL_WARNING, layer.id, "Non-keyframe(s) in '%s'. Has this file been converted?",
                   qPrintable(file->info.name));
@@ -306,12 +307,11 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
 // Photos tell it themselves, of films the file does.
 void MediaDecoder::addTurn(AVFrame &picture) const
 {
-    size_t size = 0;
-    const uint8_t *matrix = av_stream_get_side_data(file->videoStream, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (!matrix || av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
+    const auto matrix = av_stream_side_data(*file->videoStream, AV_PKT_DATA_DISPLAYMATRIX);
+    if (matrix.empty() || av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
         return;
-    if (AVFrameSideData *copy = av_frame_new_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX, size))
-        memcpy(copy->data, matrix, size);
+    if (AVFrameSideData *copy = av_frame_new_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX, matrix.size()))
+        memcpy(copy->data, matrix.data(), matrix.size());
 }
 
 void MediaDecoder::fillPicture(Frame &frame, AVFrame *picture)
@@ -397,8 +397,8 @@ void MediaDecoder::analyse()
         if (reader->read(picture, sound))
             return;
         sound.clear();
-        interlaced |= picture->interlaced_frame != 0;
-        onlyKeyFrames &= picture->key_frame != 0;
+        interlaced |= av_is_interlaced(*picture);
+        onlyKeyFrames &= av_is_key_frame(*picture);
     }
 }
 

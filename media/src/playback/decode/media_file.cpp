@@ -2,6 +2,7 @@
 
 #include "media/src/library/media_names.h"
 #include "media/src/base/layer_log.h"
+#include "media/src/playback/decode/ffmpeg_versions.h"
 #include "media/src/playback/decode/spare_decoders.h"
 
 extern "C" {
@@ -86,6 +87,18 @@ static bool header_tells_all(const AVFormatContext &format)
     return pictures == 1;
 }
 
+// Sound ends with the block in which its range does. FFmpeg 7 would read WAVE files in blocks of up to a
+// tenth of a second.
+static int open_in_short_blocks(AVFormatContext **format, const QString &path)
+{
+    constexpr int64_t block_bytes = 4096;
+    AVDictionary *options = nullptr;
+    av_dict_set_int(&options, "max_size", block_bytes, 0);
+    const int result = avformat_open_input(format, path.toUtf8().constData(), nullptr, &options);
+    av_dict_free(&options); // other formats leave it there
+    return result;
+}
+
 AvError MediaFile::openFormat(const QString &path)
 {
     const bool logged = Logger::isEnabled(LEVEL_INFO);
@@ -96,8 +109,7 @@ AvError MediaFile::openFormat(const QString &path)
     if (logged)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p, filePath=%s", static_cast<void *>(opened),
                   qPrintable(path));
-    if (const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr);
-        result < 0) {
+    if (const int result = open_in_short_blocks(&opened, path); result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_open_input returned %i", result);
         return {"avformat_open_input()", result};
@@ -375,7 +387,7 @@ void MediaFile::describeVideo()
     logPrintf(LEVEL_DEBUG, tag,
               "pix_fmt=%d(%s) time_base=%d/%d (%f) ticks/frame=%d frame length=%dus start=%dus",
               info.pixelFormat, format_name ? format_name : "?", stream.time_base.num, stream.time_base.den,
-              time_base, video->ticks_per_frame, int(info.frameLength), int(info.startTime));
+              time_base, av_ticks_per_frame(*video), int(info.frameLength), int(info.startTime));
     logPrintf(LEVEL_DEBUG, tag,
               "stream timebase = %d/%d = %f, first DTS=%dus, index entries=%d ts duration=%fs",
               stream.time_base.num, stream.time_base.den, time_base, 0, int(pictureTimes.size()),
