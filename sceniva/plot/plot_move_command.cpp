@@ -1,17 +1,37 @@
 #include "sceniva/plot/plot_move_command.h"
 
 #include "engine/comms/comms.h"
-#include "engine/patch/items/items.h"
+#include "engine/patch/items/placement.h"
 #include "sceniva/scene/engine/item_edits.h"
 
-// Somebody may have moved an item since, so it goes to a place and not by a way. But while the console owes
-// answers, nobody knows here where its items are.
+static const StageItem *carrierOf(const StageItem &item)
+{
+    const StageItem *parent = item_find(uint32_t(item.parent_id));
+    return parent && item_carries_children(parent) ? parent : nullptr;
+}
+
+void PlotMoveCommand::add(const StageItem &item)
+{
+    const StageItem *carrier = carrierOf(item);
+    items.push_back({item.id,
+                     {item.x, item.y, item.z},
+                     carrier ? carrier->id : 0,
+                     carrier ? item_frame_of(carrier) : Frame::Identity()});
+}
+
+// Somebody may have moved an item since, so it goes to a place and not by a way: to one on the truss that it
+// hangs on, wherever that is now. But while the console owes answers, nobody knows here where its items are.
 void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way) const
 {
     const bool placesAreKnown = startsAreKnown && comms_moves_are_answered();
-    for (const auto &[id, start] : items)
-        if (const StageItem *item = item_find(id)) {
-            const QVector3D place = {item->x, item->y, item->z};
-            vis_move_item(id, placesAreKnown ? start + fromStart - place : way, true, false, 0);
-        }
+    for (const Item &moved : items) {
+        const StageItem *item = item_find(moved.id), *carrier = item ? carrierOf(*item) : nullptr;
+        if (!item || (carrier && carrier->id != moved.carrier)) // it was hung on another one since
+            continue;
+        QVector3D place = moved.start + fromStart;
+        if (carrier)
+            place = to_qt(item_frame_of(carrier) * moved.carrierThen.inverse() * to_eigen(place));
+        vis_move_item(moved.id, placesAreKnown ? place - QVector3D(item->x, item->y, item->z) : way, true,
+                      false, 0);
+    }
 }

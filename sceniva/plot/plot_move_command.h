@@ -6,16 +6,23 @@
 
 #include <QVector3D>
 
-struct PlotMoveCommand {
+#include "engine/patch/items/frames.h"
+
+class PlotMoveCommand
+{
+public:
     struct Item {
         uint32_t id;
         QVector3D start;
+        uint32_t carrier; // the truss that it hung on, 0 = none
+        Frame carrierThen;
     };
 
     std::vector<Item> items;     // without those that another of them carries
     bool startsAreKnown = false; // the console had answered all moves before this one
     QVector3D delta;             // in the room
 
+    void add(const StageItem &item); // where it is now
     void undo() const { moveTo({}, -delta); }
     void redo() const { moveTo(delta, delta); }
 

@@ -1,5 +1,9 @@
 #include "sceniva/plot/gismos/rotation_gismo.h"
 
+#include <algorithm>
+
+#include <QGraphicsSceneMouseEvent>
+
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 
@@ -15,8 +19,22 @@ RotationGismoHandle::RotationGismoHandle(Kind kind, Plot::RotationGismo *gismo)
     setZValue(kind == ARM ? 1 : 2);
 }
 
+// The gizmo's reach is for fingers. A press on a head there means the head, or nobody could go from one head
+// to the next.
+static bool meansAnotherHead(const QGraphicsSceneMouseEvent &event, const QGraphicsScene &scene)
+{
+    return std::ranges::any_of(scene.items(event.scenePos()), [](QGraphicsItem *item) {
+        const PlotObjectSymbol *symbol = PlotObjectSymbol::from(item);
+        return symbol && symbol->hasElements && !symbol->isSelected();
+    });
+}
+
 void RotationGismoHandle::mousePressEvent(QGraphicsSceneMouseEvent *event)
 {
+    if (!isOnKnob(event->pos()) && meansAnotherHead(*event, *scene())) {
+        event->ignore();
+        return;
+    }
     if (kind == ARM)
         gismo->beginTurn();
     DragHandle::mousePressEvent(event);

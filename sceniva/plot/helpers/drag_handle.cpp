@@ -14,12 +14,12 @@ DragHandle::DragHandle(const QColor &colour, QGraphicsItem *parent) : QGraphicsP
 
 void DragHandle::setKnob(bool round)
 {
-    QPainterPath knob;
+    QPainterPath form;
     if (round)
-        knob.addEllipse(centredRect(KNOB, KNOB));
+        form.addEllipse(centredRect(KNOB, KNOB));
     else
-        knob.addRect(centredRect(KNOB, KNOB));
-    setPath(knob);
+        form.addRect(centredRect(KNOB, KNOB));
+    setPath(form);
     reach = centredRect(KNOB + 2 * FINGER_MARGIN, KNOB + 2 * FINGER_MARGIN);
 }
 
@@ -30,6 +30,7 @@ void DragHandle::setArm(qreal length)
     arm.addEllipse({0, length}, KNOB / 2, KNOB / 2);
     arm.addEllipse({0, length}, KNOB / 3, KNOB / 3);
     setPath(arm);
+    knob = {0, length};
     const qreal aside = KNOB / 2 + FINGER_MARGIN;
     reach = QRectF(QPointF(-aside, KNOB / 2), QPointF(aside, length + 2 * aside));
 }
@@ -39,6 +40,11 @@ QPainterPath DragHandle::shape() const
     QPainterPath path;
     path.addRect(reach);
     return path;
+}
+
+bool DragHandle::isOnKnob(const QPointF &point) const
+{
+    return lengthOf(point - knob) <= KNOB / 2;
 }
 
 void DragHandle::place(const QPointF &position, qreal degrees)

@@ -17,6 +17,7 @@ public:
     QRectF boundingRect() const override { return reach; }
     QPainterPath shape() const override;
     void place(const QPointF &position, qreal degrees = 0); // which doesn't count as a drag
+    bool isOnKnob(const QPointF &point) const;              // its drawn part, without the reach round it
 
 protected:
     void setKnob(bool round);
@@ -27,6 +28,7 @@ protected:
 
 private:
     QRectF reach; // what catches the pointer: more than it shows, for fingers
+    QPointF knob;
 };
 
 // Where the knob of an arm is after a drag, as the rotation that would put it there.

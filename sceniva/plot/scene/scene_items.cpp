@@ -104,10 +104,17 @@ std::vector<uint32_t> Scene::attachObjectIds()
     return ids;
 }
 
-// Of heads behind one another the first is on top: it takes the click, and keeps its label.
+// The later symbol lies on top. No object may cover a head, and of heads behind one another the first takes
+// the click and keeps its label.
 void Scene::createSymbols(std::vector<uint32_t> ids)
 {
-    std::ranges::sort(ids, std::greater());
+    const auto isObject = [this](uint32_t id) {
+        const RenderObject *item = findItem(id);
+        return !item || !item->hasElements();
+    };
+    const auto firstHead = std::partition(ids.begin(), ids.end(), isObject);
+    std::sort(ids.begin(), firstHead);
+    std::sort(firstHead, ids.end(), std::greater());
     for (const uint32_t id : ids) {
         if (id > ITEM_MAX_ID || symbolOf(id)) // what hangs on a truss is listed twice
             continue;

@@ -42,7 +42,7 @@ void Scene::dragItems(QGraphicsSceneMouseEvent *event)
         pendingMove.startsAreKnown = placesAreKnown;
         for (const PlotObjectSymbol *symbol : selectedSymbols())
             if (const StageItem *item = symbol->isCarriedAlong() ? nullptr : item_find(symbol->objectId))
-                pendingMove.items.push_back({item->id, {item->x, item->y, item->z}});
+                pendingMove.add(*item);
     }
     pendingMove.delta =
         plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));

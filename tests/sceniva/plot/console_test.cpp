@@ -113,6 +113,49 @@ TEST_F(PlotConsoleTest, UndoGoesToWhereTheDragBeganWhoeverMovedTheItemSince)
     EXPECT_THAT(where(head(401)), IsNear(start));
 }
 
+TEST_F(PlotConsoleTest, UndoFindsAHeadsOldPlaceOnItsTrussWhereverThatIsNow)
+{
+    const QVector3D start = item_position_in_parent(&head(501)), onStage = where(head(501));
+    mouse.drag(placeOf(501), placeOf(501) + QPointF(1, 0));
+    answers();
+    const std::string id = " #" + std::to_string(truss.id);
+    console.run("move" + id + " 0 2 1");
+    console.run("turn" + id + " 30");
+    answers();
+    const auto offBy = [&start] { return (item_position_in_parent(&head(501)) - start).length(); };
+    constexpr float rounded = 0.02f; // consoles tell places in centimetres
+    scene.undo();
+    answers();
+    EXPECT_LT(offBy(), rounded);
+    scene.redo();
+    answers();
+    EXPECT_NEAR(offBy(), 1, rounded);
+
+    console.run("truss Other 8");
+    console.run("hang Other 501");
+    answers();
+    const QVector3D hung = where(head(501));
+    scene.undo(); // which would take it off the other truss
+    answers();
+    EXPECT_THAT(where(head(501)), IsNear(hung));
+    scene.redo();
+    console.run("delete Other");
+    answers();
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(501)), IsNear(onStage));
+}
+
+TEST_F(PlotConsoleTest, AClickTakesAnyHeadOfTheDemo)
+{
+    for (const StageItem *item = stage_items; item; item = item->next) {
+        if (item->kind != ITEM_HEAD)
+            continue;
+        mouse.click(symbol(*item).pos());
+        EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(*item))) << item->head_number;
+    }
+}
+
 TEST_F(PlotConsoleTest, ATrussAndItsSelectedHeadMoveOnce)
 {
     const QVector3D start = where(head(401));
