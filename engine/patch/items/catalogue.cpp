@@ -116,9 +116,25 @@ std::span<const ItemCatalogueEntry> item_members(int category)
     }
 }
 
+bool item_carries_children(const StageItem *item)
+{
+    return item->kind == ITEM_OBJECT && item->category >= ITEM_TRUSS && item->category <= ITEM_CATEGORY_3;
+}
+
+bool item_has_hang_corners(const StageItem *item)
+{
+    return item->code >= ITEM_CODE_OLD_TRUSS && item->code <= ITEM_CODE_CURVED_TRUSS;
+}
+
+bool item_is_hung_along(const StageItem *item)
+{
+    return item_has_hang_corners(item) || item->code == ITEM_CODE_INVISIBLE_CURVED ||
+           item->code == ITEM_CODE_PIPE || !item->code;
+}
+
 ItemSize item_type_default_size(int category, uint32_t code)
 {
-    switch (category) {
+    switch (ItemCategory(category)) { // without a default, so that the compiler asks for new ones
     case ITEM_TRUSS:
         return {0.52f, 0.52f, 12};
     case ITEM_PIPE:
@@ -131,9 +147,16 @@ ItemSize item_type_default_size(int category, uint32_t code)
         return {12, 10, 0.2f};
     case ITEM_TRACKER_ZONE:
         return {1, 1, 1};
-    default:
-        return {0, 0, 0};
+    case ITEM_CATEGORY_NONE:
+    case ITEM_CATEGORY_3:
+    case ITEM_FURNITURE:
+    case ITEM_PEOPLE:
+    case ITEM_MODEL:
+    case ITEM_CAL_MARKERS:
+    case ITEM_CAMERA:
+        break;
     }
+    return {0, 0, 0};
 }
 
 float item_type_default_dims(uint32_t code)

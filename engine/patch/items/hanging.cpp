@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using Eigen::Vector3d;
 
@@ -97,11 +98,17 @@ static bool counts_backwards(const Rotation &object_rotation)
     return object_rotation(0, 0) < 0;
 }
 
+static void set_hang_type(HeadRecord *head, uint32_t hang_type)
+{
+    if (std::exchange(head->layout_long, hang_type) != hang_type)
+        sync_mark_head_changed(int(head->index));
+}
+
 int item_place_on_object(StageItem *item, const StageItem *object, uint32_t hang_type, float along)
 {
     HeadRecord *head = item_head_first_record(item);
     if (head)
-        head->layout_long = hang_type;
+        set_hang_type(head, hang_type);
     engine_refresh_flags |= REFRESH_MOVED;
     if (!item || !object || item->kind != ITEM_HEAD || object->kind != ITEM_OBJECT)
         return 0;
@@ -128,7 +135,7 @@ int item_hang_on(StageItem *item, uint32_t object_id, int slot, int count, uint3
     if (!object || !item || !count || object->kind != ITEM_OBJECT || item->kind != ITEM_HEAD ||
         !chan_valid(item->head_index))
         return 0;
-    item->parent_id = int32_t(object_id);
+    item_set_parent(item, object_id);
 
     const double part = (slot + 0.5) / count;
     const double along =
@@ -163,7 +170,7 @@ int head_set_hang_type(uint32_t head_index, uint32_t hang_type)
 {
     if (!head_table || !chan_valid(head_index))
         return 0;
-    head_table[head_index].layout_long = hang_type;
+    set_hang_type(&head_table[head_index], hang_type);
     for (StageItem *item = stage_items; item; item = item->next)
         if (item->kind == ITEM_HEAD && item->head_index == head_index)
             item_rehang(item, hang_type);

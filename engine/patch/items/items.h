@@ -3,6 +3,7 @@
 #include <cstdint>
 
 struct HeadRecord;
+struct StageItem;
 
 // The objects of the stage layout: one item for each patched head, and objects from the catalogue in
 // catalogue.h. Positions and sizes are metres (x across the stage, y up, z from front to back), angles are
@@ -31,6 +32,11 @@ enum ItemCategory : uint16_t {
     ITEM_CAMERA = 12,
 };
 
+// What can carry things is told here, in catalogue.cpp.
+bool item_carries_children(const StageItem *item); // what hangs on it goes along when it moves
+bool item_has_hang_corners(const StageItem *item); // hang types choose from its corners
+bool item_is_hung_along(const StageItem *item);    // what hangs on it is best placed along it
+
 // `head_flags` of a head's item: how the visualiser draws the head. The top 8 bits are the lens factor in
 // percent.
 enum ItemHeadFlag : uint32_t {
@@ -54,9 +60,9 @@ struct StageItem {
     int16_t kind;       // ItemKind; other values are kept and saved but take part in nothing
     uint16_t category;  // ItemCategory; 0 for heads
     int32_t word_1;     // the words without a name are kept and saved for other programs
-    int32_t head_flags; // ItemHeadFlag; a change rebuilds the room
-    int32_t word_3;     // a change rebuilds the room
-    int32_t parent_id;  // the object that this item hangs on, 0 = none
+    int32_t head_flags; // ItemHeadFlag
+    int32_t word_3;
+    int32_t parent_id; // the object that this item hangs on, 0 = none
     int32_t word_5;
     int32_t word_6;
     char *text; // owned (alloc_text), may be null
@@ -147,3 +153,8 @@ int items_rebuild_for_heads();
 int items_add_for_selected_heads();
 int items_sort_heads();
 int item_set_mark(StageItem *item, int on);
+
+// What an item is and what it hangs on are built into a visualiser's room. Who changes that tells it so;
+// `before` is a copy of the item.
+void item_refresh_room(const StageItem &before, const StageItem &now);
+void item_set_parent(StageItem *item, uint32_t parent_id); // 0 = none. Tells the room

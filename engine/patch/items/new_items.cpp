@@ -141,7 +141,7 @@ static void set_position(StageItem *item, float x, float y, float z)
 // What each category starts with beyond its size: the place where such objects usually stand.
 static void place_object(StageItem *item)
 {
-    switch (item->category) {
+    switch (ItemCategory(item->category)) { // without a default, so that the compiler asks for new ones
     case ITEM_TRUSS:
         item->x = 0;
         break;
@@ -167,6 +167,10 @@ static void place_object(StageItem *item)
         break;
     case ITEM_CAMERA:
         set_position(item, 0, 1.6f, 5);
+        break;
+    case ITEM_CATEGORY_NONE:
+    case ITEM_PIPE:
+    case ITEM_CATEGORY_3:
         break;
     }
 }

@@ -123,11 +123,6 @@ ItemAngles item_angles_in_parent(const StageItem *item)
 
 // ---- An item and what hangs on it ----
 
-bool item_carries_children(const StageItem *item)
-{
-    return item->kind == ITEM_OBJECT && item->category >= ITEM_TRUSS && item->category <= ITEM_CATEGORY_3;
-}
-
 static std::vector<StageItem *> moving_set(StageItem *item, int with_children)
 {
     std::vector<StageItem *> set = {item};

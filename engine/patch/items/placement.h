@@ -37,7 +37,6 @@ QVector3D item_position_in_parent(const StageItem *item);
 ItemAngles item_angles_in_parent(const StageItem *item);
 
 // with_children: what hangs on a truss or pipe goes along.
-bool item_carries_children(const StageItem *item);
 int item_move_group(StageItem *item, int with_children, float dx, float dy, float dz);
 int item_rotate_group(StageItem *item, int with_children, float dpitch, float dyaw, float droll);
 void item_rotate_about_axis(uint32_t id, const QVector3D &axis, int with_children, int upright, float angle);

@@ -226,20 +226,6 @@ static void read_fields(FILE *file, StageItem *item, int count)
         item->style = 1;
 }
 
-// What the room is built from; it follows anything else by itself.
-static bool needs_rebuild(const StageItem &a, const StageItem &b)
-{
-    const auto objects_differ = [&] {
-        return a.code != b.code || a.length != b.length || a.width != b.width || a.height != b.height ||
-               strcmp(a.name, b.name) || a.object_word != b.object_word || strcmp(a.file_name, b.file_name) ||
-               a.param_1 != b.param_1 || a.param_2 != b.param_2 || a.param_3 != b.param_3;
-    };
-    return a.head_flags != b.head_flags || a.word_3 != b.word_3 || a.kind != b.kind ||
-           a.category != b.category || a.head_index != b.head_index || a.head_number != b.head_number ||
-           a.personality_id != b.personality_id || a.head_word != b.head_word || a.head_long != b.head_long ||
-           objects_differ();
-}
-
 // Empties an item that is to be read anew. It stays the same object to the list and to other consoles.
 static StageItem clear_for_reading(StageItem *item)
 {
@@ -281,8 +267,8 @@ int show_read_item(FILE *file, int overwrite)
     item->category = category;
     read_fields(file, item, count);
 
-    if (replaced && needs_rebuild(before, *item))
-        engine_refresh_flags |= REFRESH_ITEMS;
+    if (replaced)
+        item_refresh_room(before, *item);
     if (item->kind == ITEM_HEAD && item->head_index >= uint32_t(channel_count))
         item_delete(item);
     return 1;

@@ -8,7 +8,6 @@
 #include "engine/patch/heads.h"
 #include "engine/patch/items/placement.h"
 #include "engine/showfile/records/head_record.h"
-#include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/remote_items.h"
@@ -69,13 +68,12 @@ void vis_delete_item(uint32_t id)
     // Else they would hang on the next object that gets this id.
     for (StageItem *child = stage_items; child; child = child->next) {
         if (child != item && child->parent_id == int32_t(id)) {
-            child->parent_id = 0;
+            item_set_parent(child, 0);
             sync_item_changed(child);
         }
     }
     sync_item_removed(item);
-    item_delete(item);
-    engine_refresh_flags |= REFRESH_ITEMS; // item_delete doesn't for the first of the list
+    sync_kind_info(SYNC_KIND_ITEM)->remove(id);
 }
 
 // ---- Hanging heads ----

@@ -210,37 +210,41 @@ std::optional<RoomObjectSpec> object_spec_of(const StageItem &stored)
 {
     const StageItem item = stored.category == ITEM_MODEL ? stored : with_solid_sides(stored);
     RoomObjectSpec spec = common_spec(item);
-    switch (item.category) {
+    switch (ItemCategory(item.category)) { // without a default, so that the compiler asks for new ones
     case ITEM_TRUSS:
         describe_truss(item, spec);
-        break;
+        return spec;
     case ITEM_PIPE:
         describe_pipe(item, spec);
-        break;
+        return spec;
     case ITEM_FORM:
         describe_form(item, spec);
-        break;
+        return spec;
     case ITEM_FURNITURE:
     case ITEM_PEOPLE:
         describe_figure(item, spec);
-        break;
+        return spec;
     case ITEM_MODEL:
         spec.typeCode = OBJECT_MODEL;
         spec.size = size_of(item);
-        break;
+        return spec;
     case ITEM_DRAPE:
         spec.typeCode = OBJECT_DRAPE;
         spec.size = size_of(item);
         take_params(item, spec);
-        break;
+        return spec;
     case ITEM_CAMERA:
         spec.typeCode = OBJECT_CAMERA;
         spec.resourceName = ":/models/Camera.vmo";
+        return spec;
+    case ITEM_CATEGORY_NONE:
+    case ITEM_CATEGORY_3:
+    case ITEM_ROOM:
+    case ITEM_CAL_MARKERS:
+    case ITEM_TRACKER_ZONE:
         break;
-    default:
-        return std::nullopt;
     }
-    return spec;
+    return std::nullopt;
 }
 
 RoomObjectSpec tracker_zone_spec_of(const StageItem &item)

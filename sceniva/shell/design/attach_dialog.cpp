@@ -1,7 +1,6 @@
 #include "sceniva/shell/design/attach_dialog.h"
 
 #include "engine/patch/items/catalogue.h"
-#include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 
@@ -114,13 +113,12 @@ void AttachDialog::attachItems()
     SelectedItems heads;
     for (const uint32_t id : itemIds) {
         if (StageItem *item = item_find(id)) {
-            item->parent_id = int32_t(target->id);
+            item_set_parent(item, target->id);
             if (item->kind == ITEM_HEAD) {
                 heads.push_back(id);
             }
         }
     }
-    engine_refresh_flags |= REFRESH_ITEMS; // the room learns what hangs where only when it is built
     if (fitHeadsCheckBox->isChecked()) {
         const size_t choice = target->isTruss ? size_t(hangTypeCombo->currentIndex()) : 0;
         vis_fit_heads(heads, target->id, item_hang_positions[choice].value);

@@ -22,9 +22,8 @@ ItemRow rowOfItem(const StageItem &item)
         row.hangType = head ? int32_t(head->layout_long) : 0;
     } else if (item.kind == ITEM_OBJECT) {
         row.name = vis_name_text(item.name);
-        row.isTruss = item.code >= ITEM_CODE_OLD_TRUSS && item.code <= ITEM_CODE_CURVED_TRUSS;
-        row.isHangTarget = row.isTruss || item.code == ITEM_CODE_INVISIBLE_CURVED ||
-                           item.code == ITEM_CODE_PIPE || !item.code;
+        row.isTruss = item_has_hang_corners(&item);
+        row.isHangTarget = item_is_hung_along(&item);
     }
     return row;
 }

@@ -3,7 +3,6 @@
 #include "engine/foundation/text/text.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
-#include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/shell/typed_number.h"
@@ -341,6 +340,9 @@ void PropertiesBox::nameEditChanged()
     }
     StageItem *item = item_find(selection[0]);
     if (item && item->kind == ITEM_OBJECT) {
+        if (!itemBeforeTyping) {
+            itemBeforeTyping = *item;
+        }
         qstr_to_cbuf(nameEdit->text(), item->name, sizeof item->name);
     }
     emit itemsChanged(selection);
@@ -351,7 +353,10 @@ void PropertiesBox::finishName()
 {
     if (nameEdit->isModified()) {
         nameEdit->setModified(false);
-        engine_refresh_flags |= REFRESH_ITEMS;
+        if (const StageItem *item = itemBeforeTyping ? item_find(itemBeforeTyping->id) : nullptr) {
+            item_refresh_room(*itemBeforeTyping, *item);
+        }
+        itemBeforeTyping.reset();
         showNames();
     }
 }

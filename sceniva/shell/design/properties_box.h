@@ -2,12 +2,14 @@
 // turns go to the console; the poll after its answer shows them.
 #pragma once
 
+#include "engine/patch/items/items.h"
 #include "sceniva/shell/design/items_tree_model.h"
 #include "sceniva/shell/design/placement_edits.h"
 
 #include <QGroupBox>
 #include <QPointer>
 #include <array>
+#include <optional>
 #include <set>
 
 class QComboBox;
@@ -68,6 +70,7 @@ private:
     void finishName();
 
     SelectedItems selection;
+    std::optional<StageItem> itemBeforeTyping; // of a name
     QPointer<ItemsTreeModel> model;
     bool relative = false; // to the item that the selection hangs on
 

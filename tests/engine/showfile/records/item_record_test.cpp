@@ -231,6 +231,7 @@ TEST_F(ItemRecord, OnlyWhatShowsInTheRoomRebuildsIt)
     EXPECT_EQ(refresh_after([](StageItem &i) { i.x = 5; }), REFRESH_MOVED);
     EXPECT_EQ(refresh_after([](StageItem &i) { i.length = 5; }), REFRESH_MOVED | REFRESH_ITEMS);
     EXPECT_EQ(refresh_after([](StageItem &i) { i.head_flags = 2; }), REFRESH_MOVED | REFRESH_ITEMS);
+    EXPECT_EQ(refresh_after([](StageItem &i) { i.parent_id = 7; }), REFRESH_MOVED | REFRESH_ITEMS);
     EXPECT_EQ(item_last(), item);
     EXPECT_EQ(item->change_count, 12u);
     EXPECT_STREQ(item->text, "old");
