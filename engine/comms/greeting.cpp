@@ -61,10 +61,10 @@ void on_hello(int link, const uint8_t *message, int length)
     if (first)
         kftp_note_callers(); // before the answer, which tells the peer that it may ask for files
     if (get_le16(message + COMMS_HEADER_SIZE) & COMMS_HELLO_REPLY)
-        row.hellos_unanswered -= row.hellos_unanswered > 0;
+        row.receipts_due -= row.receipts_due > 0;
     else
         comms_send_hello(link, COMMS_HELLO_REPLY);
-    if (!row.hellos_unanswered)
+    if (comms_peer_handled_all(link))
         row.refused.clear();
     if (first)
         comms_send_media_servers(link);

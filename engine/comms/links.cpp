@@ -139,6 +139,11 @@ int comms_followed_link()
     return show_data_sync_ip ? comms_link_to(show_data_sync_ip) : -1;
 }
 
+bool comms_peer_handled_all(int link)
+{
+    return !comms_links[link].receipts_due;
+}
+
 // ---- Sending ---------------------------------------------------------------------------------------------
 
 uint8_t *comms_start_message(int link, int type)
@@ -198,7 +203,7 @@ void comms_send_unsent(int link)
 int comms_send_hello(int link, int flags)
 {
     const int sent = CommsDraft(COMMS_HELLO).u16(10, flags).u32(12, show_identity).send(link);
-    comms_links[link].hellos_unanswered += sent && !(flags & COMMS_HELLO_REPLY);
+    comms_links[link].receipts_due += sent && !(flags & COMMS_HELLO_REPLY);
     return sent;
 }
 

@@ -35,9 +35,9 @@ struct CommsLink {
     uint8_t peer_version;
     uint32_t peer_show; // its show_identity, 0 = not told
     bool received_any;
-    bool show_taken;       // the follower at one of its ends has loaded the master's show
-    bool overflowed;       // it is closed at the next chance
-    int hellos_unanswered; // at 0 the peer has handled all that was sent before the last hello
+    bool show_taken;  // the follower at one of its ends has loaded the master's show
+    bool overflowed;  // it is closed at the next chance
+    int receipts_due; // hellos that the peer hasn't answered: comms_peer_handled_all
     std::set<std::pair<int, uint32_t>>
         refused;                   // by kind and id: its edits of these that it doesn't know of yet
     uint64_t heard;                // the tick of the last hello, status or sync data
@@ -56,6 +56,8 @@ bool comms_link_is_greeted(int link); // and its peer has said hello
 bool comms_link_follows(int link);    // its peer wants a master's changes
 int comms_link_to(uint32_t ip);       // an open one, else -1
 int comms_followed_link();            // to show_data_sync_ip, else -1
+// A hello is answered in its turn, so its answer is the receipt for all that was sent before it.
+bool comms_peer_handled_all(int link);
 
 // Gives room for a message of COMMS_BUFFER_SIZE bytes, whose fields begin at COMMS_HEADER_SIZE.
 uint8_t *comms_start_message(int link, int type);

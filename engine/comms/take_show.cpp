@@ -34,15 +34,34 @@ namespace
 constexpr double RETRY_TICKS = 333.333;
 constexpr int CHECKING_MS = 10; // of a tick
 
-enum class Resync { none, checking, awaiting_answers };
+// How far this program is with the console's show.
+enum class Progress {
+    announced, // the window's title tells of it before anything is done
+    fetching,
+    checking, // what the console has changed since it saved the show
+    awaiting_answers,
+    in_step,
+};
 
 struct {
     uint32_t console;
-    bool noticed; // the window's title tells of a request before it is carried out
+    Progress progress;
     double next_try;
     QString damaged; // this file isn't loaded again before the console has saved another
-    Resync resync;
 } grab;
+
+void enter(Progress progress)
+{
+    grab.progress = progress;
+    comms_state_flags &= ~(COMMS_STATE_SYNCED | COMMS_STATE_RESYNC);
+    comms_state_flags |= progress == Progress::in_step ? COMMS_STATE_SYNCED : COMMS_STATE_RESYNC;
+}
+
+void start_checking()
+{
+    sync_check_restart();
+    enter(Progress::checking);
+}
 
 struct ConsoleShow {
     uint32_t console;
@@ -104,6 +123,7 @@ void load_show(const QString &file, const ConsoleShow &show)
         show_identity_take(show.identity);
     comms_links[link].show_taken = true;
     host_log_debug("Show of the console loaded");
+    start_checking();
 }
 
 // The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows.
@@ -130,9 +150,8 @@ void request_show(int link)
 {
     const ConsoleInfo *console = comms_console_info(grab.console);
     // It gives files only to those whose greeting it has taken, and may have named the show before this one.
-    if (!std::exchange(grab.noticed, true) || double(engine_tick) < grab.next_try || !console ||
-        !console->show_file[0] || comms_links[link].hellos_unanswered ||
-        console->show != comms_links[link].peer_show)
+    if (double(engine_tick) < grab.next_try || !console || !console->show_file[0] ||
+        !comms_peer_handled_all(link) || console->show != comms_links[link].peer_show)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
     const QString copy = place_for_copy(console->show_file);
@@ -147,33 +166,60 @@ void request_show(int link)
 
 void check_show(int link)
 {
-    if (grab.resync == Resync::none) {
-        sync_check_restart();
-        grab.resync = Resync::checking;
-    }
     const QDeadlineTimer others_turn(CHECKING_MS);
-    while (grab.resync == Resync::checking && !comms_unsent_size(link) && !others_turn.hasExpired()) {
+    while (!comms_unsent_size(link) && !others_turn.hasExpired()) {
         if (!sync_slave_check_step()) {
             comms_send_hello(link, 0); // its answer comes behind those to the runs
-            grab.resync = Resync::awaiting_answers;
+            enter(Progress::awaiting_answers);
+            return;
         }
     }
-    if (grab.resync != Resync::awaiting_answers || comms_links[link].hellos_unanswered ||
-        sync_bulk_in_progress)
+}
+
+void take_answers(int link)
+{
+    if (!comms_peer_handled_all(link) || sync_bulk_in_progress)
         return;
     sync_settle();
-    grab.resync = Resync::none;
-    comms_state_flags = (comms_state_flags & ~COMMS_STATE_RESYNC) | COMMS_STATE_SYNCED;
+    enter(Progress::in_step);
     host_log_debug("In step with the console");
     host_sync_completed();
+}
+
+// It is made anew with each link, and when the console has opened another show.
+bool has_show(int link)
+{
+    bool &taken = comms_links[link].show_taken;
+    taken = taken && !is_outdated(taken_show);
+    return taken;
+}
+
+void go_on(int link)
+{
+    switch (grab.progress) {
+    case Progress::announced:
+        has_show(link) ? start_checking() : enter(Progress::fetching);
+        break;
+    case Progress::fetching:
+        request_show(link);
+        break;
+    case Progress::checking:
+        check_show(link);
+        break;
+    case Progress::awaiting_answers:
+        take_answers(link);
+        break;
+    case Progress::in_step:
+        sync_slave_check_step();
+        break;
+    }
 }
 
 } // namespace
 
 void comms_request_resync()
 {
-    comms_state_flags = (comms_state_flags & ~COMMS_STATE_SYNCED) | COMMS_STATE_RESYNC;
-    grab.resync = Resync::none;
+    enter(Progress::announced);
     grab.next_try = 0;
 }
 
@@ -193,16 +239,8 @@ void comms_sync_request_poll()
         comms_state_flags &= ~COMMS_STATE_RESYNC_WAITS;
         comms_request_resync();
     }
-    if (comms_links[link].show_taken && is_outdated(taken_show))
-        comms_links[link].show_taken = false;
-    if (!comms_links[link].show_taken &&
-        (comms_state_flags & COMMS_STATE_SYNCED || grab.resync != Resync::none))
+    if (grab.progress > Progress::fetching && !has_show(link))
         comms_request_resync();
     comms_ask_about_moves();
-    if (!(comms_state_flags & COMMS_STATE_RESYNC))
-        sync_slave_check_step();
-    else if (comms_links[link].show_taken)
-        check_show(link);
-    else
-        request_show(link);
+    go_on(link);
 }

@@ -64,7 +64,7 @@ std::string TestConsole::run(const std::string &command)
     return output;
 }
 
-bool TestConsole::follow()
+void TestConsole::call()
 {
     own_product = PRODUCT_SCENIVA;
     comms_target_ip = ip();
@@ -74,6 +74,11 @@ bool TestConsole::follow()
         dmx_input_buffer = new uint8_t[size_t(channel_count)]();
     universe_flags[0] |= UF_ENABLED | UF_ARTNET_IN;
     artnet_open_socket();
+}
+
+bool TestConsole::follow()
+{
+    call();
     return runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; });
 }
 
@@ -81,7 +86,7 @@ bool TestConsole::settle()
 {
     const int link = comms_link_to(ip());
     return link >= 0 && comms_send_hello(link, 0) &&
-           runUntil([link] { return !comms_links[link].hellos_unanswered; }) && comms_link_is_open(link);
+           runUntil([link] { return comms_peer_handled_all(link); }) && comms_link_is_open(link);
 }
 
 bool TestConsole::runUntil(const std::function<bool()> &condition)

@@ -31,7 +31,8 @@ public:
     void quit();
 
     // The rest runs the comms of this process as Sceniva's tick does. Each is false after a minute in vain.
-    bool follow(); // links to the console; true when the show is synced
+    void call();   // from now on they link to the console
+    bool follow(); // that too; true when the show is synced
     bool settle(); // each side has taken all that the other has sent, and the answers to that
     static bool runUntil(const std::function<bool()> &condition);
 

@@ -32,14 +32,14 @@ int comms_send_item_move_all(uint32_t item, int turn, int with_children, int sec
 void comms_ask_about_moves()
 {
     const int link = comms_followed_link();
-    if (moves_are_unasked && link >= 0 && !comms_links[link].hellos_unanswered)
+    if (moves_are_unasked && link >= 0 && comms_peer_handled_all(link))
         moves_are_unasked = !comms_send_hello(link, 0); // answered behind the moves
 }
 
 bool comms_moves_are_answered()
 {
     const int link = comms_followed_link();
-    return !moves_are_unasked && link >= 0 && !comms_links[link].hellos_unanswered;
+    return !moves_are_unasked && link >= 0 && comms_peer_handled_all(link);
 }
 
 int comms_on_item_move(int, const CommsMessage &message)

@@ -142,7 +142,7 @@ TEST_F(SyncedKinds, WhatBuildsOnARefusedEditIsRefusedToo)
     EXPECT_EQ(edit(1, "First"), "First"); // which is its state 2 then
     EXPECT_EQ(edit(1, "Late"), "First");
     EXPECT_EQ(edit(2, "Later"), "First");
-    while (comms_links[link].hellos_unanswered)
+    while (!comms_peer_handled_all(link))
         console.tell(CommsDraft(COMMS_HELLO).u16(10, COMMS_HELLO_REPLY));
     EXPECT_EQ(edit(2, "Second"), "Second");
 }
