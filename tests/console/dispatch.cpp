@@ -7,26 +7,58 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/cues/cues.h"
+#include "engine/cues/fx.h"
+#include "engine/cues/markers.h"
+#include "engine/cues/stacks.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/personality/personality.h"
+#include "engine/programmer/macros.h"
+#include "engine/showfile/views.h"
 #include "tests/console/commands.h"
 #include "tests/console/console.h"
 
 namespace
 {
 
+struct ObjectIds {
+    SyncKind kind;
+    uint32_t first, count;
+};
+
+// The kinds whose counts a check pass doesn't tell, each behind what it refers to.
+constexpr ObjectIds uncounted[] = {
+    {SYNC_KIND_VIEW, 1, VIEW_MAX},
+    {SYNC_KIND_KEY_MACRO, 1, KEY_MACRO_MAX},
+    {SYNC_KIND_PALETTE, PALETTE_REF | PALETTE_INTENSITY, PALETTE_SLOTS},
+    {SYNC_KIND_PALETTE, PALETTE_REF | PALETTE_POSITION, PALETTE_SLOTS},
+    {SYNC_KIND_PALETTE, PALETTE_REF | PALETTE_COLOUR, PALETTE_SLOTS},
+    {SYNC_KIND_PALETTE, PALETTE_REF | PALETTE_BEAM, PALETTE_SLOTS},
+    {SYNC_KIND_GROUP, 1, GROUP_MAX},
+    {SYNC_KIND_WAVE, 1, WAVE_MAX},
+    {SYNC_KIND_CUE, 1, CUE_MAX},
+    {SYNC_KIND_FX, 1, FX_MAX},
+    {SYNC_KIND_STACK, 1, STACK_MAX},
+    {SYNC_KIND_TEXT, 1, TEXT_MAX},
+    {SYNC_KIND_PAGE, 0, PAGE_MAX + 1},
+    {SYNC_KIND_GRID, 1, GRID_MAX},
+    {SYNC_KIND_EXEC_GRID, 1, EXEC_GRID_MAX},
+    {SYNC_KIND_AUTOMATION, 1, AUTOMATION_MAX},
+    {SYNC_KIND_MARKER_SET, 1, MARKER_SET_MAX},
+};
+
 // With those that there are none of: the saved file may still hold them.
-void send_ids(int link, SyncKind kind, uint32_t first, uint32_t count)
+void send_ids(int link, const ObjectIds &ids)
 {
-    for (uint32_t id = first; id < first + count; ++id)
-        sync_send_state_to(link, *sync_kind_info(kind), id, SYNC_TO_SLAVES);
+    for (uint32_t id = ids.first; id < ids.first + ids.count; ++id)
+        sync_send_state_to(link, *sync_kind_info(ids.kind), id, SYNC_TO_SLAVES);
 }
 
 // A follower's first check pass comes after it has loaded the saved show. The console answers it in one bulk,
-// and adds what the counts of the pass can't tell: which fixture has which id now, its groups, its palettes
-// and its grids.
+// and adds what the counts of the pass can't tell: which fixture has which id now, and all objects of the
+// other kinds.
 int answer_check(int link, const CommsMessage &message)
 {
     const bool first_pass = !comms_links[link].show_taken;
@@ -34,14 +66,12 @@ int answer_check(int link, const CommsMessage &message)
         sync_end_edit();
         comms_send_bulk(link, COMMS_BULK_BEGIN);
         for (const Personality *personality = personalities; personality; personality = personality->next)
-            send_ids(link, SYNC_KIND_PERSONALITY, personality->id, 1);
+            send_ids(link, {SYNC_KIND_PERSONALITY, personality->id, 1});
     }
     const int answered = comms_on_change_counts(link, message);
     if (first_pass && sync_run_ends_pass(message)) {
-        for (uint32_t type : {PALETTE_INTENSITY, PALETTE_POSITION, PALETTE_COLOUR, PALETTE_BEAM})
-            send_ids(link, SYNC_KIND_PALETTE, PALETTE_REF | type, PALETTE_SLOTS);
-        send_ids(link, SYNC_KIND_GROUP, 1, GROUP_MAX);
-        send_ids(link, SYNC_KIND_GRID, 1, GRID_MAX);
+        for (const ObjectIds &ids : uncounted)
+            send_ids(link, ids);
         comms_send_bulk(link, COMMS_BULK_END);
         comms_links[link].show_taken = true;
         comms_send_selection_list(link, comms_selected_heads());

@@ -1,7 +1,10 @@
 // Sceniva's engine against the test console.
 
+#include <QDeadlineTimer>
+#include <QFile>
 #include <gtest/gtest.h>
 #include <random>
+#include <unistd.h>
 
 #include "engine/comms/comms.h"
 #include "engine/comms/sync/applying.h"
@@ -58,7 +61,8 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     for (const char *command :
          {"patch \"Generic_LED Bar_8 cells 26ch\" 20-1 900 3", "patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2",
           "truss Late 8", "hang Late 900 901", "move 101 1 0 2", "delete 102", "unpatch 103",
-          "readdress 104 22-7", "select 901 101", "group 900", "ungroup 1", "locate", "palette 900"})
+          "readdress 104 22-7", "select 901 101", "group 900", "ungroup 1", "locate", "palette 900",
+          "record 900"})
         console.run(command);
     const std::string there = console.run("dump items");
     ASSERT_TRUE(console.follow());
@@ -66,6 +70,25 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     EXPECT_TRUE(head_index_of(902) && !head_index_of(103) && !item_find_for_head_number(102));
     EXPECT_TRUE(inStep());
     EXPECT_TRUE(inStep("grids"));
+    EXPECT_TRUE(inStep("cues"));
+}
+
+TEST_F(FollowConsole, AHeadThatIsHungAnewHasItsHangTypeHereAndAfterUndo)
+{
+    ASSERT_TRUE(console.follow());
+    console.run("journal");
+    const HeadRecord &hung = head_table[head_index_of(714)];
+    const uint32_t type = hung.layout_long;
+    ASSERT_TRUE(type);
+    console.run("truss New 8");
+    console.run("step");
+    console.run("hang New 714");
+    console.run("step");
+    EXPECT_TRUE(inStep());
+    EXPECT_EQ(hung.layout_long, 0u);
+    console.run("undo");
+    EXPECT_TRUE(inStep());
+    EXPECT_EQ(hung.layout_long, type);
 }
 
 TEST_F(FollowConsole, MovesAndClicksCountWhenTheyComeBack)
@@ -183,6 +206,22 @@ TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
     }
 }
 
+TEST_F(FollowConsole, AnotherShowThatIsOpenedDuringTheCopyIsTaken)
+{
+    const QString copy = patch.data.path("show/synced/demo.shw");
+    // It has come, but only the next tick would load it.
+    console.call();
+    ASSERT_TRUE(TestConsole::runUntil([&copy] {
+        for (const QDeadlineTimer patience(100); !patience.hasExpired() && !QFile::exists(copy);)
+            usleep(1000);
+        return QFile::exists(copy);
+    }));
+    console.run("load show/screen.shw");
+    ASSERT_TRUE(console.follow());
+    EXPECT_TRUE(QString(show_file_name).endsWith("screen.shw"));
+    EXPECT_TRUE(inStep());
+}
+
 TEST_F(FollowConsole, FiveHundredEditsFromBothEndsLeaveTheSameShow)
 {
     ASSERT_TRUE(console.follow());
@@ -294,10 +333,11 @@ TEST_F(FollowConsole, AnEveningAtTheKeypadWithUndoArrivesHere)
                     std::to_string(number));
         number += 3;
     }
+    console.run("truss Rig 12");
     console.run("journal");
     ASSERT_TRUE(console.follow());
     int done = 0;
-    for (int step = 1; step <= 60; ++step) {
+    for (int step = 1; step <= 80; ++step) {
         const std::string head = word(901, 918), other = word(901, 918),
                           type = types[random() % std::size(types)];
         const std::string commands[] = {"morph" + head + ' ' + type,
@@ -311,9 +351,12 @@ TEST_F(FollowConsole, AnEveningAtTheKeypadWithUndoArrivesHere)
                                         "keypatch " + type + " 1@21-1*" + head.substr(1),
                                         "key" + head + '>' + other.substr(1) + '@' + word(10, 99).substr(1),
                                         "select" + head + other,
+                                        "hang Rig" + head + other,
+                                        "hang \"Front truss\"" + head,
                                         "undo",
                                         "undo",
-                                        "redo"};
+                                        "redo",
+                                        "drop"};
         const std::string &command = commands[random() % std::size(commands)];
         const bool ran = console.tryRun(command);
         done += ran;
@@ -322,6 +365,8 @@ TEST_F(FollowConsole, AnEveningAtTheKeypadWithUndoArrivesHere)
             console.run("clear");
         } else if (command.starts_with("select")) {
             console.run("group" + word(1, 4));
+        } else if (command == "drop") {
+            ASSERT_TRUE(TestConsole::runUntil([] { return !show_data_sync_ip; }) && console.follow());
         }
         for (const char *what : {"all", "cues", "grids"})
             ASSERT_TRUE(step % 10 || inStep(what)) << what << " after step " << step << ", " << command;
