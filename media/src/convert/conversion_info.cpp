@@ -2,6 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/showfile/data_dir.h"
+#include "media/src/library/library_folders.h"
 #include "media/src/library/media_names.h"
 
 #include <QDir>

@@ -175,6 +175,12 @@ MediaFolders::MediaFolders()
 {
 }
 
+QString mediaPathOf(const QStringList &fields, const QString &libraryFolder, const MediaFolders &folders)
+{
+    const QString folder = libraryFolder.isEmpty() ? QString() : libraryFolder + '/';
+    return folders.media + folder + fs_safe_name(fields[8]);
+}
+
 MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,
                                    const MediaFolders &folders)
 {
@@ -190,8 +196,7 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
     entry.height = size_field(fields[5]);
     entry.length = qMax(size_field(fields[6]), 1);
     entry.frameRate = whole_frame_rate(fields[7]);
-    const QString folder = libraryFolder.isEmpty() ? QString() : libraryFolder + '/';
-    entry.mediaPath = folders.media + folder + fs_safe_name(fields[8]);
+    entry.mediaPath = mediaPathOf(fields, libraryFolder, folders);
     if (fields.size() > 9)
         entry.serial = fields[9].toUInt();
     return entry;

@@ -17,6 +17,12 @@ bool sameMedia(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b)
            a.length == b.length && a.frameRate == b.frameRate && a.mediaPath == b.mediaPath;
 }
 
+void MediaLibrary::Contents::keepFolders(const Contents &before)
+{
+    for (size_t i = 0; i < folders.size(); ++i)
+        folders[i].folderName = before.folders[i].folderName;
+}
+
 void MediaLibrary::Contents::nameFolders(const QList<QFileInfo> &found)
 {
     for (const QFileInfo &info : found) {
@@ -113,6 +119,17 @@ std::map<uint32_t, QString> MediaLibrary::Contents::lines() const
     return lines;
 }
 
+QString MediaLibrary::Contents::filePath(uint32_t key) const
+{
+    if (const auto known = entries.find(key); known != entries.end())
+        return known->second->mediaPath;
+    const auto line = awaited.find(key);
+    const QString &folder = folders[libraryOfKey(key)].folderName;
+    if (line == awaited.end() || folder.isEmpty())
+        return {};
+    return mediaPathOf(line->second.split(','), folder, dataFolders);
+}
+
 void MediaLibrary::Contents::keepNames(const Contents &before)
 {
     for (auto &[key, entry] : entries) {
@@ -123,6 +140,14 @@ void MediaLibrary::Contents::keepNames(const Contents &before)
         named->name = old->second->name;
         entry = named;
     }
+}
+
+// An index that is made of files has nothing of a disk that isn't there.
+void MediaLibrary::Contents::keepMissing(const Contents &before)
+{
+    for (const auto &[key, line] : before.lines())
+        if (!entries.count(key) && !QFileInfo::exists(before.filePath(key)))
+            awaited.emplace(key, line.trimmed());
 }
 
 void MediaLibrary::Contents::continueSerials(const Contents &before)

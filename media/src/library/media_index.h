@@ -20,6 +20,7 @@ struct MediaLibrary::Contents {
         uint32_t serial = 1;
     };
 
+    void keepFolders(const Contents &before);        // one that isn't there may come back
     void nameFolders(const QList<QFileInfo> &found); // those of the media folder
     Entry parse(const QStringList &fields) const;
     void readLine(const QString &line);
@@ -28,7 +29,9 @@ struct MediaLibrary::Contents {
     void remove(uint32_t key);
     // As they stand in the index, with those that wait for their files.
     std::map<uint32_t, QString> lines() const;
-    void keepNames(const Contents &before); // of files that are still there
+    QString filePath(uint32_t key) const;     // empty when its folder was never seen
+    void keepNames(const Contents &before);   // of files that are still there
+    void keepMissing(const Contents &before); // the lines of files that may still come
     // Consoles compare serials, so none may fall when the same library is read anew.
     void continueSerials(const Contents &before);
 
@@ -47,9 +50,15 @@ constexpr uint32_t mediaKey(uint32_t library, uint32_t element)
     return library * 65536 + (element & 0xFFFF);
 }
 
+constexpr uint32_t libraryOfKey(uint32_t key)
+{
+    return key / 65536;
+}
+
 // Whatever their serials are.
 bool sameMedia(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b);
 
-// An entry of the fields of an element line. Names that would lead out of their folders don't.
+// Of the fields of an element line. Names that would lead out of their folders don't.
+QString mediaPathOf(const QStringList &fields, const QString &libraryFolder, const MediaFolders &folders);
 MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,
                                    const MediaFolders &folders = {});

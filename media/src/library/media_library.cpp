@@ -4,6 +4,7 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/library/image_size.h"
+#include "media/src/library/library_folders.h"
 #include "media/src/library/media_index.h"
 #include "media/src/library/media_names.h"
 
@@ -22,17 +23,19 @@ void log_path(LogLevel level, const char *format, const QString &path)
 
 MediaLibrary::MediaLibrary(const QString &indexFile, int verbose)
     : indexPath(QFileInfo(indexFile).absoluteFilePath()), mediaFolder(QFileInfo(indexFile).absolutePath()),
-      verbose(verbose == 1), contents(read(indexPath))
+      verbose(verbose == 1), contents(read(indexPath, nullptr))
 {
 }
 
 MediaLibrary::~MediaLibrary() = default;
 
-std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read(const QString &path) const
+std::unique_ptr<MediaLibrary::Contents> MediaLibrary::read(const QString &path, const Contents *before) const
 {
     auto fresh = std::make_unique<Contents>();
     fresh->mediaFolder = mediaFolder;
     fresh->verbose = verbose;
+    if (before)
+        fresh->keepFolders(*before);
     if (verbose)
         log_path(LEVEL_INFO, "Reading media library from '%s'", path);
     QFile file(path);
@@ -66,12 +69,14 @@ bool MediaLibrary::reloadRebuilt(const QString &rebuiltIndex)
     return replaceContents(rebuiltIndex, true);
 }
 
-bool MediaLibrary::replaceContents(const QString &path, bool keepNames)
+bool MediaLibrary::replaceContents(const QString &path, bool isRebuilt)
 {
     const QMutexLocker changing(&changes);
-    std::unique_ptr<Contents> fresh = read(path);
-    if (keepNames)
+    std::unique_ptr<Contents> fresh = read(path, contents.get());
+    if (isRebuilt) {
         fresh->keepNames(*contents);
+        fresh->keepMissing(*contents);
+    }
     const bool isValid = fresh->valid;
     take(std::move(fresh));
     return isValid;
@@ -97,6 +102,7 @@ void MediaLibrary::followFolders(const QList<QFileInfo> &found)
     fresh->mediaFolder = mediaFolder;
     fresh->verbose = verbose;
     fresh->refusedLines = contents->refusedLines;
+    fresh->keepFolders(*contents);
     fresh->nameFolders(found);
     for (const auto &[key, line] : contents->lines())
         fresh->readLine(line.trimmed());
@@ -238,14 +244,13 @@ bool MediaLibrary::takeArrived()
     return taken;
 }
 
-bool MediaLibrary::forgetRefused()
+bool MediaLibrary::forgetAwaited(const std::set<uint32_t> &libraries)
 {
     const QMutexLocker changing(&changes);
     const QMutexLocker lock(&mutex);
-    const bool any = contents->refusedLines || !contents->awaited.empty();
-    contents->awaited.clear();
-    contents->refusedLines = false;
-    return any;
+    const auto forgotten = std::erase_if(
+        contents->awaited, [&](const auto &line) { return libraries.count(libraryOfKey(line.first)); });
+    return std::exchange(contents->refusedLines, false) || forgotten;
 }
 
 // ---- Serials and look-ups --------------------------------------------------------------------------------
@@ -278,6 +283,14 @@ MediaLibrary::EntryPointer MediaLibrary::entry(uint32_t library, uint32_t elemen
     const QMutexLocker lock(&mutex);
     const auto known = contents->entries.find(mediaKey(library, element));
     return known == contents->entries.end() ? none : known->second;
+}
+
+QString MediaLibrary::filePath(uint32_t library, uint32_t element) const
+{
+    if (!isValidIndex(library, element))
+        return {};
+    const QMutexLocker lock(&mutex);
+    return contents->filePath(mediaKey(library, element));
 }
 
 QList<MediaLibrary::ElementId> MediaLibrary::elementIds() const

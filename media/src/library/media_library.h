@@ -20,6 +20,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 
 class MediaLibrary
 {
@@ -59,7 +60,8 @@ public:
     ~MediaLibrary();
 
     bool reload();
-    // The same, of an index that was made of the files alone: media keep their names.
+    // The same, of an index that was made of the files alone: media keep their names, and a library whose
+    // disk wasn't there keeps its lines.
     bool reloadRebuilt(const QString &rebuiltIndex);
     // Libraries whose folders have other names now. The index doesn't name them, so it stays right.
     void followFolders(const QList<QFileInfo> &found);
@@ -77,17 +79,19 @@ public:
     bool update(const QString &line);
     void increaseSerial(uint32_t library, uint32_t element); // its thumbnail or file has changed
 
-    // An element whose file is gone keeps its line in the index, but nobody finds it: while a library is
-    // being copied, its files come one by one.
+    // An element whose file is gone keeps its line in the index, but consoles don't see it: while a library
+    // is being copied, its files come one by one.
     void await(const ElementId &id);
     bool isAwaited(const ElementId &id) const;
-    bool takeArrived();   // elements whose files are there now
-    bool forgetRefused(); // those that don't come, and all other lines that weren't right
+    bool takeArrived(); // elements whose files are there now
+    // Those of these libraries, and all lines that aren't right. False when there was nothing to forget.
+    bool forgetAwaited(const std::set<uint32_t> &libraries);
 
     // Of a pair that isn't there: an entry with empty texts and zeros, never null.
     EntryPointer entry(uint32_t library, uint32_t element) const;
     EntryPointer entry(const ElementId &id) const { return entry(id.library, id.element); }
-    QString filePath(uint32_t library, uint32_t element) const { return entry(library, element)->mediaPath; }
+    // Also of an awaited file: a layer tries until its disk is back.
+    QString filePath(uint32_t library, uint32_t element) const;
     QString thumbPath(uint32_t library, uint32_t element) const { return entry(library, element)->thumbPath; }
     QList<ElementId> elementIds() const; // by library, then by element
 
@@ -108,8 +112,8 @@ public:
 private:
     struct Contents;
 
-    std::unique_ptr<Contents> read(const QString &path) const;
-    bool replaceContents(const QString &path, bool keepNames);
+    std::unique_ptr<Contents> read(const QString &path, const Contents *before) const;
+    bool replaceContents(const QString &path, bool isRebuilt);
     void take(std::unique_ptr<Contents> fresh);
     bool addChanging(const Entry &entry);
     QString findFolder(uint32_t library);

@@ -3,21 +3,14 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/text/text.h"
 #include "engine/showfile/data_dir.h"
+#include "media/src/library/library_folders.h"
 
 #include <QRegularExpression>
-#include <map>
 
 namespace
 {
 
 constexpr char TEST_PICTURE[] = "001_Test_card.png";
-
-// Names with blanks can't be a library's. File managers make such ones: "012_Concert (copy)".
-bool is_better_folder(const QFileInfo &folder, const QFileInfo &other)
-{
-    const bool isName = !folder.fileName().contains(' '), isOther = !other.fileName().contains(' ');
-    return isName != isOther ? isName : fs_file_time(other) < fs_file_time(folder);
-}
 
 uint32_t leading_number(const QString &name)
 {
@@ -92,23 +85,6 @@ QString dataFilePath(const QString &folder, const QString &name)
 QString mediaFilePath(const QString &name)
 {
     return dataFilePath(MEDIA_FOLDER, name);
-}
-
-QList<QFileInfo> libraryFolders(const QString &mediaFolder)
-{
-    std::map<uint32_t, QFileInfo> folders;
-    for (const QFileInfo &folder : fs_list_entries(QDir(mediaFolder))) {
-        const uint32_t number = leading_number(folder.fileName());
-        if (number < 1 || number > LAST_LIBRARY)
-            continue;
-        const auto [known, isNew] = folders.try_emplace(number, folder);
-        if (!isNew && is_better_folder(folder, known->second))
-            known->second = folder;
-    }
-    QList<QFileInfo> list;
-    for (const auto &[number, folder] : folders)
-        list += folder;
-    return list;
 }
 
 QString libraryFolderPath(uint32_t library)

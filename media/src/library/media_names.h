@@ -39,8 +39,6 @@ bool isPlaceholderThumbnail(const QString &path);
 QString dataFilePath(const QString &folder, const QString &name);
 QString mediaFilePath(const QString &name);
 
-// By number from 1 to 255. Of two folders with one number, the younger; but one that can be a library wins.
-QList<QFileInfo> libraryFolders(const QString &mediaFolder);
 QString libraryFolderPath(uint32_t library); // the one it has, else the one it would get
 QString unfinishedFolderName();              // of this run; others are left from one that was killed
 QString testPicturePath();

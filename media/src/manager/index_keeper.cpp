@@ -3,6 +3,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/library/index_exchange.h"
+#include "media/src/library/library_folders.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
 

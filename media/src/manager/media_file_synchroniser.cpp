@@ -2,6 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/logger.h"
+#include "media/src/library/library_folders.h"
 #include "media/src/library/media_index.h"
 #include "media/src/library/media_names.h"
 #include "media/src/library/thumbnail_room.h"
@@ -64,8 +65,7 @@ void MediaFileSynchroniser::check()
     if (library.takeArrived())
         index.writeSoon(); // and so consoles hear of them
     followMissing();
-    // An empty folder may be a disk that isn't there.
-    if (moving.empty() && !files.isEmpty() && library.forgetRefused())
+    if (!complete.empty() && library.forgetAwaited(complete))
         index.write();
     askForTreatment();
 }
@@ -74,10 +74,12 @@ void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
 {
     const QHash<QString, FileState> before = std::exchange(files, {});
     numbers.clear();
-    moving.clear();
+    complete.clear();
+    std::set<uint32_t> moving; // libraries to which files come, or from which they go
     for (const QFileInfo &folder : folders) {
         // Some programs copy into hidden files first.
         const QDir dir(folder.absoluteFilePath());
+        const bool isOwn = isOwnFolder(folder);
         for (const QString &name : dir.entryList(QDir::Files | QDir::Hidden, QDir::NoSort)) {
             const QString path = dir.filePath(name);
             const MediaLibrary::ElementId id = numbers_of(path);
@@ -87,13 +89,18 @@ void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
             if (state.isNew || state.isMoving)
                 moving.insert(id.library);
             files[path] = state;
-            if (MediaLibrary::isValidIndex(id.library, id.element))
-                numbers[mediaKey(id.library, id.element)] += path;
+            if (!MediaLibrary::isValidIndex(id.library, id.element))
+                continue;
+            numbers[mediaKey(id.library, id.element)] += path;
+            if (isOwn)
+                complete.insert(id.library);
         }
     }
     for (auto file = before.constBegin(); file != before.constEnd(); ++file)
         if (!files.contains(file.key()))
             moving.insert(numbers_of(file.key()).library); // something may be about to take its place
+    for (const uint32_t number : moving)
+        complete.erase(number);
 }
 
 MediaFileSynchroniser::FileState MediaFileSynchroniser::lookAgain(const QString &path, FileState state)
@@ -163,9 +170,9 @@ QString MediaFileSynchroniser::youngest(const QStringList &paths) const
 // the one that the index names may still come.
 MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
 {
-    const MediaLibrary::ElementId id = {key / 65536, key % 65536};
+    const MediaLibrary::ElementId id = {libraryOfKey(key), key % 65536};
     MediaLibrary::Entry entry = *library.entry(id);
-    if (!entry.mediaPath.isEmpty() || (library.isAwaited(id) && moving.count(id.library)))
+    if (!entry.mediaPath.isEmpty() || library.isAwaited(id))
         return entry;
     entry.library = id.library;
     entry.element = id.element;

@@ -5,6 +5,10 @@
 // there: the GUI thread draws, and never waits for a disk. Nobody remembers what was asked for. Each check
 // finds anew what is to be done, from the files, the library and one record a file; so a job that was dropped
 // is asked for again.
+//
+// Here alone is decided when a line of the index goes, and its number with it: when its file is missing
+// though the library's own folder is there and has files, none of which comes or goes. All else may be a disk
+// that is away, or a library that is being copied.
 #pragma once
 
 #include "media/src/library/media_library.h"
@@ -65,5 +69,5 @@ private:
     QBasicTimer timer;
     QHash<QString, FileState> files;         // by path
     std::map<uint32_t, QStringList> numbers; // the files that could have each, by mediaKey
-    std::set<uint32_t> moving;               // libraries to which files come, or from which they go
+    std::set<uint32_t> complete;             // libraries whose missing files don't come any more
 };

@@ -1,7 +1,9 @@
 #include "media/src/library/media_names.h"
 
+#include "media/src/library/library_folders.h"
 #include "tests/support/data_directory.h"
 
+#include <QDir>
 #include <QThread>
 #include <gtest/gtest.h>
 
@@ -47,6 +49,15 @@ TEST(MediaNames, ListsOneFolderPerLibrary)
     for (const QFileInfo &file : mediaFiles())
         names += mediaRelativePath(file.filePath());
     EXPECT_EQ(names, QStringList({"003/001_c.mp4", "012_Concert/001_b.mp4"}));
+
+    // It keeps that folder, also when another one had to stand in for it.
+    const auto folderOf12 = [&] { return libraryFolders(data.path("show/media")).last().fileName(); };
+    data.write("show/media/012_Backup/001_b.mp4", "x");
+    EXPECT_EQ(folderOf12(), "012_Concert");
+    QDir(data.path()).rename("show/media/012_Concert", "away");
+    EXPECT_EQ(folderOf12(), "012_Backup");
+    QDir(data.path()).rename("away", "show/media/012_Concert");
+    EXPECT_EQ(folderOf12(), "012_Concert");
 }
 
 TEST(MediaNames, TheTestPictureIsNoBasicMedia)

@@ -1,5 +1,6 @@
 #include "media/src/manager/media_file_synchroniser.h"
 
+#include "media/src/library/index_exchange.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/media_files.h"
 
@@ -131,7 +132,7 @@ TEST_F(SynchroniserTest, AFileTakesNoNumberWhoseFileIsThere)
     addFilm("008_snow.mp4", -50);
     check();
     EXPECT_EQ(check(), QStringList("008_snow.mp4"));
-    EXPECT_EQ(library.filePath(12, 8), "");
+    EXPECT_EQ(library.entry(12, 8)->mediaPath, "");
     synchroniser.index.close();
     EXPECT_FALSE(data.read("show/media/index.csv").contains("rain"));
 }
@@ -155,7 +156,7 @@ TEST_F(SynchroniserTest, ALibraryThatIsBeingCopiedPlaysTheFilmsOfItsIndex)
     synchroniser.index.write();
     add(".001_corrected.mp4.part of it");
     check();
-    EXPECT_EQ(library.filePath(13, 1), "");
+    EXPECT_EQ(library.entry(13, 1)->mediaPath, "");
     QFile::rename(copied + ".001_corrected.mp4.part", copied + "001_corrected.mp4");
     check();
     EXPECT_EQ(library.filePath(13, 1), copied + "001_corrected.mp4");
@@ -186,12 +187,76 @@ TEST_F(SynchroniserTest, RepairsAnIndexAndItsCopy)
     QFile::remove(data.path("show/media/index.csv"));
     check();
     EXPECT_EQ(MediaLibrary(data.path("show/media/index.csv")).filePath(12, 7), folder + "007_sunset.mp4");
+}
 
-    // Nobody wipes the index because a disk isn't there.
-    QFile::rename(data.path("show/media/012_Concert"), data.path("elsewhere"));
+// A film that was replaced lies beside its successor, and the disk of another library stays.
+TEST_F(SynchroniserTest, ALibraryWhoseDiskIsAwayKeepsItsFilmsAndTheirNames)
+{
+    const QByteArray other = makeMedia(data, "013_Other", "001_a.mp4");
+    setAge(data.path("show/media/013_Other/001_a.mp4"), 100);
+    data.write("show/media/index.csv", QByteArray(sunset).replace("Clip 7", "Finale") + rain + other);
+    addFilm("007_draft.mp4", 50);
+    const QString film = folder + "007_sunset.mp4";
+    const auto isAsBefore = [&](const MediaLibrary &media) {
+        return media.entry(12, 7)->mediaPath == film && media.entry(12, 7)->name == "Finale";
+    };
+    check();
+    check();
+    ASSERT_TRUE(isAsBefore(library));
+
+    const auto moveFolder = [&](const char *from, const char *to) {
+        ASSERT_TRUE(QDir(data.path()).rename(from, to));
+    };
+    moveFolder("show/media/012_Concert", "away");
+    for (int i = 0; i < 4; ++i)
+        check();
+    EXPECT_EQ(library.filePath(12, 7), film) << "layers try until it is back";
+    ASSERT_TRUE(writeRebuiltIndex({other}));
+    synchroniser.index.takeConversions();
+    check();
+    moveFolder("away", "show/media/012_Concert");
     for (int i = 0; i < 3; ++i)
         check();
-    QFile::rename(data.path("elsewhere"), data.path("show/media/012_Concert"));
+    EXPECT_TRUE(isAsBefore(library));
+
+    moveFolder("show/media/012_Concert", "away");
     check();
-    EXPECT_EQ(library.entry(12, 7)->name, "Clip 7");
+    synchroniser.index.write();
+    MediaLibrary started(data.path("show/media/index.csv"));
+    MediaFileSynchroniser again(started, 60000);
+    for (int i = 0; i < 4; ++i)
+        again.check();
+    moveFolder("away", "show/media/012_Concert");
+    for (int i = 0; i < 3; ++i)
+        again.check();
+    EXPECT_TRUE(isAsBefore(started));
+}
+
+TEST_F(SynchroniserTest, ABackupBesideALibraryTakesNothingFromIt)
+{
+    check();
+    data.write("show/media/012_Concert_backup/008_old.mp4", "being copied");
+    for (int i = 0; i < 3; ++i)
+        check();
+    EXPECT_EQ(library.filePath(12, 7), folder + "007_sunset.mp4");
+    addFilm("009_new.mp4");
+    check();
+    EXPECT_EQ(check(), QStringList("009_new.mp4")) << "it isn't looked for in the backup";
+
+    QDir(data.path()).rename("show/media/012_Concert", "away");
+    for (int i = 0; i < 3; ++i)
+        check();
+    QDir(data.path()).rename("away", "show/media/012_Concert");
+    for (int i = 0; i < 3; ++i)
+        check();
+    EXPECT_EQ(library.filePath(12, 8), folder + "008_rain.mp4");
+}
+
+TEST_F(SynchroniserTest, AFilmThatIsConvertedAgainKeepsTheNameThatTheUserGaveIt)
+{
+    data.write("show/media/index.csv", QByteArray(sunset).replace("Clip 7", "Finale") + rain);
+    library.reload();
+    synchroniser.takeLine(QByteArray(sunset).replace("250", "300"));
+    EXPECT_EQ(library.entry(12, 7)->length, 300);
+    EXPECT_EQ(library.entry(12, 7)->name, "Finale");
 }

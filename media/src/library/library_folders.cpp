@@ -1,0 +1,78 @@
+#include "media/src/library/library_folders.h"
+
+#include "engine/foundation/files/files.h"
+#include "media/src/library/media_names.h"
+
+#include <QElapsedTimer>
+#include <QMutex>
+#include <map>
+
+namespace
+{
+
+constexpr qint64 LONGEST_ABSENCE_MS = 60'000; // of a disk that fell out
+
+struct OwnFolder {
+    QString name;
+    QElapsedTimer away; // runs while another folder stands in
+};
+
+QMutex own_folders_mutex;
+std::map<QString, OwnFolder> own_folders; // by own_key
+
+QString own_key(const QFileInfo &folder)
+{
+    return fs_join2(folder.absolutePath(), threeDigitNumber(folderNumber(folder.fileName())));
+}
+
+// Names with blanks can't be a library's. File managers make such ones: "012_Concert (copy)".
+bool is_better_folder(const QFileInfo &folder, const QFileInfo &other)
+{
+    const bool isName = !folder.fileName().contains(' '), isOther = !other.fileName().contains(' ');
+    return isName != isOther ? isName : fs_file_time(other) < fs_file_time(folder);
+}
+
+// Of those with one number.
+QFileInfo choose_folder(const QList<QFileInfo> &folders)
+{
+    OwnFolder &own = own_folders[own_key(folders.first())];
+    QFileInfo best = folders.first();
+    for (const QFileInfo &folder : folders) {
+        if (folder.fileName() == own.name) {
+            own.away.invalidate();
+            return folder;
+        }
+        if (is_better_folder(folder, best))
+            best = folder;
+    }
+    if (!own.away.isValid())
+        own.away.start();
+    const bool isFree = own.name.isEmpty() || own.away.hasExpired(LONGEST_ABSENCE_MS);
+    if (isFree && !best.fileName().contains(' '))
+        own = {best.fileName(), {}};
+    return best;
+}
+
+} // namespace
+
+QList<QFileInfo> libraryFolders(const QString &mediaFolder)
+{
+    std::map<uint32_t, QList<QFileInfo>> folders;
+    for (const QFileInfo &folder : fs_list_entries(QDir(mediaFolder))) {
+        const uint32_t number = folderNumber(folder.fileName());
+        if (number >= 1 && number <= LAST_LIBRARY)
+            folders[number] += folder;
+    }
+    const QMutexLocker lock(&own_folders_mutex);
+    QList<QFileInfo> list;
+    for (const auto &[number, all] : folders)
+        list += choose_folder(all);
+    return list;
+}
+
+bool isOwnFolder(const QFileInfo &folder)
+{
+    const QMutexLocker lock(&own_folders_mutex);
+    const auto own = own_folders.find(own_key(folder));
+    return own != own_folders.end() && own->second.name == folder.fileName();
+}
