@@ -2,7 +2,8 @@
 
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/program_status.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "media/src/base/engine_setup.h"
@@ -74,9 +75,16 @@ Configuration::Configuration(QObject *parent) : QObject(parent)
     connect(this, &Configuration::networkSettingsChanged, reopenDmxInputSockets);
 }
 
-void Configuration::save() const
+void Configuration::save()
 {
-    status_write_server_file(VENDREL_STATUS_FILE);
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&text, &size);
+    rf_printf(file, "\\ Vendrel status file, Tolvane\n\\ \nV,%04x,\"Vendrel 1\";\n", rf_format_version);
+    show_write_uuid(file);
+    fclose(file);
+    saver.save(datadir_file_path(VENDREL_STATUS_FILE), QByteArray(text, int(size)));
+    free(text);
 }
 
 // ---- DMX input -------------------------------------------------------------------------------------------

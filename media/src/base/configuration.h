@@ -1,6 +1,8 @@
 // The settings of the media server. They live in the engine's identity record, and each change is written to
-// the status file at once.
+// the status file at once, by a thread of its own.
 #pragma once
+
+#include "media/src/base/file_saver.h"
 
 #include <QHostAddress>
 #include <QObject>
@@ -30,7 +32,7 @@ public:
     // Needs the settings that initPlayerEngine read.
     explicit Configuration(QObject *parent = nullptr);
 
-    void save() const;
+    void save();
 
     // A value out of range is logged and changes nothing.
     void setDmxUniverse(unsigned universe);
@@ -79,4 +81,7 @@ signals:
     // Comes after the signal of the value itself: by then the universes listen to the new addresses, and
     // sockets that are opened anew join the right groups.
     void networkSettingsChanged();
+
+private:
+    FileSaver saver;
 };

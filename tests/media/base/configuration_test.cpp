@@ -64,9 +64,9 @@ TEST_F(ConfigurationTest, KeepsEachSettingAtOnce)
     configuration.setScreenSetting(4);
     configuration.windowGeometryChanged(QRect(1, 2, 3, 4)); // isn't followed yet
     configuration.setWindowRect(QRect(-1920, 0, 800, 600));
-    EXPECT_TRUE(settings().startsWith("E1,00000078,00000002,0001fe00,fffff880,00000000,00000320,00000258,"
-                                      "3c000002,000000ff,01000002,00000000,00000200,"))
-        << settings().constData();
+    const char *expected = "E1,00000078,00000002,0001fe00,fffff880,00000000,00000320,00000258,"
+                           "3c000002,000000ff,01000002,00000000,00000200,";
+    EXPECT_TRUE(comesTrue([&] { return settings().startsWith(expected); })) << settings().constData();
 
     EXPECT_EQ(universe_in_address(1), 256);
 
