@@ -3,9 +3,20 @@
 #include "engine/foundation/files/replace_file.h"
 
 #include <QThreadPool>
+#include <atomic>
+
+static std::atomic<int> unfinished_images;
 
 void saveImageBesides(const QImage &image, const QString &path, std::function<void(bool saved)> done)
 {
-    QThreadPool::globalInstance()->start(
-        [image, path, done = std::move(done)] { done(replace_file_with_image(path, image)); });
+    ++unfinished_images;
+    QThreadPool::globalInstance()->start([image, path, done = std::move(done)] {
+        done(replace_file_with_image(path, image));
+        --unfinished_images;
+    });
+}
+
+bool imagesAreBeingSaved()
+{
+    return unfinished_images > 0;
 }

@@ -3,6 +3,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
+#include "media/src/base/image_saving.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
 #include "media/src/manager/index_keeper.h"
@@ -111,14 +112,15 @@ void Recorder::keepText(const QByteArray &text)
 }
 
 // The window saves its next picture, and the thumbnail its own next one. A console may ask for both commands
-// at once.
+// at once. A window that draws nothing begins no picture; but one of a large output can take long to save.
 bool Recorder::snapshotIsComing() const
 {
+    const bool isBeingSaved = imagesAreBeingSaved(); // first: it may be complete a moment later
     const bool complete =
         QFileInfo::exists(hand_over_path(SNAPSHOT)) && QFileInfo::exists(hand_over_path(SNAPSHOT_THUMBNAIL));
     const bool hasNoWindow = hasAnswer && pictureSize.isEmpty();
     return recording == Recording::SNAPSHOT && !hasNoWindow && !complete &&
-           snapshotAge.elapsed() < SNAPSHOT_WAIT_MS;
+           (isBeingSaved || snapshotAge.elapsed() < SNAPSHOT_WAIT_MS);
 }
 
 void Recorder::fileRecording(uint32_t libraryNumber, uint32_t element)

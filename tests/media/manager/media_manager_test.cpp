@@ -1,9 +1,11 @@
 #include "media/src/manager/media_manager.h"
 
+#include "media/src/base/image_saving.h"
 #include "media/src/library/index_exchange.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
+#include <QThreadPool>
 #include <gtest/gtest.h>
 
 namespace
@@ -225,4 +227,20 @@ TEST_F(MediaManagerTest, FilesSnapshotsAndTextsAsMedia)
     EXPECT_EQ(data.read("show/media/012_Concert/020_snapshot.png"), "picture");
     EXPECT_EQ(data.read("show/media/012_Concert/021_User_text.txt"), "Later");
     EXPECT_FALSE(log.lines().filter("Too many record commands").isEmpty());
+}
+
+TEST_F(MediaManagerTest, WaitsForASnapshotThatTakesLongToSave)
+{
+    MediaManager manager(60000);
+    QWindow window;
+    window.resize(800, 600);
+    manager.setVideoWindow(&window, [&](const QString &image, const QString &thumbnail) {
+        QThreadPool::globalInstance()->setMaxThreadCount(1);
+        QThreadPool::globalInstance()->start([] { QThread::msleep(3500); }); // a slow disk
+        for (const QString &name : {image, thumbnail})
+            saveImageBesides(QImage(8, 6, QImage::Format_RGB32), data.path(name), [](bool) {});
+    });
+    manager.snapshotOutput();
+    manager.assignRecording(12, 9);
+    EXPECT_TRUE(waitFor([&] { return manager.library.entry(12, 9)->width == 800; }, 20000));
 }
