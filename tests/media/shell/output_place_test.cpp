@@ -2,46 +2,86 @@
 
 #include <gtest/gtest.h>
 
+namespace
+{
+
+const ScreenArea DESK{"desk", {0, 0, 1280, 720}}, DESK_BESIDE{"desk", {1920, 0, 1280, 720}};
+const ScreenArea LEFT{"beam", {0, 0, 1920, 1080}}, RIGHT{"beam", {1280, 0, 1920, 1080}};
+const ScreenArea SMALL_LEFT{"beam", {0, 0, 1024, 768}}, DESK_BESIDE_SMALL{"desk", {1024, 0, 1280, 720}};
+const ScreenArea THIRD{"third", {0, 2000, 800, 600}};
+const QRect ON_DESK(20, 30, 600, 440), ON_RIGHT(1300, 30, 600, 440), FAR_RIGHT(2580, 30, 600, 440);
+
+// Where the window goes after the screens have changed.
+std::optional<QRect> change(OutputPlace &place, const ScreenAreas &now, const QRect &window,
+                            bool fills = true)
+{
+    place.watch(now);
+    return place.settle(window, fills, now);
+}
+
+} // namespace
+
 TEST(OutputPlace, HoldsWhileItsScreenIsOff)
 {
-    const ScreenArea desk{"desk", {0, 0, 1280, 720}};
-    const ScreenArea left{"beam", {0, 0, 1024, 768}}, right{"beam", {1280, 0, 1024, 768}};
-    const ScreenArea deskBeside{"desk", {1024, 0, 1280, 720}};
-    const QRect onDesk(20, 30, 600, 440), onRight(1300, 30, 600, 440);
-
     const struct {
         const char *when;
         QRect chosen;
         ScreenAreas at, now;
-        std::optional<QRect> found;
+        std::optional<QRect> goes;
     } cases[] = {
-        {"off since the start", onRight, {desk}, {desk}, {}},
-        {"on after the start", onRight, {desk}, {desk, right}, onRight},
-        {"dropped out", onRight, {desk, right}, {desk}, {}},
-        {"back at the other side", onRight, {desk, right}, {deskBeside, left}, onDesk},
-        {"the desk lies where it was", onDesk, {deskBeside, left}, {desk}, {}},
-        {"off since the start, and the desk lies where it was", onDesk, {desk}, {deskBeside, left}, onDesk},
-        {"one screen only", onDesk, {desk}, {desk}, onDesk},
+        {"off since the start", ON_RIGHT, {DESK}, {DESK}, {}},
+        {"on after the start", ON_RIGHT, {DESK}, {DESK, RIGHT}, ON_RIGHT},
+        {"dropped out", ON_RIGHT, {DESK, RIGHT}, {DESK}, {}},
+        {"back at the other side", ON_RIGHT, {DESK, RIGHT}, {DESK_BESIDE, LEFT}, ON_DESK},
+        {"back, and smaller",
+         FAR_RIGHT,
+         {DESK, RIGHT},
+         {DESK_BESIDE_SMALL, SMALL_LEFT},
+         QRect(0, 0, 600, 440)},
+        {"the desk lies where it was", ON_DESK, {DESK_BESIDE, LEFT}, {DESK}, {}},
+        {"off since the start, and the desk lies where it was",
+         ON_DESK,
+         {DESK},
+         {DESK_BESIDE, LEFT},
+         ON_DESK},
+        {"on the desk", ON_DESK, {DESK}, {DESK, RIGHT}, {}},
     };
     for (const auto &c : cases) {
-        OutputPlace place;
-        place.restore(c.chosen, c.at);
-        EXPECT_EQ(place.find(c.now), c.found) << c.when;
+        OutputPlace place(c.chosen, c.at);
+        EXPECT_EQ(change(place, c.now, ON_DESK), c.goes) << c.when;
     }
+
+    OutputPlace place(ON_RIGHT, {DESK, RIGHT});
+    place.watch({DESK}); // for a moment, but the desktop has moved the window
+    EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
 }
 
-TEST(OutputPlace, TheUsersChoiceHoldsOnTheOperatorsScreenAndOnASmallerOne)
+TEST(OutputPlace, StaysWhereTheUserHasTakenIt)
 {
-    const ScreenArea desk{"desk", {0, 0, 1280, 720}}, deskBeside{"desk", {1920, 0, 1280, 720}};
-    const ScreenArea left{"beam", {0, 0, 1920, 1080}}, right{"beam", {1280, 0, 1920, 1080}};
-    const ScreenArea smaller{"beam", {0, 0, 1024, 768}}, deskBesideThat{"desk", {1024, 0, 1280, 720}};
-    const QRect onDesk(20, 30, 600, 440), farRight(1280 + 1300, 30, 600, 440);
-    OutputPlace place;
-    place.restore(farRight, {desk, right});
-    EXPECT_EQ(place.find({deskBesideThat, smaller}), QRect(0, 0, 600, 440));
+    OutputPlace place(ON_DESK, {DESK, RIGHT});
+    place.follow(RIGHT.area, true, {DESK, RIGHT}); // as a full screen
+    EXPECT_EQ(place.rect(), ON_RIGHT) << "for the next start";
+    EXPECT_EQ(change(place, {DESK, RIGHT, THIRD}, RIGHT.area), std::nullopt);
+    EXPECT_EQ(change(place, {DESK, RIGHT}, RIGHT.area), std::nullopt);
+    EXPECT_EQ(change(place, {DESK}, DESK.area), std::nullopt);
+    EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
 
-    place.restore(farRight, {desk, right});
-    place.follow(onDesk, {desk, right}); // dragged there
-    EXPECT_EQ(place.find({left}), std::nullopt);
-    EXPECT_EQ(place.find({deskBeside, left}), onDesk.translated(1920, 0));
+    place.follow(ON_DESK, false, {DESK, RIGHT}); // dragged to the desk, which is off now and then
+    EXPECT_EQ(change(place, {LEFT}, LEFT.area), std::nullopt);
+    EXPECT_EQ(change(place, {DESK_BESIDE, LEFT}, LEFT.area), ON_DESK.translated(1920, 0));
+}
+
+// The projector of the last venue isn't there any more.
+TEST(OutputPlace, TheUserGivesItANewPlaceWhileItsOwnIsMissing)
+{
+    const ScreenAreas screens{DESK_BESIDE_SMALL, SMALL_LEFT};
+    const QRect onBeam(100, 100, 600, 440), onDesk(1200, 100, 600, 440), last(5000, 30, 600, 440);
+    OutputPlace place(last, screens);
+    place.follow(onDesk, false, screens);
+    EXPECT_EQ(place.rect(), last) << "it only waits there";
+    place.follow(onBeam, false, screens);
+    EXPECT_EQ(place.rect(), onBeam);
+    EXPECT_EQ(place.previous(), last);
+    place.follow(onDesk, false, screens);
+    EXPECT_EQ(place.rect(), onDesk);
 }

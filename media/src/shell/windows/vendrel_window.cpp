@@ -22,8 +22,7 @@ static constexpr int SETTLE_MS = 1000;
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
     : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
-      rememberedGeometry(configuration->windowRect()), previousGeometry(rememberedGeometry),
-      fullScreenOnFirstShow(start == Start::FULL_SCREEN)
+      place(configuration->windowRect(), Screens::areas()), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
     log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
     buildMenus(menuBar);
@@ -38,7 +37,6 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
-    place.restore(rememberedGeometry, Screens::areas());
     applyStoredGeometry();
     settling.setSingleShot(true);
     settling.setInterval(SETTLE_MS);
@@ -168,9 +166,8 @@ void VendrelWindow::setWindowedMode(bool on)
 
 void VendrelWindow::applyStoredGeometry()
 {
-    const QRect rect = configuration->windowRect();
-    if (rect.isValid())
-        setGeometry(Screens::fitWindowRect(rect));
+    if (place.rect().isValid())
+        setGeometry(Screens::fitWindowRect(place.rect()));
 }
 
 void VendrelWindow::moveEvent(QMoveEvent *)
@@ -189,49 +186,49 @@ void VendrelWindow::resizeEvent(QResizeEvent *)
 
 void VendrelWindow::rememberScreenGeometry()
 {
-    if (isFullScreen() || isMaximized()) {
+    if (isFullScreen() || isMaximized())
         log_windows("VendrelWindow::rememberScreenGeometry() not saving (full=%s, max=%s)",
                     isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
-        return;
-    }
-    // Only the user changes where the output belongs, and not by moving it while it has to be elsewhere.
     if (settling.isActive()) {
         settling.start();
-        return;
+    } else if (configuration->geometryTracking) {
+        place.follow(geometry(), fillsScreen(), Screens::areas());
+        storePlace();
     }
-    if (!place.find(Screens::areas()))
-        return;
-    const QRect rect = geometry();
-    if (configuration->geometryTracking)
-        place.follow(rect, Screens::areas());
-    const QScreen *screen = Screens::screenForRect(rect);
-    if (rect == rememberedGeometry || (screen && rect.size() == screen->size()))
-        return;
-    previousGeometry = std::exchange(rememberedGeometry, rect);
-    configuration->windowGeometryChanged(rect);
+}
+
+bool VendrelWindow::fillsScreen() const
+{
+    const QScreen *screen = Screens::screenForRect(geometry());
+    return isFullScreen() || isMaximized() || (screen && size() == screen->size());
+}
+
+void VendrelWindow::storePlace()
+{
+    if (place.rect() != configuration->windowRect())
+        configuration->windowGeometryChanged(place.rect());
 }
 
 void VendrelWindow::placeByUser(const QRect &rect)
 {
     settling.stop();
     place.choose(rect, Screens::areas());
+    storePlace();
     setGeometry(rect);
-    rememberScreenGeometry(); // also when the window was there already
 }
 
 void VendrelWindow::screensChanged()
 {
+    place.watch(Screens::areas());
     settling.start();
 }
 
 void VendrelWindow::returnToPlace()
 {
-    const QPoint before = place.chosen().topLeft();
-    const std::optional<QRect> rect = place.find(Screens::areas());
+    const std::optional<QRect> rect = place.settle(geometry(), fillsScreen(), Screens::areas());
+    storePlace();
     if (!rect)
         return;
-    if (rect->topLeft() != before) // the next start has to find it, too
-        configuration->setWindowRect(configuration->windowRect().translated(rect->topLeft() - before));
     const Qt::WindowStates states = windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
     if (states && Screens::screenForRect(geometry()) == Screens::screenForRect(*rect))
         return;
@@ -240,11 +237,12 @@ void VendrelWindow::returnToPlace()
     setWindowState(windowState() & ~states);
     setGeometry(*rect);
     setWindowState(windowState() | states);
+    settling.start(); // on its way there it passes places that aren't its own
 }
 
 void VendrelWindow::moveBack()
 {
-    const QRect rect = previousGeometry;
+    const QRect rect = place.previous();
     log_windows("VendrelWindow::moveBack() to %d,%d %dx%d", rect.x(), rect.y(), rect.width(), rect.height());
     setGeometry(rect);
 }

@@ -89,6 +89,8 @@ private:
     void stateChange();
     void applyStoredGeometry();
     void rememberScreenGeometry();
+    void storePlace();
+    bool fillsScreen() const;
     void placeByUser(const QRect &rect);
     void returnToPlace();
     void hideCursor();
@@ -103,8 +105,6 @@ private:
 
     OutputPlace place;
     QTimer settling; // runs while the desktop may still arrange its windows after a change of screens
-    QRect rememberedGeometry;
-    QRect previousGeometry;
     QActionGroup *screenGroup = nullptr;
     bool fullScreenOnFirstShow;
     bool firstShow = true;

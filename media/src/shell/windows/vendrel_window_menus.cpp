@@ -198,8 +198,7 @@ void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
 void VendrelWindow::showWindowSizeDialog()
 {
     // The stored place may be on a screen that is gone.
-    WindowSizeDialog dialog(isFullScreen() ? Screens::fitWindowRect(configuration->windowRect()) : geometry(),
-                            this);
+    WindowSizeDialog dialog(isFullScreen() ? Screens::fitWindowRect(place.rect()) : geometry(), this);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
     dialog.setFixedSize(!isFullScreen());
