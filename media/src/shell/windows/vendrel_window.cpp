@@ -18,6 +18,7 @@
 #include <QVBoxLayout>
 
 static constexpr int SETTLE_MS = 1000;
+static constexpr int MOVE_MS = 500; // sooner than that
 
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
@@ -229,15 +230,31 @@ void VendrelWindow::returnToPlace()
     storePlace();
     if (!rect)
         return;
-    const Qt::WindowStates states = windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
-    if (states && Screens::screenForRect(geometry()) == Screens::screenForRect(*rect))
-        return;
     log_windows("VendrelWindow::returnToPlace() %d,%d %dx%d", rect->x(), rect->y(), rect->width(),
                 rect->height());
-    setWindowState(windowState() & ~states);
-    setGeometry(*rect);
-    setWindowState(windowState() | states);
     settling.start(); // on its way there it passes places that aren't its own
+    if (!isFullScreen()) {
+        goTo(*rect);
+    } else if (const QScreen *screen = Screens::screenForRect(*rect); !isOn(*rect)) {
+        // The picture goes on when the full screen moves as it is. Not every desktop lets it.
+        windowHandle()->setGeometry(screen->geometry());
+        QTimer::singleShot(MOVE_MS, this, [this, rect = *rect] { goTo(rect); });
+    }
+}
+
+bool VendrelWindow::isOn(const QRect &rect) const // the same screen
+{
+    return Screens::screenForRect(geometry()) == Screens::screenForRect(rect);
+}
+
+void VendrelWindow::goTo(const QRect &rect)
+{
+    const Qt::WindowStates states = windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
+    if (states && isOn(rect))
+        return;
+    setWindowState(windowState() & ~states);
+    setGeometry(rect);
+    setWindowState(windowState() | states);
 }
 
 void VendrelWindow::moveBack()

@@ -93,6 +93,8 @@ private:
     bool fillsScreen() const;
     void placeByUser(const QRect &rect);
     void returnToPlace();
+    void goTo(const QRect &rect);
+    bool isOn(const QRect &rect) const;
     void hideCursor();
     void restoreCursor();
 
