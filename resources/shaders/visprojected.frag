@@ -2,7 +2,6 @@
 // The light that a beam throws on the surface at this pixel.
 @SHADOWDEF@
 @SMOOTHSHADOWDEF@
-@COARSESHADOWDEF@
 
 const float BRIGHTNESS = @PROJECTION_BRIGHTNESS@;
 const float DIRECTION_CONSTANT = @PROJECTION_DIRECTION_CONSTANT@;
@@ -10,11 +9,8 @@ const float DIRECTION_FACTOR = @PROJECTION_DIRECTION_FACTOR@;
 const float MAX_DISTANCE = @BEAM_MAX_DISTANCE@;
 const float SHADOW_MARGIN = @PROJECTION_SHADOW_BIAS_FACTOR@; // of the distance from the lamp
 const float WIDEST_PIXEL = 0.02; // of the gobo
-#ifdef COARSE_SHADOWS
-const int REACH = 1; // texels to each side that soften a shadow
-#else
-const int REACH = 2;
-#endif
+const float DEPTH_STEP = @SHADOW_DEPTH_STEP@; // between the depths that the shadow map can hold
+const int REACH = @SHADOW_REACH@; // texels to each side that soften a shadow
 
 @beamData@
 
@@ -63,7 +59,7 @@ vec2 depthSlope(vec3 place, float w, vec3 normal)
 // A texel of the map holds the depth at its middle, where a slanting surface may be nearer to the lamp than here.
 float litAtTexel(vec3 place, vec2 slope, vec2 texel)
 {
-    float nearer = min(0.0, dot(slope, texel - place.xy)) - SHADOW_MARGIN * (1.0 - place.z);
+    float nearer = min(0.0, dot(slope, texel - place.xy)) - SHADOW_MARGIN * (1.0 - place.z) - DEPTH_STEP;
     return textureLod(shadowTex, vec3(shadowTile.xy + texel * shadowTile.zw, place.z + nearer), 0.0);
 }
 

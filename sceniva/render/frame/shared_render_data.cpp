@@ -5,6 +5,7 @@
 #include "sceniva/render/mesh/mesh_store.h"
 #include "sceniva/render/render_config.h"
 #include "sceniva/render/uniform_blocks.h"
+#include "sceniva/render/without_gpu.h"
 
 #include <QOpenGLFunctions_3_3_Core>
 #include <algorithm>
@@ -18,7 +19,7 @@ namespace
 
 constexpr TextureFormat BYTES{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
 constexpr TextureFormat DEPTHS{GL_DEPTH_COMPONENT32, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT};
-constexpr TextureFormat COARSE_DEPTHS{GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
+constexpr TextureFormat SHORT_DEPTHS{GL_DEPTH_COMPONENT16, GL_DEPTH_COMPONENT, GL_UNSIGNED_SHORT};
 constexpr TextureFormat LIGHT{GL_RGBA16F, GL_RGBA, GL_FLOAT};
 
 QSize scaled(QSize size, double factor)
@@ -114,8 +115,8 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, b
     hardShadows = hardOnes;
     reducedBlur.resize(gl, scaled(size, 1 / 2.2));
     const int longer = std::max(size.width(), size.height());
-    const bool coarse = coarseShadows();
-    shadowTiles.resize(longer / (coarse ? 4 : 2), coarse ? 2 : 4);
+    const ShadowQuality &shadows = coarseShadows() ? COARSE_SHADOW_MAPS : FINE_SHADOW_MAPS;
+    shadowTiles.resize(longer / shadows.timesSmaller, shadows.depthBytes);
 
     // Positions need whole floats: half ones step by 16 mm at 20 m.
     const struct {
@@ -130,7 +131,7 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, b
         {FRAME_POSITIONS, {GL_RGBA32F, GL_RGBA, GL_FLOAT}, size},
         {FRAME_NORMALS, {GL_RG16F, GL_RG, GL_FLOAT}, size},
         {FRAME_SELECT_GLOW, BYTES, reducedBlur.size},
-        {FRAME_SHADOW_MAP, coarse ? COARSE_DEPTHS : DEPTHS, shadowTiles.textureSize()},
+        {FRAME_SHADOW_MAP, shadows.depthBytes == 2 ? SHORT_DEPTHS : DEPTHS, shadowTiles.textureSize()},
         {FRAME_SMOOTHED, BYTES, size},
     };
     for (const auto &target : targets) {
@@ -139,17 +140,14 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, b
     resizeBeamTexture(gl);
 }
 
-// Without a GPU the haze takes most of a frame's time. There it is drawn coarsely, unless the user wants it
-// otherwise.
 float SharedRenderDataGL3::beamScale() const
 {
     constexpr auto SETTING = Vis::ConfigFloat::BeamTextureSizeScale;
-    constexpr float COARSE = 0.5f;
     const float scale = Vis::RenderConfig::currentValue(SETTING);
     if (highQuality) {
         return 1;
     }
-    return drawsOnProcessor && scale == Vis::configRow(SETTING).defaultValue ? COARSE : scale;
+    return drawsOnProcessor && scale == Vis::configRow(SETTING).defaultValue ? COARSE_HAZE_SCALE : scale;
 }
 
 void SharedRenderDataGL3::resizeBeamTexture(Gl *gl)
@@ -157,6 +155,8 @@ void SharedRenderDataGL3::resizeBeamTexture(Gl *gl)
     beamSize = scaled(size, double(beamScale())).expandedTo({1, 1});
     allocateTexture2D(gl, frameTextures[FRAME_BEAMS], LIGHT, beamSize);
     fullBlur.resize(gl, drawsOnProcessor ? beamSize : size);
+    // A blur that is no finer than the haze has to read between its texels, as it does in the second pass.
+    setTextureParameters(gl, frameTextures[FRAME_BEAMS], drawsOnProcessor ? GL_LINEAR : GL_NEAREST);
 }
 
 uint32_t SharedRenderDataGL3::blurReduced(Gl *gl, uint32_t source, QSize sourceSize, const MeshRange &quad,
@@ -185,7 +185,7 @@ uint32_t SharedRenderDataGL3::blur(Gl *gl, BlurData &targets, uint32_t source, Q
         gl->glBindTexture(GL_TEXTURE_2D, pass == 0 ? source : targets.textures[(pass + 1) % 2]);
         gl->glDrawElements(GL_TRIANGLE_STRIP, GLsizei(quad.indexCount), GL_UNSIGNED_INT,
                            reinterpret_cast<const void *>(quad.indexOffset));
-        texels = &targets == &fullBlur ? size : targets.size;
+        texels = targets.size;
     }
     gl->glViewport(0, 0, size.width(), size.height());
     return targets.textures[1];

@@ -4,6 +4,7 @@
 #include "sceniva/render/gl_turn.h"
 #include "sceniva/render/render_config.h"
 #include "sceniva/render/shaders/shader_tables.h"
+#include "sceniva/render/without_gpu.h"
 
 #include <QDebug>
 #include <QOpenGLFunctions_3_3_Core>
@@ -13,10 +14,12 @@ using Gl = QOpenGLFunctions_3_3_Core;
 
 TextReplacements shaderReplacements(int variant)
 {
+    const ShadowQuality &shadows = variant == COARSE_SHADOWS ? COARSE_SHADOW_MAPS : FINE_SHADOW_MAPS;
     TextReplacements replacements{
         {"@SHADOWDEF@", variant >= HARD_SHADOWS ? "#define HAS_SHADOWS" : ""},
         {"@SMOOTHSHADOWDEF@", variant >= SMOOTH_SHADOWS ? "#define SMOOTH_SHADOWS" : ""},
-        {"@COARSESHADOWDEF@", variant >= COARSE_SHADOWS ? "#define COARSE_SHADOWS" : ""},
+        {"@SHADOW_REACH@", QString::number(shadows.reach)},
+        {"@SHADOW_DEPTH_STEP@", QString::number(shadows.depthStep(), 'e')},
     };
     for (int c = 0; c < int(Vis::ConfigFloat::Count); c++) {
         const auto setting = Vis::ConfigFloat(c);

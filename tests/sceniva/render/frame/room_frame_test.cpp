@@ -2,6 +2,7 @@
 
 #include "sceniva/render/frame/gl_textures.h"
 #include "sceniva/render/render_config.h"
+#include "tests/support/sceniva/beam_room/targets.h"
 #include "tests/support/sceniva/hand_room.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
@@ -125,6 +126,30 @@ TEST(RoomFrame, ManyBeamsTakeTurnsWithOneShadowMap)
     EXPECT_EQ(room.draw(), together);
 }
 
+// Shadow maps are coarser there.
+TEST(RoomFrame, AFarSheetIsAsBrightWithoutAGpu)
+{
+    GlContext gl;
+    HandRoom room(gl);
+    room.renderer.renderData.renderOptions = Vis::HideAllBeams;
+    room.renderer.renderData.roomBrightness = 0;
+    room.addBox({2, 2, 0.001f}, {0, 2, 0});
+    room.addHead({0, 5, 20}, {0, 2, 0}, 40);
+    QImage pictures[2];
+    for (const bool onProcessor : {false, true}) {
+        room.shared.drawsOnProcessor = onProcessor;
+        room.shared.resize(gl, {8, 8}, false, false);
+        pictures[onProcessor] = room.draw();
+    }
+    const QPoint middle = room.pixelOf({0, 2, 0});
+    EXPECT_GT(brightness(pictures[0], middle), 30);
+    int darker = 0;
+    for (int y = -15; y <= 15; y++)
+        darker += brightness(pictures[1], middle + QPoint(0, y)) <
+                  brightness(pictures[0], middle + QPoint(0, y)) - 6;
+    EXPECT_EQ(darker, 0);
+}
+
 TEST(RoomFrame, SelectIdsNameTheItemUnderAPixel)
 {
     GlContext gl;
@@ -201,4 +226,33 @@ TEST(SharedRenderData, SizesFollowTheView)
     room.shared.resize(gl, {1000, 700}, false, false);
     EXPECT_EQ(room.shared.beamTextureSize(), QSize(600, 420)) << "as the user wants it";
     EXPECT_EQ(gl.messages.join('\n'), "");
+}
+
+TEST(SharedRenderData, WithoutAGpuHazeIsBlurredAsFarUpwardsAsSideways)
+{
+    constexpr int SIDE = 32, MIDDLE = SIDE / 2;
+    GlContext gl;
+    HandRoom room(gl);
+    room.shared.drawsOnProcessor = true;
+    room.shared.resize(gl, {2 * SIDE, 2 * SIDE}, false, false);
+    ASSERT_EQ(room.shared.beamTextureSize(), QSize(SIDE, SIDE));
+    MeshStore meshes;
+    uint32_t vertexArray = 0;
+    gl->glGenVertexArrays(1, &vertexArray);
+    gl->glBindVertexArray(vertexArray);
+    loadMeshes(gl, meshes);
+
+    float light[SIDE][SIDE][4] = {};
+    light[MIDDLE][MIDDLE][0] = 1;
+    const uint32_t haze = room.shared.texture(FRAME_BEAMS);
+    gl->glBindTexture(GL_TEXTURE_2D, haze);
+    gl->glTexSubImage2D(GL_TEXTURE_2D, 0, 0, 0, SIDE, SIDE, GL_RGBA, GL_FLOAT, light);
+    gl->glBindTexture(GL_TEXTURE_2D, room.shared.blurFullSize(gl, haze, {SIDE, SIDE}, meshes.quad, 1));
+    gl->glGetTexImage(GL_TEXTURE_2D, 0, GL_RGBA, GL_FLOAT, light);
+    EXPECT_GT(light[MIDDLE][MIDDLE + 2][0], 0.01f);
+    for (int away = 1; away < 6; away++)
+        EXPECT_NEAR(light[MIDDLE + away][MIDDLE][0], light[MIDDLE][MIDDLE + away][0], 0.001f) << away;
+    gl->glBindVertexArray(0);
+    gl->glDeleteVertexArrays(1, &vertexArray);
+    meshes.destroyBuffers();
 }

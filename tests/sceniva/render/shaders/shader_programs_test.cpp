@@ -90,11 +90,12 @@ TEST(ShaderPrograms, TextsTakeTheSettings)
         }
         return QStringLiteral("missing");
     };
-    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 3 + 15 + 5);
+    EXPECT_EQ(shaderReplacements(NO_SHADOWS).size(), 4 + 15 + 5);
     EXPECT_EQ(value("@SHADOWDEF@"), "");
     EXPECT_EQ(value("@SHADOWDEF@", HARD_SHADOWS), "#define HAS_SHADOWS");
     EXPECT_EQ(value("@SMOOTHSHADOWDEF@", HARD_SHADOWS), "");
     EXPECT_EQ(value("@SMOOTHSHADOWDEF@", SMOOTH_SHADOWS), "#define SMOOTH_SHADOWS");
+    EXPECT_EQ(value("@SHADOW_DEPTH_STEP@", COARSE_SHADOWS), "1.525902e-05"); // its maps have 16 bits
     EXPECT_EQ(value("@BEAM_MAX_DISTANCE@"), "1500");
     EXPECT_EQ(value("@BEAM_SHADOW_BIAS_FACTOR@"), "1.0002");
 
