@@ -164,29 +164,35 @@ TEST(BeamPlacement, TheMeshEndsBelowTheFloorWhenAllLightMeetsIt)
     const struct {
         const char *name;
         QVector3D head;
-        float datum;
+        float slant, datum;
         Vis::RenderOptions options;
-        float end;
+        float end; // of its highest corner
     } cases[] = {
-        {"over the floor", {1, 5.25f, 2}, 0, {}, -0.1f},
-        {"the floor is lower", {1, 5.25f, 2}, 1, {}, -1.1f},
-        {"past its edge", {4.9f, 5.25f, 2}, 0, {}, WHOLE},
-        {"the lens is below it", {1, 0.1f, 2}, 0, {}, WHOLE},
-        {"light goes through", {1, 5.25f, 2}, 0, Vis::NoShadows, WHOLE},
+        {"over the floor", {1, 5.25f, 2}, 0, 0, {}, -0.1f},
+        {"at a slant", {1, 5.25f, 2}, 20, 0, {}, -0.1f},
+        {"the floor is lower", {1, 5.25f, 2}, 0, 1, {}, -1.1f},
+        {"past its edge", {4.9f, 5.25f, 2}, 0, 0, {}, WHOLE},
+        {"the lens is below it", {1, 0.1f, 2}, 0, 0, {}, WHOLE},
+        {"light goes through", {1, 5.25f, 2}, 0, 0, Vis::NoShadows, WHOLE},
     };
     for (const auto &c : cases) {
         Rig rig;
         rig.item.position = c.head;
+        rig.item.rotation = {c.slant, 0, 0};
         rig.head->update(rig.item);
         rig.head->recomputeTransforms();
         rig.datum.setY(c.datum);
         rig.frame.renderOptions = c.options;
         const BeamBlock &block = rig.place();
         const QMatrix4x4 toWorld = QMatrix4x4(block.invBeamMat.columns).transposed();
+        float highest = WHOLE;
+        for (const float x : {-1.0f, 1.0f})
+            for (const float y : {-1.0f, 1.0f})
+                highest = std::max(highest, toWorld.map(QVector3D(x, y, 1 - block.meshCut)).y());
         if (c.end == WHOLE)
             EXPECT_EQ(block.meshCut, 0) << c.name;
         else
-            EXPECT_NEAR(toWorld.map(QVector3D(0, 0, 1 - block.meshCut)).y(), c.end, 0.001) << c.name;
+            EXPECT_NEAR(highest, c.end, 0.001) << c.name;
     }
 }
 
