@@ -4,16 +4,22 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QTemporaryDir>
+#include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <random>
+#include <thread>
 
 #include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
@@ -152,5 +158,36 @@ void save(benchmark::State &state)
             state.SkipWithError("the show can't be saved");
 }
 BENCHMARK(save)->Name("large show, save")->Unit(benchmark::kMillisecond);
+
+// The console's user edits every second or two, and notices when a tick takes much longer than 30 ms.
+void autosave(benchmark::State &state)
+{
+    constexpr int fewest_ticks = 33, most_ticks = 66;
+    LargeShow &show = large_show();
+    snprintf(show_file_name, sizeof show_file_name, "%s", show.path.constData());
+    std::mt19937 random;
+    std::uniform_int_distribution<int> pause(fewest_ticks, most_ticks);
+    constexpr std::chrono::milliseconds tick(30);
+    double longest = 0, ticks = 0;
+    for (auto _ : state) {
+        show_mark_changed(1);
+        last_save_tick = 0;
+        uint64_t next_edit = engine_tick + uint64_t(pause(random) - fewest_ticks);
+        for (; !last_save_tick; ++ticks) {
+            if (++engine_tick >= next_edit) {
+                show_mark_changed();
+                next_edit = engine_tick + uint64_t(pause(random));
+            }
+            const auto start = std::chrono::steady_clock::now();
+            autosave_tick();
+            const std::chrono::duration<double, std::milli> taken = std::chrono::steady_clock::now() - start;
+            longest = std::max(longest, taken.count());
+            std::this_thread::sleep_until(start + tick);
+        }
+    }
+    state.counters["longest tick, ms"] = longest;
+    state.counters["ticks"] = ticks / double(state.iterations());
+}
+BENCHMARK(autosave)->Name("large show, autosave while it is edited")->Unit(benchmark::kMillisecond);
 
 } // namespace

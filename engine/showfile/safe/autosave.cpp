@@ -4,6 +4,7 @@
 #include <QFileInfo>
 #include <cstdio>
 #include <cstring>
+#include <fcntl.h>
 #include <memory>
 
 #include "engine/comms/comms.h"
@@ -29,8 +30,10 @@ namespace
 constexpr double ticks_between_checks = 1999.998;
 constexpr int busy_seconds = 300;
 constexpr int cues_at_once = 100;
-constexpr int ticks_after_change = 100;
-constexpr int attempts_in_steps = 3;
+// Someone who edits all the time pauses for a second or two after most edits, and the steps of a large show
+// take almost as long: they begin soon after an edit.
+constexpr uint64_t ticks_of_rest = 5;
+constexpr uint64_t ticks_in_steps = 2000;
 
 // Which part of the show comes next.
 enum Stage { IDLE, PATCH, PALETTES, GROUPS, CUES, STACKS, DONE };
@@ -47,9 +50,9 @@ Autosave autosave;
 
 bool running;
 bool requested;
-int attempts; // that changes of the show have ended
-uint64_t next_attempt;
+uint64_t last_resort; // when the show is written in one go; 0: no change has ended an attempt
 bool show_changed;
+uint64_t last_change;
 uint64_t next_check;
 
 bool may_write()
@@ -72,8 +75,8 @@ int begin_anew()
 {
     autosave = {};
     requested = true;
-    ++attempts;
-    next_attempt = engine_tick + ticks_after_change;
+    if (!last_resort)
+        last_resort = engine_tick + ticks_in_steps;
     return 0;
 }
 
@@ -114,7 +117,8 @@ bool close_part(FILE *file)
 {
     if (autosave.stage == DONE)
         return file_close_synced(file);
-    const bool written = !ferror(file);
+    const bool written = !ferror(file) && fflush(file) == 0;
+    sync_file_range(fileno(file), 0, 0, SYNC_FILE_RANGE_WRITE); // begins, so that little is left to wait for
     return fclose(file) == 0 && written;
 }
 
@@ -129,7 +133,7 @@ int finish()
     if (autosave.write_status)
         status_write_file(autosave.target, nullptr);
     autosave = {};
-    attempts = 0;
+    last_resort = 0;
     comms_send_console_info();
     return 1;
 }
@@ -162,6 +166,7 @@ void check()
 void show_mark_changed(int now)
 {
     show_changed = true;
+    last_change = engine_tick;
     autosave.outdated = true;
     if (now)
         request();
@@ -182,15 +187,17 @@ void autosave_step()
         running = autosave.stage != IDLE && autosave_write_stage();
         return;
     }
-    if (!requested || engine_tick < next_attempt)
+    // A show that never rests is saved between two of its changes.
+    const bool in_one_go = last_resort && engine_tick >= last_resort;
+    const bool waits = last_resort && !in_one_go && engine_tick < last_change + ticks_of_rest;
+    if (!requested || waits)
         return;
     requested = show_changed = false;
     char target[PATH_FIELD_SIZE];
     snprintf(target, sizeof target, "%s", show_file_name);
     path_set_extension(target, "sbk", true);
     running = autosave_begin(target, 1);
-    // A show that never rests is saved between two of its changes.
-    while (running && attempts >= attempts_in_steps)
+    while (running && in_one_go)
         running = autosave.stage != IDLE && autosave_write_stage();
 }
 
@@ -249,7 +256,6 @@ int autosave_discard_temp()
 {
     autosave = {};
     requested = false;
-    attempts = 0;
-    next_attempt = 0;
+    last_resort = 0;
     return 1;
 }

@@ -6,7 +6,7 @@
 void show_mark_changed(int now = 0);
 void autosave_requested(); // begins it in programs that save by themselves; Sceniva doesn't
 
-// For the program: once on each tick of the engine.
+// Once on each tick of the engine. Only a console calls it: Sceniva and Vendrel save no show by themselves.
 void autosave_tick();
 
 // These return 0 when the autosave is over or given up.

@@ -196,7 +196,7 @@ TEST_F(Autosave, HoldsOneStateOfAShowThatChangesMeanwhile)
 
     // It isn't put off for ever either.
     show_mark_changed(1);
-    for (int i = 3; i < 1000; ++i) {
+    for (int i = 3; i < 3000; ++i) {
         run(1);
         change(i);
     }
