@@ -12,6 +12,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
 
 void cue_announce(Scene *cue)
@@ -39,28 +40,6 @@ void mark_used_on_grid(const ExecGrid &grid)
         if (const ExecGridItem *item = grid.items[i];
             item && item->kind == item_is_cue && item->index < CUE_MAX)
             mark_used(item->index + 1);
-}
-
-// Takes the cue's number out of everything that names it.
-void forget_cue(uint32_t id)
-{
-    for (CueStack *stack : stack_table) {
-        for (int i = 0; stack && i < stack->step_count; ++i) {
-            if (stack->steps[i].cue != id)
-                continue;
-            stack->steps[i].cue = 0;
-            stack_announce(stack);
-        }
-    }
-    for (FxRecord *fx : fx_table) {
-        if (!fx || fx->cue != id)
-            continue;
-        fx->cue = 0;
-        sync_mark(SYNC_KIND_FX, fx->id);
-    }
-    for (auto &table : palette_cue_refs)
-        for (auto &cues : table)
-            cues.erase(std::remove(cues.begin(), cues.end(), id), cues.end());
 }
 
 } // namespace
@@ -95,7 +74,7 @@ int cue_remove(int id, int force)
     }
     sync_cue_removed(cue);
     host_cue_removed(cue);
-    forget_cue(uint32_t(id));
+    name_gone(SYNC_KIND_CUE, id);
     cue_table[id] = nullptr;
     free_scene(cue);
     host_show_changed();

@@ -176,6 +176,8 @@ bool update_referrer(Palette &palette, const PaletteChange &change)
     }
     if (refers)
         pal_update_attr_mask(&palette); // it may have lost its last reference
+    if (refers && change.announced)     // else undo would bring back a reference to what has gone
+        sync_palette_changed(&palette);
     return refers;
 }
 
@@ -292,6 +294,11 @@ bool repoint_groups_and_fx(Scene &scene, PaletteMove move)
 constexpr uint16_t palette_item_kinds[PALETTE_TYPES] = {15, 8, 6, 7};
 
 } // namespace
+
+int pal_replace_refs_in(Scene *scene, int from, int to)
+{
+    return repoint_groups_and_fx(*scene, {uint16_t(PALETTE_REF | from), uint16_t(PALETTE_REF | to)});
+}
 
 void pal_replace_refs(int from, int to)
 {

@@ -11,6 +11,7 @@
 #include "engine/palettes/palette_expansion.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
@@ -43,13 +44,14 @@ static void delete_palette(int id)
     free_palette(std::exchange(*slot, nullptr));
     pal_cue_refs(id).clear();
     pal_announce_change(id);
+    name_gone(SYNC_KIND_PALETTE, id);
 }
 
 int pal_move(int from, int to)
 {
     if (!pal_copy(from, to))
         return 0;
-    pal_replace_refs(from, to);
+    name_moved(SYNC_KIND_PALETTE, from, to);
     pal_cue_refs(to) = pal_cue_refs(from);
     delete_palette(from);
     return 1;

@@ -8,6 +8,7 @@
 int pal_copy(int source, int target); // into an empty slot of the same type
 int pal_move(int from, int to);
 void pal_replace_refs(int from, int to);                    // in cues and cue stacks
+int pal_replace_refs_in(Scene *scene, int from, int to);    // by its groups and FX
 int pal_remove_attrs(int id, const AttribMask &attributes); // deletes a palette that is left empty
 int pal_clear_refs(int id);                                 // its entries no longer follow other palettes
 void pal_clear_refs_all_of_type(int type);

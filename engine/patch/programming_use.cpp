@@ -12,6 +12,7 @@
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
+#include "engine/showfile/names/names.h"
 
 // Where the show uses a channel, and how it is taken out of there.
 
@@ -91,66 +92,26 @@ void scene_compact(Scene *scene)
     scene->time_count = kept_times;
 }
 
+// ---- One channel leaves the programming ----
+
 int patch_remove_from_cues(int index)
 {
-    const auto channel = uint32_t(index);
-    int removed = cue_entries_remove(index);
-    for (Scene *cue : cue_table) {
-        if (!cue || !cue->fx || !fxi_remove_channel(cue, index))
-            continue;
-        removed = 1;
-        cue_announce(cue);
-    }
-    for (CueStack *stack : stack_table) {
-        if (!stack || !stack_uses(*stack, channel))
-            continue;
-        removed = 1;
-        ChannelEntry *end =
-            std::remove_if(stack->overrides, stack->overrides + stack->override_count,
-                           [channel](const ChannelEntry &entry) { return entry.channel == channel; });
-        stack->override_count = uint32_t(end - stack->overrides);
-        stack_announce(stack);
-    }
-    return removed;
+    return lamps_leave_cues(index, 1);
 }
 
-static bool drop(uint32_t *list, uint32_t &count, uint32_t channel)
-{
-    const auto kept = uint32_t(std::remove(list, list + count, channel) - list);
-    const bool dropped = kept != count;
-    count = kept;
-    return dropped;
-}
-
-// A group lists heads by their first channel, and can list single channels.
 int patch_remove_from_groups(int index)
 {
-    const HeadRecord *record = head_patched_record(index);
-    if (!record)
-        return 0;
-    int removed = 0;
-    for (Group *group : group_table) {
-        if (!group)
-            continue;
-        bool changed = record->head_offset == 0 && drop(group->heads, group->head_count, record->index);
-        changed |= drop(group->elements, group->element_count, record->index);
-        if (!changed)
-            continue;
-        sync_group_changed(group);
-        grids_note_group(group->id);
-        removed = 1;
-    }
-    return removed;
+    return lamps_leave_groups(index, 1);
 }
 
 int patch_remove_from_cues_and_palettes(int index)
 {
-    const int cues = patch_remove_from_cues(index);
-    return pal_remove_head_all(index) | cues;
+    const int cues = lamps_leave_cues(index, 1);
+    return lamps_leave_palettes(index, 1) | cues;
 }
 
 int patch_remove_from_programming(int index)
 {
-    const int groups = patch_remove_from_groups(index);
+    const int groups = lamps_leave_groups(index, 1);
     return patch_remove_from_cues_and_palettes(index) | groups;
 }

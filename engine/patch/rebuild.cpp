@@ -1,5 +1,6 @@
 #include <vector>
 
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grids.h"
@@ -182,6 +183,27 @@ bool wants_dimmer(const PartIntensities &parts, const Personality &personality)
     return !parts.any_intensity() || ((personality.options & HEAD_OPTIONS_DUP) && parts.dimmable_elements());
 }
 
+// The dimmer's record names a colour. Undo has to know when that is another one.
+class DimmedColours
+{
+public:
+    explicit DimmedColours(std::span<const HeadRecord> dimmer) : dimmer(dimmer)
+    {
+        for (const HeadRecord &record : dimmer)
+            before.push_back(record.mirror_of);
+    }
+    ~DimmedColours()
+    {
+        for (size_t i = 0; i < dimmer.size(); ++i)
+            if (dimmer[i].mirror_of != before[i])
+                sync_mark_head_changed(int(dimmer[i].index));
+    }
+
+private:
+    const std::span<const HeadRecord> dimmer;
+    std::vector<int32_t> before;
+};
+
 void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, NumberUse &use, Links &links)
 {
     const PartIntensities parts(fixture);
@@ -189,6 +211,7 @@ void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, Nu
         return;
 
     const size_t links_before = links.size();
+    const DimmedColours colours(dimmer);
     for (HeadRecord &record : dimmer)
         update(record.mirror_of, 0);
     for (HeadRecord &record : fixture) {

@@ -1,16 +1,14 @@
 #include "engine/comms/citp_link.h"
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/safe/undo.h"
 
 bool patch_changed;
@@ -31,16 +29,6 @@ std::span<HeadRecord> records_to_remove(int index)
     return record.head_offset < records.size() ? records : std::span<HeadRecord>(&record, 1);
 }
 
-void leave_programmer(std::span<HeadRecord> records)
-{
-    for (const HeadRecord &record : records) {
-        if (record.state & STATE_SELECTED)
-            sel_remove_head(int(record.index));
-        if (record.state & (STATE_IN_PROGRAMMER | STATE_PROG_FX))
-            prog_clear_head(int(record.index));
-    }
-}
-
 void clear_extra_addresses(HeadRecord &head)
 {
     for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot) {
@@ -50,13 +38,13 @@ void clear_extra_addresses(HeadRecord &head)
     }
 }
 
-// What else names the head by its channels. While it is replaced, its successor takes its place there.
-void leave_patch(std::span<HeadRecord> records)
+// A dimmer's record goes alone when others say so, and its fixture may stay.
+void release_colours(const HeadRecord &dimmer)
 {
-    vdims_let_go(records);
-    undo_forget_channels(int(records[0].index), int(records.size()));
-    if (!morph_in_progress)
-        grids_forget_channels(int(records[0].index), int(records.size()));
+    if (dimmer.state & STATE_VDIM_RECORD)
+        for (HeadRecord &colour : head_all_records(dimmer.mirror_of))
+            if (colour.vdim_channel == dimmer.index)
+                colour.vdim_channel = 0;
 }
 
 void release_personality(Personality &personality)
@@ -86,15 +74,9 @@ int patch_unpatch_head(int index, int force)
         return 0;
     }
 
-    leave_programmer(records);
-    if (force) {
-        const CueEntryBatch batch;
-        for (int i = first + int(records.size()) - 1; i >= first; --i)
-            patch_remove_from_programming(i);
-    }
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(first);
-    leave_patch(records);
+    lamps_gone(first, int(records.size()));
 
     bool repeats_other = false; // whose further address the slots go on being
     for (HeadRecord &record : records) {
@@ -103,8 +85,6 @@ int patch_unpatch_head(int index, int force)
         repeats_other |= (record.chan_type & CHAN_EXTRA_CHAN) != 0;
         if (record.head_offset == 0) {
             clear_extra_addresses(record);
-            if (!morph_in_progress)
-                items_remove_for_head(record.index);
             release_personality(*record.personality);
         }
         head_list_remove(int(record.index));
@@ -126,9 +106,13 @@ int patch_remove_record(int index)
     const HeadRecord *record = head_patched_record(index);
     if (!record)
         return 0;
+    if (sync_applying)
+        lamp_noted(index);
+    else
+        undo_forget_channels(index, 1);
     if (record->state & STATE_SELECTED)
         sel_remove_head(index);
-    undo_forget_channels(index, 1);
+    release_colours(*record);
     head_list_remove(index);
     head_record_clear(index);
     host_heads_removed(index, 1);

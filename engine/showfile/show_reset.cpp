@@ -24,6 +24,7 @@
 #include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/free_ids.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/globals_record.h"
 #include "engine/showfile/safe/undo.h"
@@ -68,6 +69,7 @@ void reset_objects()
 
 void reset_heads()
 {
+    lamps_forget_notes();
     constexpr int full_scale = 256;
     for (int i = 0; i < channel_count; ++i) {
         HeadRecord &record = head_table[i];

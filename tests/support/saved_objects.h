@@ -36,9 +36,14 @@ inline testing::AssertionResult show_is(const QByteArrayList &expected)
     const auto first_only_in = [](const QByteArrayList &a, const QByteArrayList &b) {
         QByteArrayList only;
         std::set_difference(a.begin(), a.end(), b.begin(), b.end(), std::back_inserter(only));
-        return only.value(0).left(700).toStdString();
+        return only.value(0).toStdString();
     };
-    return testing::AssertionFailure() << "has:\n"
-                                       << first_only_in(present, expected) << "\nlacks:\n"
-                                       << first_only_in(expected, present);
+    const std::string has = first_only_in(present, expected), lacks = first_only_in(expected, present);
+    // Long records differ somewhere in the middle.
+    const auto same = size_t(std::ranges::mismatch(has, lacks).in1 - has.begin());
+    const auto part = [same](const std::string &record) {
+        return record.substr(0, 40) + " ... " +
+               record.substr(std::min(record.size(), same - std::min(same, size_t(60))), 400);
+    };
+    return testing::AssertionFailure() << "has:\n" << part(has) << "\nlacks:\n" << part(lacks);
 }

@@ -35,6 +35,7 @@
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/user_records.h"
 #include "engine/showfile/records/view_records.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_file.h"
@@ -286,6 +287,7 @@ int sync_apply_remove(int flags, int kind, uint32_t id, uint32_t change_count)
         log_printf(LEVEL_DEBUG, "Sync Remove %i %i", kind, int(id));
         const QScopedValueRollback applying(sync_applying, !is_edit);
         sync_mark(info->kind, id);
+        sync_note_gone(*info, id, counter.get());
         removed = info->remove(id);
         show_mark_changed();
     }
@@ -349,6 +351,8 @@ void sync_settle()
     } else if (removed) {
         rebuildDmxMap(); // else the lists of heads would go on naming the removed ones
     }
-    if (!sync_bulk_in_progress)
+    if (!sync_bulk_in_progress) {
         make_grids_of_groups();
+        lamps_came_back();
+    }
 }

@@ -24,6 +24,7 @@
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/user_records.h"
 #include "engine/showfile/records/view_records.h"
+#include "engine/showfile/safe/undo.h"
 #include "engine/showfile/views.h"
 
 namespace
@@ -140,6 +141,21 @@ int sync_globals_changed(int kind)
 {
     return send_uncounted([kind](FILE *file) { show_write_globals(file, kind, 1); }, uint32_t(kind),
                           "globals");
+}
+
+int sync_send_users()
+{
+    return master_active && sync_send_record(show_write_users, 0, 0, SYNC_TO_SLAVES, "users");
+}
+
+int sync_users_changed()
+{
+    if (is_slave || sync_applying)
+        return 0;
+    sync_journal_record(show_write_users);
+    undo_close_step_deferred();
+    show_mark_changed();
+    return sync_send_users();
 }
 
 int sync_settings_changed()

@@ -1,5 +1,6 @@
 #include "engine/comms/sync/check.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/comms/links.h"
@@ -49,6 +50,11 @@ void enter_stage(size_t stage)
 }
 
 } // namespace
+
+bool sync_is_compared(int kind)
+{
+    return std::ranges::any_of(check_stages, [kind](const CheckStage &stage) { return stage.kind == kind; });
+}
 
 // ---- The follower ----------------------------------------------------------------------------------------
 

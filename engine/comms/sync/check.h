@@ -16,3 +16,6 @@ int sync_slave_check_step();
 int comms_on_change_counts(int link, const CommsMessage &message);
 bool sync_run_begins_pass(const CommsMessage &message);
 bool sync_run_ends_pass(const CommsMessage &message);
+
+// Of these a new link compares nothing but the counts.
+bool sync_is_compared(int kind);

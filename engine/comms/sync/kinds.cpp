@@ -1,6 +1,7 @@
 #include "engine/comms/sync/kinds.h"
 
 #include <cstring>
+#include <unordered_map>
 
 #include "engine/cues/cues.h"
 #include "engine/cues/fx.h"
@@ -15,6 +16,7 @@
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/macros.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/curve_record.h"
 #include "engine/showfile/records/fx_record.h"
@@ -98,6 +100,7 @@ int remove_palette(uint32_t id)
     free_palette(*slot);
     *slot = nullptr;
     pal_propagate_change(int(id), 1, sync_applying);
+    name_gone(SYNC_KIND_PALETTE, int(id));
     return 1;
 }
 
@@ -213,6 +216,25 @@ const SyncKindInfo *sync_kind_of_letter(char letter)
         if (letter && strchr(kind.letters, letter))
             return &kind;
     return nullptr;
+}
+
+static std::unordered_map<uint64_t, uint32_t> counts_when_gone;
+
+static uint64_t key_of(const SyncKindInfo &kind, uint32_t id)
+{
+    return uint64_t(kind.kind) << 32 | id;
+}
+
+void sync_note_gone(const SyncKindInfo &kind, uint32_t id, uint32_t count)
+{
+    uint32_t &noted = counts_when_gone[key_of(kind, id)];
+    noted = std::max(noted, count);
+}
+
+uint32_t sync_count_when_gone(const SyncKindInfo &kind, uint32_t id)
+{
+    const auto noted = counts_when_gone.find(key_of(kind, id));
+    return noted == counts_when_gone.end() ? 0 : noted->second;
 }
 
 void sync_change_counts(const SyncKindInfo &kind, uint32_t first, int count, uint32_t *counts)

@@ -63,6 +63,11 @@ std::span<const SyncKindInfo> sync_kinds();
 const SyncKindInfo *sync_kind_info(int kind); // null for what has no counter
 const SyncKindInfo *sync_kind_of_letter(char letter);
 
+// An object that comes back, or a new one in its place, counts on from there: else others who still have the
+// old one would take it for the same.
+void sync_note_gone(const SyncKindInfo &kind, uint32_t id, uint32_t count);
+uint32_t sync_count_when_gone(const SyncKindInfo &kind, uint32_t id); // 0 = it never went
+
 // The counts of `count` ids in a row.
 void sync_change_counts(const SyncKindInfo &kind, uint32_t first, int count, uint32_t *counts);
 

@@ -90,18 +90,25 @@ bool is_in_journal(const Touched &touched)
 void tell_change(const Touched &touched, const SyncCounter &counter)
 {
     const SyncKindInfo &kind = touched.kind();
-    const uint32_t id = touched.id(), edited = std::max(touched.count, counter.get());
+    const uint32_t id = touched.id();
+    const uint32_t edited = std::max({touched.count, counter.get(), sync_count_when_gone(kind, id)});
     counter.set(edited + 1);
     counter.set_ahead(true);
-    const auto write = [&](FILE *file) { kind.write(file, id); };
+    const auto write = [&](FILE *file) {
+        if (file && touched.is(SYNC_KIND_HEAD))
+            undo_note_lamp(id);
+        kind.write(file, id);
+    };
     sync_send_record(write, id, is_slave ? edited : edited + 1, sync_own_direction(), kind.name);
-    if (is_in_journal(touched))
-        sync_journal_record(write);
+    // Some hold nothing that a show file would have, like a grid without cells.
+    if (is_in_journal(touched) && !sync_journal_record(write))
+        sync_journal_removal(kind.kind, id, edited);
 }
 
 void tell_removal(const Touched &touched)
 {
     const SyncKind kind = touched.kind().kind;
+    sync_note_gone(touched.kind(), touched.id(), touched.count);
     comms_sync_send_remove_msg(sync_own_direction(), kind, touched.id(), std::max(touched.count, 1u), 0);
     sync_journal_removal(kind, touched.id(), touched.count);
 }

@@ -163,12 +163,14 @@ static bool journal_is_ready()
     return sync_keeps_journal();
 }
 
-void sync_journal_record(const SyncWriter &write)
+bool sync_journal_record(const SyncWriter &write)
 {
     if (!journal_is_ready())
-        return;
+        return false;
     rf_scrambled_out = false;
+    const long before = ftell(undo_journal);
     write(undo_journal);
+    return ftell(undo_journal) != before;
 }
 
 void sync_journal_removal(int kind, uint32_t id, uint32_t change_count)

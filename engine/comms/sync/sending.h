@@ -28,10 +28,13 @@ int sync_send_state_to(int link, const SyncKindInfo &kind, uint32_t id, int flag
 // Between the two, followers leave what is derived from the patch for the end. -1: to all of them.
 int comms_send_bulk(int link, int bulk_flags);
 
+int sync_users_changed(); // only a master's followers hear of it
+int sync_send_users();
+
 bool sync_has_followers();
 int sync_own_direction(); // where this console's changes go: SYNC_TO_MASTER, SYNC_TO_SLAVES or nowhere
 
 // Into the undo journal, when this console keeps one.
 bool sync_keeps_journal();
-void sync_journal_record(const SyncWriter &write);
+bool sync_journal_record(const SyncWriter &write); // false when nothing was written
 void sync_journal_removal(int kind, uint32_t id, uint32_t change_count);

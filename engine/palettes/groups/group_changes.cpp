@@ -13,7 +13,7 @@
 #include "engine/palettes/groups/derived_heads.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/groups/group_records.h"
-#include "engine/programmer/users.h"
+#include "engine/showfile/names/names.h"
 
 namespace
 {
@@ -164,31 +164,9 @@ void group_changed(int id)
 
 static void drop_group(int id)
 {
+    name_going(SYNC_KIND_GROUP, id);
     free_group(std::exchange(group_table[id], nullptr));
-    user_group_gone(id);
     vis_group_removed(id);
-    if (first_selected_group == id)
-        group_clear_selection();
-}
-
-// The next group with this number is a stranger to those that were made of the deleted one.
-static void end_relations_to(int id)
-{
-    for (Group *group : group_table) {
-        if (!group)
-            continue;
-        std::vector<uint32_t> parts(group->sub_groups, group->sub_groups + group->sub_group_count);
-        const bool was_part = std::erase(parts, uint32_t(id));
-        const bool was_source = group->source_group == id;
-        if (was_part)
-            group_set_sub_groups(*group, parts);
-        if (was_source) {
-            group_end_derivation(*group);
-            group->source_group = 0;
-        }
-        if (was_part || was_source)
-            sync_group_changed(group);
-    }
 }
 
 int group_delete(int id)
@@ -199,7 +177,7 @@ int group_delete(int id)
     drop_group(id);
     grid_delete(USER_GRIDS + id);
     group_changed(id);
-    end_relations_to(id);
+    name_gone(SYNC_KIND_GROUP, id);
     return 1;
 }
 
@@ -210,6 +188,7 @@ int group_remove(int id)
     drop_group(id);
     grid_delete(USER_GRIDS + id);
     group_rebuild_bound_stacks(id);
+    name_gone(SYNC_KIND_GROUP, id);
     gcue_programmer_levels();
     refresh_group_windows();
     return 1;

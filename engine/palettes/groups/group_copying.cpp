@@ -17,6 +17,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/patch/head_records.h"
+#include "engine/showfile/names/names.h"
 
 // ---- Copying ----
 
@@ -119,97 +120,13 @@ int group_merge(int id, int other_id)
 
 // ---- Moving ----
 
-namespace
-{
-
-struct Renumbering {
-    uint32_t from;
-    uint32_t to;
-
-    template <typename Id> bool apply(Id &id) const
-    {
-        if (id != from)
-            return false;
-        id = Id(to);
-        return true;
-    }
-};
-
-// What a scene still holds for a deleted group with the new number isn't meant for this one.
-bool forget_group(Scene &scene, int group)
-{
-    const bool had_value = gcue_remove(&scene, gcue_find(&scene, group));
-    return fxi_remove_group(&scene, group) || had_value;
-}
-
-void renumber_in_scene(Scene &scene, Renumbering move)
-{
-    bool changed = forget_group(scene, int(move.to));
-    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
-        if (instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)
-            for (WavePart &part : std::span(instance->parts, instance->part_count))
-                changed |= move.apply(part.channel);
-    for (GroupScene *element = scene.groups; element; element = element->next)
-        changed |= move.apply(element->group);
-    if (changed)
-        cue_announce(&scene);
-}
-
-void renumber_in_stacks(Renumbering move)
-{
-    for (CueStack *stack : stack_table)
-        if (stack && move.apply(stack->group)) {
-            stack->flags |= CHANGE_MADE;
-            sync_cue_stack_changed(stack);
-        }
-    group_rebuild_bound_stacks(int(move.to));
-}
-
-void renumber_in_group(Group &group, Renumbering move)
-{
-    bool changed = false;
-    for (uint32_t &part : std::span(group.sub_groups, group.sub_group_count))
-        changed |= move.apply(part);
-    if (move.apply(group.source_group) || changed)
-        sync_group_changed(&group);
-}
-
-void renumber_in_grid(Grid &grid, Renumbering move)
-{
-    bool changed = false;
-    for (GridCell &cell : grid_cells(&grid))
-        if ((grid.flags & GRID_OF_GROUPS) || (cell.flags & CELL_GROUP))
-            changed |= move.apply(cell.value);
-    if (changed)
-        sync_grid_changed(&grid);
-}
-
-} // namespace
-
 int group_move(int from, int to)
 {
     if (!group_copy(from, to))
         return 0;
-    const Renumbering move = {uint32_t(from), uint32_t(to)};
-    for (User &user : user_table)
-        move.apply(user.group);
-    group_table[to]->selection_order = group_table[from]->selection_order;
-    move.apply(first_selected_group);
-    move.apply(last_selected_group);
-
-    for (Scene *cue : cue_table)
-        if (cue)
-            renumber_in_scene(*cue, move);
-    renumber_in_scene(*prog_scene, move);
+    name_moved(SYNC_KIND_GROUP, from, to);
     constexpr int item_is_group = 5;
     host_item_moved(item_is_group, from - 1, to - 1);
-    renumber_in_stacks(move);
-    for (Group *group : group_table)
-        if (group)
-            renumber_in_group(*group, move);
-    for (int id = 1; id <= USER_GRIDS; ++id)
-        if (grid_table[id])
-            renumber_in_grid(*grid_table[id], move);
     // Last, because whatever still named the old id would lose its heads with it.
     return group_delete(from);
 }

@@ -7,6 +7,7 @@
 #include "engine/foundation/tables/block.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
+#include "engine/showfile/names/names.h"
 
 Group *group_table[GROUP_MAX + 1];
 
@@ -85,6 +86,8 @@ void group_store(Group *group)
     if (slot) {
         group->change_count = slot->change_count;
         group->sync_state = slot->sync_state;
+    } else {
+        name_taken(SYNC_KIND_GROUP, group->id);
     }
     free_group(slot);
     slot = group;

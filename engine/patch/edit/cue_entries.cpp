@@ -197,9 +197,10 @@ int cue_entries_copy(int from, int to, const uint8_t *map)
     return apply_unless_batched();
 }
 
-int cue_entries_remove(int channel)
+int cue_entries_remove(int first, int count)
 {
-    origins_of(channel).clear();
+    for (int channel = first; channel < first + count; ++channel)
+        origins_of(channel).clear();
     return apply_unless_batched();
 }
 

@@ -20,7 +20,7 @@ public:
 // Each gives 1 when a cue has changed, so 0 while the changes wait.
 int cue_entries_move(int first, int new_first, int count);  // the runs may overlap
 int cue_entries_copy(int from, int to, const uint8_t *map); // through a table of 256, null = as they are
-int cue_entries_remove(int channel);
+int cue_entries_remove(int first, int count);
 int cue_entries_apply();
 
 // The entries lie in the scene's own block, so more of them take a new record. It has the old one's entries

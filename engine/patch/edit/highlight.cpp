@@ -5,6 +5,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
 
 uint16_t highlight_level = 255;
@@ -186,4 +187,30 @@ void highlight_follow_move(int source, int destination, int count)
 {
     if (highlight_channel >= source && highlight_channel < source + count)
         highlight_channel += destination - source;
+}
+
+void highlight_forget(int first, int count)
+{
+    if (highlight_channel >= first && highlight_channel < first + count) {
+        highlight_release(highlight_channel);
+        highlight_channel = 0;
+    }
+    for (int index = first; index < first + count; ++index)
+        if (head_table[index].state & STATE_HIGHLIGHT)
+            set_highlight_flag(index, 0);
+}
+
+void highlight_came_back(const LampsBack &lamps)
+{
+    highlight_channel = int(lamps.now(uint32_t(highlight_channel)));
+    if (!highlight_channel)
+        channel_highlight_on = head_highlight_on = false;
+    for (const HeadRecord &before : lamps.noted)
+        if (head_table[before.index].state & STATE_HIGHLIGHT)
+            set_highlight_flag(int(before.index), 0);
+        else
+            highlight_count -= bool(before.state & STATE_HIGHLIGHT);
+    for (size_t i = 0; i < lamps.noted.size(); ++i)
+        if ((lamps.noted[i].state & STATE_HIGHLIGHT) && lamps.places[i])
+            set_highlight_flag(int(lamps.places[i]), level_sent());
 }

@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+class LampsBack;
+
 extern uint16_t highlight_level;
 extern int highlight_count; // channels with STATE_HIGHLIGHT
 
@@ -28,6 +30,8 @@ void highlight_suspend();
 void highlight_resume();
 void highlight_refresh_all();
 void highlight_follow_move(int source, int destination, int count);
+void highlight_forget(int first, int count); // their heads go
+void highlight_came_back(const LampsBack &lamps);
 
 // The head at its home values with its intensity up.
 void head_highlight_in_programmer(int index);

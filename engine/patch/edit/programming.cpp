@@ -1,6 +1,7 @@
 #include "engine/patch/edit/programming.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 
 #include "engine/comms/sync.h"
@@ -12,12 +13,9 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/edit/highlight.h"
 #include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/patch/special_heads.h"
 #include "engine/programmer/command_line.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/names/names.h"
 
 namespace
 {
@@ -44,17 +42,18 @@ struct EntryList {
     uint32_t &count;
     ChannelTime *times = nullptr;
 
-    void erase(int first, int end)
+    bool erase(int first, int end)
     {
         if (first >= end)
-            return;
+            return false;
         const size_t from = entry_place(entries, count, first), to = entry_place(entries, count, end);
         if (from == to)
-            return;
+            return false;
         std::copy(entries + to, entries + count, entries + from);
         if (times)
             std::copy(times + to, times + count, times + from);
         count -= uint32_t(to - from);
+        return true;
     }
 
     bool shift(int first, int new_first, int length)
@@ -94,14 +93,6 @@ bool shift_each(List list, Key key, int first, int new_first, int count)
     return changed;
 }
 
-int palette_shift_channels(int first, int new_first, int count, Palette *palette)
-{
-    if (!palette || !EntryList{palette->entries, palette->count}.shift(first, new_first, count))
-        return 0;
-    pal_entries_moved(palette);
-    return 1;
-}
-
 void check_palette_order(const Palette &palette)
 {
     for (uint32_t i = 1; i < palette.count; ++i)
@@ -114,49 +105,6 @@ void check_cue_order(const Scene &cue)
     for (uint32_t i = 1; i < cue.channel_count; ++i)
         if (cue.channels[i].channel && cue.channels[i].channel < cue.channels[i - 1].channel)
             host_error_message("Cue Q%i invalid order chan %i", cue.id, int(cue.channels[i].channel));
-}
-
-bool move_in_fx(int first, int new_first, int count, const Scene &scene)
-{
-    bool changed = false;
-    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
-        changed |= fx_inst_move_channels(first, new_first, count, instance) != 0;
-    return changed;
-}
-
-// An FX that holds its contents itself.
-void move_in_stored_fx(int first, int new_first, int count, FxRecord &fx)
-{
-    bool changed = shift_each(std::span(fx.heads, fx.head_count), &FxHead::channel, first, new_first, count);
-    if (fx.scene) {
-        changed |= cue_shift_channels(first, new_first, count, fx.scene) != 0;
-        changed |= move_in_fx(first, new_first, count, *fx.scene);
-    }
-    if (changed)
-        sync_mark(SYNC_KIND_FX, fx.id);
-}
-
-// All that names channels by their index, but for the entries of cues, which the two callers treat in their
-// own ways. Whoever keeps channels in a new place adds it here.
-void move_everywhere(int first, int new_first, int count)
-{
-    for (Scene *cue : cue_table)
-        if (cue && move_in_fx(first, new_first, count, *cue))
-            cue_announce(cue);
-    for (FxRecord *fx : fx_table)
-        if (fx)
-            move_in_stored_fx(first, new_first, count, *fx);
-    for (CueStack *stack : stack_table)
-        if (stack)
-            stack_move_overrides(first, new_first, count, stack);
-    for (Group *group : group_table)
-        if (group)
-            group_move_heads(first, new_first, count, group);
-    grids_move_channels(first, new_first, count);
-    items_set_head_index(uint32_t(first), uint32_t(new_first));
-    vdims_follow_move(first, new_first, count);
-    highlight_follow_move(first, new_first, count);
-    undo_follow_move(first, new_first, count);
 }
 
 } // namespace
@@ -219,15 +167,121 @@ int group_move_heads(int first, int new_first, int count, Group *group)
     return changed;
 }
 
+int palette_shift_channels(int first, int new_first, int count, Palette *palette)
+{
+    if (!palette || !EntryList{palette->entries, palette->count}.shift(first, new_first, count))
+        return 0;
+    pal_entries_moved(palette);
+    return 1;
+}
+
+static bool move_in_fx(int first, int new_first, int count, const Scene &scene)
+{
+    bool changed = false;
+    for (WaveInst *instance = scene.fx; instance; instance = instance->next)
+        changed |= fx_inst_move_channels(first, new_first, count, instance) != 0;
+    return changed;
+}
+
+int cue_move_fx(int first, int new_first, int count, Scene *cue)
+{
+    if (!move_in_fx(first, new_first, count, *cue))
+        return 0;
+    cue_announce(cue);
+    return 1;
+}
+
+int stored_fx_move_channels(int first, int new_first, int count, FxRecord *fx)
+{
+    bool changed =
+        shift_each(std::span(fx->heads, fx->head_count), &FxHead::channel, first, new_first, count);
+    if (fx->scene) {
+        changed |= cue_shift_channels(first, new_first, count, fx->scene) != 0;
+        changed |= move_in_fx(first, new_first, count, *fx->scene);
+    }
+    if (changed)
+        sync_mark(SYNC_KIND_FX, fx->id);
+    return changed;
+}
+
 void channels_move_range(int first, int new_first, int count)
 {
-    if (first == new_first)
-        return;
-    cue_entries_move(first, new_first, count);
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            palette_shift_channels(first, new_first, count, palette);
-    move_everywhere(first, new_first, count);
+    if (first != new_first)
+        lamps_moved(first, new_first, count);
+}
+
+// ---- A run of channels goes ----
+
+template <typename T, typename Count, typename Key>
+static bool drop_each(T *list, Count &count, Key key, int first, int length)
+{
+    const T *const end = std::remove_if(list, list + count, [=](const T &entry) {
+        return std::invoke(key, entry) - uint32_t(first) < uint32_t(length);
+    });
+    return std::exchange(count, Count(end - list)) != count;
+}
+
+static bool drop_in_fx(int first, int count, Scene &scene)
+{
+    std::set<int> channels;
+    for (const WaveInst *instance = scene.fx; instance; instance = instance->next)
+        if (!fx_inst_on_groups(instance))
+            for (const WavePart &part : std::span(instance->parts, instance->part_count))
+                if (part.channel - uint32_t(first) < uint32_t(count))
+                    channels.insert(int(part.channel));
+    for (const int channel : channels)
+        fxi_remove_channel(&scene, channel);
+    return !channels.empty();
+}
+
+int cue_drop_fx(int first, int count, Scene *cue)
+{
+    if (!drop_in_fx(first, count, *cue))
+        return 0;
+    cue_announce(cue);
+    return 1;
+}
+
+int stored_fx_drop_channels(int first, int count, FxRecord *fx)
+{
+    bool changed = drop_each(fx->heads, fx->head_count, &FxHead::channel, first, count);
+    if (Scene *scene = fx->scene) {
+        const bool timed = scene->time_count == scene->channel_count;
+        changed |= EntryList{scene->channels, scene->channel_count, timed ? scene->times : nullptr}.erase(
+            first, first + count);
+        scene->time_count = std::min(scene->time_count, scene->channel_count);
+        changed |= drop_in_fx(first, count, *scene);
+    }
+    if (changed)
+        sync_mark(SYNC_KIND_FX, fx->id);
+    return changed;
+}
+
+int stack_drop_overrides(int first, int count, CueStack *stack)
+{
+    if (!drop_each(stack->overrides, stack->override_count, &ChannelEntry::channel, first, count))
+        return 0;
+    stack_announce(stack);
+    return 1;
+}
+
+int group_drop_channels(int first, int count, Group *group)
+{
+    bool changed = drop_each(group->heads, group->head_count, std::identity(), first, count);
+    changed |= drop_each(group->elements, group->element_count, std::identity(), first, count);
+    if (!changed)
+        return 0;
+    sync_group_changed(group);
+    grids_note_group(group->id);
+    return 1;
+}
+
+int palette_drop_channels(int first, int count, Palette *palette)
+{
+    if (!palette || !EntryList{palette->entries, palette->count}.erase(first, first + count))
+        return 0;
+    pal_entries_moved(palette);
+    return 1;
 }
 
 int channel_shift_index(int index, int from, int to)
@@ -272,14 +326,7 @@ void groups_renumber_channel(int old_channel, int new_channel)
 
 void channel_renumber_everywhere_impl(int old_channel, int new_channel)
 {
-    cue_entries_apply();
-    for (auto &table : palette_tables)
-        for (Palette *palette : table)
-            palette_renumber_entry(old_channel, new_channel, palette);
-    for (Scene *cue : cue_table)
-        if (cue)
-            cue_renumber_entry(old_channel, new_channel, cue);
-    move_everywhere(old_channel, new_channel, 1);
+    lamps_moved(old_channel, new_channel, 1);
 }
 
 void channel_renumber_everywhere(int old_channel, int new_channel)

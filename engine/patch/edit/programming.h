@@ -7,6 +7,7 @@
 #include "engine/cues/cues.h"
 
 struct CueStack;
+struct FxRecord;
 struct Group;
 struct Palette;
 
@@ -17,12 +18,23 @@ bool fx_inst_on_groups(const WaveInst *instance);
 
 // ---- A run of channels. It may overlap its new place. The calls on one object give 1 when it changed. ----
 
-void channels_move_range(int first, int new_first, int count); // before the records move
+void channels_move_range(int first, int new_first, int count); // whoever names them; before the records move
+int cue_move_fx(int first, int new_first, int count, Scene *cue);
+int stored_fx_move_channels(int first, int new_first, int count, FxRecord *fx);
+int palette_shift_channels(int first, int new_first, int count, Palette *palette);
 int cue_shift_channels(int first, int new_first, int count, Scene *cue);
 int fx_inst_move_channels(int first, int new_first, int count, WaveInst *instance);
 int stack_move_overrides(int first, int new_first, int count, CueStack *stack);
 int group_move_heads(int first, int new_first, int count, Group *group); // and its single channels
 int channel_shift_index(int index, int from, int to);                    // 0 when it would be negative
+
+// ---- A run of channels goes ----
+
+int cue_drop_fx(int first, int count, Scene *cue);
+int stored_fx_drop_channels(int first, int count, FxRecord *fx);
+int stack_drop_overrides(int first, int count, CueStack *stack);
+int group_drop_channels(int first, int count, Group *group);
+int palette_drop_channels(int first, int count, Palette *palette);
 
 // ---- One channel ----
 

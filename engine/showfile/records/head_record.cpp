@@ -10,6 +10,7 @@
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/programmer.h"
 #include "engine/foundation/records/field_codec.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/show_file.h"
 
 namespace
@@ -248,6 +249,8 @@ int show_read_head(FILE *file, int replace, int update_only)
     if (!chan_valid(place.index))
         return refuse("Channel from out of range Universe ignored");
 
+    if (sync_applying)
+        lamp_noted(int(place.index));
     HeadRecord &record = head_table[place.index];
     const bool in_place = is_in_place(record, place);
     const bool updated = in_place && (replace || update_only);

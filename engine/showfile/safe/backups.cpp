@@ -87,10 +87,14 @@ int show_replace_file(const char *temporary, const char *target, const char *kee
     // That of a stick which was pulled out would be made anew, on the computer's own disk.
     if (!QFileInfo(path).dir().exists() && datadir_relative_path(path) == path)
         return 0;
-    const auto old = option_backup_archive || keep_as ? second_name(path) : nullptr;
+    // What undo keeps there is no show of the user's, and would take the place of one.
+    const bool is_in_archive =
+        QFileInfo(path).absolutePath() == QFileInfo(archive_file(QString())).absolutePath();
+    const bool archived = option_backup_archive && !is_in_archive;
+    const auto old = archived || keep_as ? second_name(path) : nullptr;
     if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true))
         return 0;
-    if (old && option_backup_archive)
+    if (old && archived)
         show_rotate_backups(old->path());
     if (old && keep_as)
         fs_move_file_overwrite(QFile::decodeName(old->path()), QFile::decodeName(keep_as), true);

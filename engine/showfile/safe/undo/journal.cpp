@@ -6,6 +6,8 @@
 #include <optional>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/sync.h"
@@ -16,10 +18,13 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/positions.h"
 #include "engine/showfile/safe/undo/ring.h"
 #include "engine/showfile/show_file.h"
 
@@ -47,6 +52,9 @@ std::optional<int> journal_format; // ShowFormat of its last records, as their '
 // A file that is cut between two records reads well, and undo would delete the objects that it lacks.
 off_t journal_length;
 off_t base_copy_length;
+
+std::vector<std::pair<uint32_t, uint32_t>> journal_lamps; // where the record of a first channel begins
+std::vector<uint32_t> base_lamps;                         // by first channel
 
 off_t length_of(FILE *file)
 {
@@ -106,6 +114,7 @@ void cut_undone_steps()
         return;
     journal_length = step[1].offset;
     journal_format.reset();
+    std::erase_if(journal_lamps, [](const auto &note) { return note.first >= journal_length; });
     const bool cut = !ftruncate(fileno(undo_journal), journal_length);
     fclose(undo_journal);
     undo_journal = cut ? fopen(undo_file_path(JOURNAL_NAME), "a+e") : nullptr;
@@ -132,6 +141,10 @@ bool write_base_copy()
     if (!file.stream())
         return false;
     show_write_all(file.stream(), path);
+    base_lamps.assign(size_t(channel_count), 0);
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        if (record->head_offset == 0)
+            base_lamps[record->index] = lamp_at(record->index);
     base_copy_length = ftell(file.stream());
     return file.finish();
 }
@@ -142,6 +155,7 @@ bool open_empty_journal()
     if (!undo_journal)
         return false;
     journal_damaged = false;
+    journal_lamps.clear();
     journal_format.reset();
     journal_length = 0;
     undo_max_step = undo_step_counter;
@@ -200,6 +214,22 @@ int undo_journal_prepare()
     }
     step_is_open = true;
     return was_undone;
+}
+
+void undo_note_lamp(uint32_t channel)
+{
+    if (const HeadRecord *record = head_patched_record(channel); record && record->head_offset == 0)
+        journal_lamps.emplace_back(uint32_t(ftell(undo_journal)), lamp_at(channel));
+}
+
+uint32_t undo_lamp_of_record(uint32_t position, uint32_t channel)
+{
+    if (!(position & UNDO_IN_JOURNAL))
+        return base_lamps[channel];
+    // Reading begins right behind the record before it.
+    const auto note = std::ranges::lower_bound(journal_lamps, position & ~UNDO_IN_JOURNAL, {},
+                                               &std::pair<uint32_t, uint32_t>::first);
+    return note == journal_lamps.end() ? 0 : note->second;
 }
 
 void undo_write_value_record(FILE *file, int kind, uint32_t id, uint32_t change_count)

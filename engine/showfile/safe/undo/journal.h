@@ -32,6 +32,10 @@ QByteArray undo_file_path(const char *name);
 void undo_write_step_record(FILE *file, int flags, uint32_t kind, uint32_t number, const char *text,
                             uint32_t address);
 
+// A head's record doesn't tell which lamp it is. Where it does stand as a show file has it, this knows.
+void undo_note_lamp(uint32_t channel); // before its record is written into the journal
+uint32_t undo_lamp_of_record(uint32_t position, uint32_t channel); // a place as in UndoPositionTables
+
 void undo_finish_open_step(); // with what edits have only marked so far
 bool undo_index_refresh();    // false when one of the files has no records, or isn't whole
 bool undo_journal_is_whole(); // no write has failed, and nothing was cut off

@@ -1,6 +1,7 @@
 #include "engine/showfile/safe/undo/replay.h"
 
 #include <QScopedValueRollback>
+#include <algorithm>
 #include <iterator>
 #include <map>
 #include <set>
@@ -8,6 +9,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/applying.h"
+#include "engine/comms/sync/check.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
@@ -15,6 +17,8 @@
 #include "engine/palettes/grids/grids.h"
 #include "engine/patch/links.h"
 #include "engine/programmer/macros.h"
+#include "engine/programmer/users.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/safe/autosave.h"
@@ -36,9 +40,19 @@ std::set<UndoObject> objects_named(std::span<const UndoIndexEntry> entries)
     return objects;
 }
 
+// Who wasn't linked meanwhile must not take it for what it was before the undo. The records of other kinds
+// bring the counts of their time along.
+void count_on(const SyncKindInfo *kind, uint32_t id, uint32_t before)
+{
+    if (const SyncCounter counter = kind && sync_is_compared(kind->kind) ? kind->counter(id) : SyncCounter())
+        counter.set(std::max({before, counter.get(), sync_count_when_gone(*kind, id)}) + 1);
+}
+
 void tell_followers(const UndoObject &object)
 {
     const SyncKindInfo *kind = sync_kind_info(object.sync_kind());
+    if (object.letter() == 'u')
+        sync_send_users();
     if (!master_active || !kind)
         return;
     if (const SyncCounter counter = kind->counter(object.id))
@@ -89,16 +103,23 @@ public:
     void undo_restore_object(const UndoObject &object)
     {
         const uint32_t position = positions.undo_lookup_position(object);
+        const SyncKindInfo *kind = sync_kind_info(object.sync_kind());
+        const uint32_t count = kind ? kind->counter(object.id).get() : 0;
         if (!position && object.letter() == 'B')
             empty_page(int(object.id));
         else if (!position)
             sync_apply_remove(SYNC_TO_SLAVES, object.sync_kind(), object.id, 0);
         else if (object.letter() == 'W')
             restore_wave(object.id, position);
+        else if (object.letter() == 'u')
+            restore_groups_of_users(position);
         else
             undo_apply_journal_record(object.id, position);
         if (object.letter() == 'M')
             restore_cells(object.id);
+        if (object.letter() == 'L' && position && head_table[object.id].head_offset == 0)
+            lamp_is(object.id, undo_lamp_of_record(position, object.id));
+        count_on(kind, object.id, count);
         tell_followers(object);
     }
 
@@ -133,6 +154,17 @@ private:
         undo_apply_journal_record(id, position);
     }
 
+    // Their names and passwords are no part of the steps.
+    void restore_groups_of_users(uint32_t position) const
+    {
+        User users[USER_SLOTS];
+        std::ranges::copy(user_table, users);
+        undo_apply_journal_record(0, position);
+        for (int i = 0; i < USER_SLOTS; ++i)
+            users[i].group = user_table[i].group;
+        std::ranges::copy(users, user_table);
+    }
+
     void restore_cells(uint32_t id) const
     {
         const ExecGrid *grid = exec_grid_table[id];
@@ -161,6 +193,10 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
                 replay.undo_restore_object(object);
     };
 
+    for (const UndoObject &object : objects)
+        if (object.letter() == 'L')
+            lamp_noted(int(object.id));
+    lamps_step_aside();
     if (master_active)
         comms_send_bulk(-1, COMMS_BULK_BEGIN);
     // Heads go first, to make room. Any other object goes last, when nothing refers to it any more.

@@ -122,18 +122,49 @@ void undo_forget_wave(const Wave *wave)
     }
 }
 
-void undo_follow_move(int first, int new_first, int count)
+// ---- What the snapshots name ----
+
+template <typename... Args>
+static void for_snapshots(void (*change)(UndoRecord &, Args...), std::type_identity_t<Args>... args)
 {
     for (UndoRecord *snapshot : undo_ring)
         if (snapshot)
-            undo_move_channels(*snapshot, first, new_first, count);
+            change(*snapshot, args...);
+}
+
+void undo_follow_move(int first, int new_first, int count)
+{
+    for_snapshots(undo_move_channels, first, new_first, count);
 }
 
 void undo_forget_channels(int first, int count)
 {
-    for (UndoRecord *snapshot : undo_ring)
-        if (snapshot)
-            undo_drop_channels(*snapshot, first, count);
+    for_snapshots(undo_drop_channels, first, count);
+}
+
+void undo_lamps_came_back(const LampsBack &lamps)
+{
+    for_snapshots(undo_follow_lamps, lamps);
+}
+
+void undo_renumber_group(int from, int to)
+{
+    for_snapshots(undo_set_group, from, to);
+}
+
+void undo_forget_group(int group)
+{
+    for_snapshots(undo_set_group, group, 0);
+}
+
+void undo_renumber_palette(int from, int to)
+{
+    for_snapshots(undo_set_palette, from, to);
+}
+
+void undo_forget_palette(int palette)
+{
+    for_snapshots(undo_set_palette, palette, 0);
 }
 
 void undo_ring_clear()

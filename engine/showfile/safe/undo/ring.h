@@ -4,6 +4,7 @@
 #include <cstdint>
 
 struct UndoRecord;
+class LampsBack;
 
 constexpr int UNDO_RING_SIZE = 4;
 
@@ -20,3 +21,10 @@ constexpr int undo_slot_before(int slot)
 
 int undoProgrammer(int redo, int slot); // the slot must hold a snapshot; 0 without memory
 void undo_ring_clear();
+
+// What became of the things that the snapshots name. undo.h has the moves of channels.
+void undo_lamps_came_back(const LampsBack &lamps);
+void undo_renumber_group(int from, int to);
+void undo_forget_group(int group);
+void undo_renumber_palette(int from, int to);
+void undo_forget_palette(int palette);

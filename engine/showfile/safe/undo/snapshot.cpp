@@ -1,6 +1,7 @@
 #include "engine/showfile/safe/undo/snapshot.h"
 
 #include <algorithm>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -8,8 +9,11 @@
 #include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programming.h"
+#include "engine/palettes/palette_editing.h"
+#include "engine/palettes/palettes.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/names/names.h"
 #include "engine/showfile/safe/undo_record.h"
 
 namespace
@@ -122,6 +126,18 @@ void link_fx_channels()
         fxi_remove_channel(prog_scene, channel);
 }
 
+void drop_fx_of_missing_groups()
+{
+    std::set<int> missing;
+    for (const WaveInst *instance = prog_scene->fx; instance; instance = instance->next)
+        if (fx_inst_on_groups(instance))
+            for (const WavePart &part : std::span(instance->parts, instance->part_count))
+                if (!group_by_id(int(part.channel)))
+                    missing.insert(int(part.channel));
+    for (const int group : missing)
+        fxi_remove_group(prog_scene, group);
+}
+
 void restore_selected_groups(const UndoRecord &snapshot)
 {
     for (int id = 1; id <= GROUP_MAX; ++id)
@@ -157,6 +173,46 @@ void undo_drop_channels(UndoRecord &snapshot, int first, int count)
         fxi_remove_channel(&snapshot.scene, channel);
 }
 
+void undo_follow_lamps(UndoRecord &snapshot, const LampsBack &lamps)
+{
+    for (UndoEntry *entry : entries_of(snapshot, 1, channel_count))
+        entry->index = lamps.now(entry->index);
+    for (WaveInst *instance = snapshot.scene.fx; instance; instance = instance->next)
+        if (!fx_inst_on_groups(instance))
+            for (WavePart &part : std::span(instance->parts, instance->part_count))
+                part.channel = lamps.now(part.channel);
+    fxi_remove_channel(&snapshot.scene, 0);
+}
+
+void undo_set_group(UndoRecord &snapshot, int from, int to)
+{
+    if (to) {
+        scene_renumber_group(snapshot.scene, from, to);
+        snapshot.group_order[to] = snapshot.group_order[from];
+    } else {
+        scene_forget_group(snapshot.scene, from);
+    }
+    snapshot.group_order[from] = 0;
+    if (snapshot.first_selected_group == from)
+        snapshot.first_selected_group = uint16_t(to);
+}
+
+void undo_set_palette(UndoRecord &snapshot, int from, int to)
+{
+    const auto reference = uint16_t(PALETTE_REF | from);
+    for (UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
+        if (entry->palette == reference)
+            entry->palette = to ? uint16_t(PALETTE_REF | to) : 0; // the value stays
+    if (to) {
+        pal_replace_refs_in(&snapshot.scene, from, to);
+        return;
+    }
+    for (GroupScene *element = snapshot.scene.groups; element; element = element->next)
+        for (const GroupEntry &entry : element->entries)
+            if (uint16_t(entry.palette) == reference || uint16_t(entry.palette2) == reference)
+                gcue_zero_attr(&snapshot.scene, element, entry.attribute);
+}
+
 void undo_capture(UndoRecord &snapshot)
 {
     snapshot.first_selected =
@@ -173,7 +229,7 @@ void undo_capture(UndoRecord &snapshot)
         snapshot.group_order[id] = group_table[id] ? group_table[id]->selection_order : 0;
 }
 
-void undo_restore_snapshot(UndoRecord &snapshot)
+static void restore_lamps(const UndoRecord &snapshot)
 {
     const auto selected = restore_states(snapshot.first_selected, &UndoEntry::next_selected);
     const auto programmed = restore_states(snapshot.first_prog, &UndoEntry::next_prog);
@@ -181,13 +237,27 @@ void undo_restore_snapshot(UndoRecord &snapshot)
     sel_select_records(selected);
     announce_heads(selected);
     announce_heads(programmed);
+}
 
+void undo_restore_lamps(UndoRecord &snapshot)
+{
+    restore_lamps(snapshot);
+    fxi_free_list(prog_scene);
+    fxi_copy_list(&snapshot.scene, prog_scene);
+    drop_fx_of_missing_groups();
+    link_fx_channels();
+}
+
+void undo_restore_snapshot(UndoRecord &snapshot)
+{
+    restore_lamps(snapshot);
     prog_times_pending = snapshot.prog_times_pending;
     highlight_state = snapshot.highlight_state;
     sub_selection = snapshot.sub_selection;
     restore_selected_groups(snapshot);
     copy_scene(snapshot.scene, *prog_scene);
     gcue_drop_missing_groups(prog_scene);
+    drop_fx_of_missing_groups();
     link_fx_channels();
 }
 
