@@ -1,7 +1,6 @@
 #include "engine/dmxnet/port_sockets.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <iterator>
 
 #include <arpa/inet.h>
@@ -11,8 +10,11 @@
 #include <unistd.h>
 
 #include "engine/dmxnet/ipv4.h"
+#include "engine/dmxnet/port_neighbours.h"
+#include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/time/engine_tick.h"
 
 namespace
 {
@@ -28,20 +30,34 @@ int odd_count(int items, int per_socket)
     return std::clamp(count > 1 ? count | 1 : 1, 1, PORT_SOCKETS_MAX);
 }
 
-int open_bound(const PortKind &kind, bool share_port, uint32_t ip)
+// The kernel prefers sockets for IPv4 alone to those that take IPv6 as well.
+int family_for(Levels levels)
 {
-    const int fd = sock_open_bound(SOCK_DGRAM, ip, kind.port,
-                                   share_port ? SockSharing::ADDRESS_AND_PORT : SockSharing::ADDRESS);
+    return levels == Levels::watched ? AF_INET6 : AF_INET;
+}
+
+int open_bound(const PortKind &kind, bool share_port, uint32_t ip, Levels levels)
+{
+    const SockSharing sharing = share_port ? SockSharing::ADDRESS_AND_PORT : SockSharing::ADDRESS;
+    const int fd = levels == Levels::watched ? sock_open_bound_both(SOCK_DGRAM, ip, kind.port, sharing)
+                                             : sock_open_bound(SOCK_DGRAM, ip, kind.port, sharing);
     if (fd)
         sock_set_buffers(fd);
     return fd;
 }
 
-// Too few sockets are better than none.
-bool open_all(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
+std::vector<uint64_t> neighbours_of(const PortSockets &set)
 {
+    return port_neighbours(family_for(set.levels), set.ip, set.kind.port, {set.fds, size_t(set.count)});
+}
+
+// Too few sockets are better than none.
+bool open_all(PortSockets *set, int count, uint32_t ip)
+{
+    set->ip = ip;
+    set->before = set->nearby = neighbours_of(*set);
     while (set->count < count) {
-        int fd = open_bound(kind, kind.share_port || count > 1, ip);
+        int fd = open_bound(set->kind, set->kind.share_port || count > 1, ip, set->levels);
         if (!fd)
             break;
         set->fds[set->count++] = fd;
@@ -55,29 +71,13 @@ void attach(int fd, int option, sock_filter *code, int length)
     setsockopt(fd, SOL_SOCKET, option, &program, sizeof program);
 }
 
-// Sockets of this user that other programs have bound alike. The kernel's group begins with them.
-int sockets_before_ours(uint32_t ip, int port)
+// Packets to this machine alone reach one socket of the group: the one whose number this program gives. The
+// group begins with the sockets that were there first.
+void deal_unicast(const PortSockets &set)
 {
-    FILE *table = fopen("/proc/net/udp", "re");
-    if (!table)
-        return 0;
-    int count = 0;
-    char line[256];
-    while (fgets(line, sizeof line, table)) {
-        unsigned local_ip, local_port, user;
-        // Number, own address, the peer's, state, two queues, timer, time-outs, user.
-        if (sscanf(line, "%*d: %x:%x %*s %*s %*s %*s %*s %u", &local_ip, &local_port, &user) == 3)
-            count += local_ip == ip && int(local_port) == port && user == geteuid();
-    }
-    fclose(table);
-    return count;
-}
-
-// Packets to this machine alone reach one socket of the group: the one whose number this program gives.
-void deal_unicast(const PortSockets &set, const PortKind &kind, Levels levels)
-{
-    const int first = set.others;
-    const bool leaves_levels = first && levels == Levels::unwanted;
+    const PortKind &kind = set.kind;
+    const int first = int(set.before.size());
+    const bool leaves_levels = first && set.levels == Levels::unwanted;
     // Each jump skips the line behind it, or nothing.
     sock_filter code[] = {
         BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
@@ -133,7 +133,7 @@ constexpr int BATCH = 32;
 constexpr int BATCHES_PER_PASS = 128; // a flood must not hold up the pass for ever
 struct Batch {
     uint8_t packets[BATCH][DATAGRAM_MAX];
-    sockaddr_in sources[BATCH];
+    sockaddr_storage sources[BATCH];
     iovec parts[BATCH];
     mmsghdr messages[BATCH];
 };
@@ -177,15 +177,35 @@ int port_sockets_for_groups(int groups)
 bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip, Levels levels)
 {
     *set = {};
-    set->others = sockets_before_ours(ip, kind.port);
-    bool open = open_all(set, kind, count, ip);
-    if (!open && net_host_flags & NET_HOST_LOOPBACK) {
-        set->others = sockets_before_ours(htonl(INADDR_LOOPBACK), kind.port);
-        open = open_all(set, kind, count, htonl(INADDR_LOOPBACK));
-    }
-    if (set->count > 1 || (set->count && set->others))
-        deal_unicast(*set, kind, levels);
+    set->kind = kind;
+    set->levels = dmxnet_program.only_watches ? Levels::watched : levels;
+    bool open = open_all(set, count, ip);
+    if (!open && net_host_flags & NET_HOST_LOOPBACK)
+        open = open_all(set, count, htonl(INADDR_LOOPBACK));
+    if (set->count > 1 || (set->count && !set->before.empty()))
+        deal_unicast(*set);
     return open;
+}
+
+bool port_sockets_displaced(PortSockets *set)
+{
+    constexpr auto LOOK_TICKS = uint64_t(TICKS_PER_SECOND);
+    if (!set->count || engine_tick < set->next_look)
+        return false;
+    set->next_look = engine_tick + LOOK_TICKS;
+    const std::vector<uint64_t> nearby = neighbours_of(*set);
+    if (nearby == set->nearby)
+        return false;
+    set->nearby = nearby;
+    // Whoever came last deals the packets out, as it counts the sockets.
+    if (!std::ranges::includes(set->before, nearby))
+        return false;
+    // When one of the first goes, the kernel puts another in its place: perhaps one of ours.
+    if (!nearby.empty() && nearby != set->before)
+        return true;
+    set->before = nearby;
+    deal_unicast(*set);
+    return false;
 }
 
 void port_sockets_close(PortSockets *set)
@@ -225,7 +245,7 @@ void port_sockets_read(const PortSockets &set, int max_length, DatagramHandler h
             prepare_batch(max_length);
             int count = recvmmsg(set.fds[i], batch.messages, BATCH, MSG_DONTWAIT, nullptr);
             for (int k = 0; k < count; ++k)
-                handler(batch.packets[k], int(batch.messages[k].msg_len), batch.sources[k].sin_addr.s_addr,
+                handler(batch.packets[k], int(batch.messages[k].msg_len), sock_ipv4_of(batch.sources[k]),
                         buffer);
             if (count < BATCH)
                 break;

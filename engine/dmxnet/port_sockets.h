@@ -7,15 +7,10 @@
 // the packets out among them by universe.
 
 #include <cstdint>
+#include <vector>
 
 constexpr int PORT_SOCKETS_MAX = 41;
 constexpr int GROUPS_PER_SOCKET = 20;
-
-struct PortSockets {
-    int fds[PORT_SOCKETS_MAX]; // the first one also sends
-    int count;                 // 0 = closed
-    int others = 0;            // of other programs, when these were opened
-};
 
 struct PortKind {
     int port;
@@ -24,6 +19,24 @@ struct PortKind {
     int mark_offset; // of two bytes that tell a DMX packet,
     uint16_t mark;   // high byte first
     int offset;      // of the two bytes that differ between universes
+};
+
+// What is sent to this machine alone reaches one program: the last one that has opened the port.
+enum class Levels {
+    wanted,
+    unwanted, // are left to the others, but for them the rest is taken
+    watched,  // are left to the others with all the rest, and taken while there is none
+};
+
+struct PortSockets {
+    int fds[PORT_SOCKETS_MAX]; // the first one also sends
+    int count;                 // 0 = closed
+    PortKind kind = {};
+    Levels levels = Levels::wanted;
+    uint32_t ip = 0;                   // that they are bound to
+    std::vector<uint64_t> before = {}; // sockets of other programs (inodes) that were there first
+    std::vector<uint64_t> nearby = {}; // those that are there now
+    uint64_t next_look = 0;            // engine tick
 };
 
 // The settings that a protocol's sockets were opened with. A change means to open them again.
@@ -41,14 +54,14 @@ void net_settings_renew(); // the user chose a network, perhaps the same: everyt
 int port_sockets_for_universes(int universes);
 int port_sockets_for_groups(int groups);
 
-// What is sent to this machine alone reaches one program: the last one that has opened the port. One that
-// wants no levels leaves those to the others, and takes the rest.
-enum class Levels { wanted, unwanted };
-
 // Binds them to `ip` (network byte order, 0 = any), or to 127.0.0.1 where that fails and loopback is allowed.
 bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip,
                        Levels levels = Levels::wanted);
 void port_sockets_close(PortSockets *set);
+
+// Looks once a second whether other programs have left the port, and takes over what they got. True when the
+// sockets must be opened again for that.
+bool port_sockets_displaced(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of
 // them. Where every socket has joined groups of its own, those aren't dealt out again.

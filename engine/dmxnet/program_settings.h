@@ -5,13 +5,14 @@
 #include <cstdint>
 
 struct DmxNetProgram {
-    const char *title;        // the name under which other programs list this node
-    uint16_t artnet_oem;      // Art-Net OEM code; 0x00FF = unknown
-    uint16_t artnet_esta;     // ESTA manufacturer code; 0x7FF0 = prototype
-    bool merge_equal_sources; // sACN sources of one priority are always merged
-    bool local_copies;        // ArtDmx also goes to this machine where the network can't take it
-    bool own_remote_ignored;  // remote control never listens to this machine
-    bool announces_for_nodes; // while a TolvNet node answers, the console announces itself
+    const char *title;         // the name under which other programs list this node
+    uint16_t artnet_oem;       // Art-Net OEM code; 0x00FF = unknown
+    uint16_t artnet_esta;      // ESTA manufacturer code; 0x7FF0 = prototype
+    bool merge_equal_sources;  // sACN sources of one priority are always merged
+    bool local_copies;         // ArtDmx also goes to this machine where the network can't take it
+    bool own_remote_ignored;   // remote control never listens to this machine
+    bool announces_for_nodes;  // while a TolvNet node answers, the console announces itself
+    bool only_watches = false; // what is sent to this machine alone is left to programs that need it
 };
 
 extern DmxNetProgram dmxnet_program;

@@ -57,7 +57,7 @@ int artnet_open_socket()
     if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address(),
                            levels))
         return 0;
-    if (sockets.others)
+    if (!sockets.before.empty())
         log_printf(LEVEL_INFO,
                    "Another program here reads Art-Net, too. Levels for this computer alone go %s",
                    levels == Levels::wanted ? "to this program now" : "to that one");
@@ -69,6 +69,14 @@ int artnet_open_socket()
     artnet_reset_sequences();
     artnet_stats_reset();
     return 1;
+}
+
+void artnet_keep_place()
+{
+    if (!port_sockets_displaced(&sockets))
+        return;
+    port_sockets_close(&sockets);
+    artnet_open_socket();
 }
 
 int artnet_socket()

@@ -326,7 +326,8 @@ int sacn_poll_input(uint8_t *buffer)
 int sacn_receive(uint8_t *buffer)
 {
     universe_index_refresh();
-    if ((!sacn_socket || listens_elsewhere() || adapter_came_back()) && !sacn_open_socket())
+    const bool stays = sacn_socket && !listens_elsewhere() && !adapter_came_back();
+    if ((!stays || port_sockets_displaced(&sockets)) && !sacn_open_socket())
         return 0;
     port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;

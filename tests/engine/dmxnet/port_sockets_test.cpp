@@ -5,8 +5,10 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/sockets.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/two_hosts.h"
@@ -31,6 +33,17 @@ int artnet_packet(uint8_t *packet, int universe)
     put_be16(packet + 16, 512);
     memset(packet + 18, universe % 255 + 1, 512);
     return 530;
+}
+
+// Of another program on this machine.
+PortSockets open_others(int count, bool only_watches = false)
+{
+    constexpr PortKind SACN = {SACN_PORT, true, 0, 0x0010, 113};
+    PortSockets others;
+    dmxnet_program.only_watches = only_watches;
+    port_sockets_open(&others, SACN, count, INADDR_ANY);
+    dmxnet_program.only_watches = false;
+    return others;
 }
 
 // Sends every universe at once to an address (or each to its group), then lets the engine read once.
@@ -74,6 +87,53 @@ TEST(PortSockets, AProgramThatWasFirstTakesNoUniverse)
     ASSERT_TRUE(sacn_open_socket());
     expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
     sock_close(&other);
+}
+
+TEST(PortSockets, LevelsComeBackWhenAnotherProgramLeaves)
+{
+    TwoHosts hosts;
+    Input input(UNIVERSES, UF_SACN_IN);
+    PortSockets first = open_others(3), second = open_others(1);
+    ASSERT_TRUE(sacn_open_socket());
+    PortSockets last = open_others(5);
+    for (PortSockets *leaving : {&last, &first, &second}) {
+        sacn_poll_input(input.buffer());
+        port_sockets_close(leaving);
+        engine_tick += 100;
+        sacn_poll_input(input.buffer());
+        expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+    }
+}
+
+TEST(PortSockets, AMonitorTakesOnlyLevelsThatNoProgramNeeds)
+{
+    TwoHosts hosts;
+    Input input(UNIVERSES, UF_SACN_IN);
+    PortSockets before = open_others(1, true);
+    ASSERT_TRUE(sacn_open_socket());
+    PortSockets after = open_others(3, true);
+    expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+
+    static int seen;
+    const auto count_seen = [](const PortSockets &monitor) {
+        seen = 0;
+        port_sockets_read(
+            monitor, DATAGRAM_MAX,
+            [](const uint8_t *, int, uint32_t source, uint8_t *) { seen += source == address("10.77.0.2"); },
+            nullptr);
+        return seen;
+    };
+    EXPECT_EQ(count_seen(before) + count_seen(after), 0);
+    universe_flags[0] = 0;
+    engine_set_universes(1); // the program needs no levels any more
+    sacn_open_socket();
+    uint8_t packet[SACN_DATA_SIZE] = {};
+    const int length = sacn_packet(packet, 7);
+    TwoHosts::send(hosts.socketThere("10.77.0.2", 0), "10.77.0.1", SACN_PORT, packet, length);
+    QThread::msleep(20);
+    EXPECT_EQ(count_seen(before) + count_seen(after), 1);
+    port_sockets_close(&before);
+    port_sockets_close(&after);
 }
 
 TEST(PortSockets, LevelsThatNobodyWantsHereAreLeftToTheProgramThatWasFirst)

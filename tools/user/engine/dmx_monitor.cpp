@@ -4,6 +4,9 @@
 //   dmx_monitor -p sacn -u 0-399             all of one
 //   dmx_monitor -p artnet -u 3 --send 255,0,128
 //
+// Levels that are sent to this computer alone reach only one program: it doesn't show them while another one
+// here needs them.
+//
 // It broadcasts, so try it inside tools/stage.
 
 #include <QCommandLineParser>
@@ -19,6 +22,7 @@
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -187,6 +191,7 @@ int main(int argc, char **argv)
     shown_sources.resize(rows.size());
     fill_output(options.value("send").split(','));
 
+    dmxnet_program.only_watches = !send;
     open_network();
     printf("This is %s\n", ip_text(net_console_ip).c_str());
     fflush(stdout);
