@@ -73,9 +73,12 @@ struct RdmDevice {
     uint16_t start_address; // or RDM_NO_ADDRESS
     RdmEdit address_edit;
     RdmEdit personality_edit;
-    uint64_t stand_in;      // the device that took over its head while it was silent
+    uint64_t stand_in;      // the spare that took over its head while it was silent
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
+    uint16_t asked_pid;     // of the last request
+    uint8_t asked_number;   // its transaction
+    uint8_t own_numbers;    // first replies in a row that bore the transaction of their request
     uint64_t messages_from; // engine tick before which its queued messages wait
     uint8_t messages_in_a_row;
     uint8_t parts_in_a_row; // of a list that comes in several replies
@@ -115,6 +118,18 @@ inline RdmDevice *rdm_device_at(int index)
 inline uint32_t rdm_route(const RdmDevice &device)
 {
     return device.route & RDM_ROUTE_MASK;
+}
+
+// It answers, so it can be asked and readdressed.
+inline bool rdm_is_heard(const RdmDevice &device)
+{
+    return device.flags & RDM_RESPONDING;
+}
+
+// Nobody else may get its address: also one that is only switched off comes back to it.
+inline bool rdm_holds_address(const RdmDevice &device)
+{
+    return rdm_is_heard(device) || !device.stand_in;
 }
 
 // An RDMnet gateway sends all parts of a long reply by itself; elsewhere each is asked for.

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "engine/dmxnet/rdm/controller/numbering.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -32,19 +33,19 @@ void enter_personality(RdmDevice *device, int personality)
 
 enum class Report { accepted, too_old, refused, not_ours };
 
-bool is_older_than(const RdmEdit &edit, uint8_t transaction)
+bool is_older_than(const RdmEdit &edit, const RdmDevice &device, uint8_t transaction)
 {
     constexpr auto LATEST_REPLY_TICKS = uint64_t(TICKS_PER_SECOND);
     if (!edit.asked_at)
         return edit.wanted;
     return engine_tick - edit.asked_at < LATEST_REPLY_TICKS &&
-           rdm_transactions_since(edit.asked_with, transaction) < 0;
+           rdm_answers_earlier_request(&device, edit.asked_with, transaction);
 }
 
-Report compare_with_edit(RdmEdit &edit, int reported, uint8_t transaction)
+Report compare_with_edit(RdmEdit &edit, const RdmDevice &device, int reported, uint8_t transaction)
 {
     const bool taken = edit.wanted && edit.wanted == reported && !edit.unsent;
-    if (!taken && is_older_than(edit, transaction))
+    if (!taken && is_older_than(edit, device, transaction))
         return Report::too_old;
     const bool ours = std::exchange(edit.wanted, 0);
     return taken ? Report::accepted : ours ? Report::refused : Report::not_ours;
@@ -106,7 +107,7 @@ void rdm_report_lost(uint64_t uid, int pid)
 
 void rdm_take_personality(RdmDevice *device, int personality, uint8_t transaction)
 {
-    const Report report = compare_with_edit(device->personality_edit, personality, transaction);
+    const Report report = compare_with_edit(device->personality_edit, *device, personality, transaction);
     if (report == Report::too_old)
         return;
     if (report == Report::refused)
@@ -115,12 +116,12 @@ void rdm_take_personality(RdmDevice *device, int personality, uint8_t transactio
         return enter_personality(device, personality);
     RDM_LOG("Rig Lock - Forcing RDM mode for UID %04X-%08X to mode %i", RDM_UID_PARTS(device->uid),
             device->personality);
-    rdm_set_personality(device, device->personality, 1);
+    rdm_restore_personality(device);
 }
 
 void rdm_take_address(RdmDevice *device, int address, uint8_t transaction)
 {
-    const Report report = compare_with_edit(device->address_edit, address, transaction);
+    const Report report = compare_with_edit(device->address_edit, *device, address, transaction);
     if (report == Report::too_old)
         return;
     if (report == Report::refused)
@@ -131,7 +132,7 @@ void rdm_take_address(RdmDevice *device, int address, uint8_t transaction)
     }
     RDM_LOG("Rig Lock - Forcing RDM address for UID %04X-%08X to address %i", RDM_UID_PARTS(device->uid),
             device->start_address);
-    rdm_set_dmx_address(device, device->start_address);
+    rdm_restore_dmx_address(device);
 }
 
 void rdm_finish_edits(RdmDevice *device)

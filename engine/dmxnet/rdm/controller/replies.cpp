@@ -1,6 +1,7 @@
 #include "engine/dmxnet/rdm/controller/replies.h"
 
 #include "engine/dmxnet/rdm/controller/edits.h"
+#include "engine/dmxnet/rdm/controller/numbering.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -106,6 +107,9 @@ void take_response(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 {
     device->flags |= RDM_RESPONDING;
     device->last_seen = engine_tick;
+    // What comes by a queued message has the number of the request for that.
+    if (awaited != Awaited::queued_message)
+        rdm_note_number_heard(device, reply);
     if (awaited == Awaited::queued_message && reply.response_type != RDM_ACK_TIMER)
         rdm_end_ack_timer(reply.source);
     if (reply.command_class == RDM_SET_RESPONSE)

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/programmer/command_line.h"
 
 namespace
 {
@@ -20,7 +22,7 @@ void note_edit(RdmEdit *edit, int wanted)
 
 bool is_responding(const RdmDevice *device)
 {
-    return device && device->flags & RDM_RESPONDING;
+    return device && rdm_is_heard(*device);
 }
 
 void request_setting_names(const RdmDevice *device, RdmSettingNames *names, int count,
@@ -31,9 +33,8 @@ void request_setting_names(const RdmDevice *device, RdmSettingNames *names, int 
     for (int setting = 1; setting <= count; ++setting)
         get_description(device, setting);
 }
-} // namespace
 
-int rdm_set_dmx_address(RdmDevice *device, int address)
+int tell_address(RdmDevice *device, int address)
 {
     if (!device || address < 1 || address > UNIVERSE_SLOTS)
         return 0;
@@ -42,7 +43,7 @@ int rdm_set_dmx_address(RdmDevice *device, int address)
     return rdm_queue_set_dmx_address(device, address);
 }
 
-int rdm_set_personality(RdmDevice *device, int personality, int readdress)
+int tell_personality(RdmDevice *device, int personality, int readdress)
 {
     if (!device || personality < 1 || personality > device->personality_count)
         return 0;
@@ -54,6 +55,35 @@ int rdm_set_personality(RdmDevice *device, int personality, int readdress)
         if (RdmRequest *request = rdm_queue_surely(device->uid, RDM_GET, PID_DMX_PERSONALITY_DESCRIPTION))
             request->data[0] = uint32_t(personality);
     return rdm_queue_set_personality(device, personality);
+}
+} // namespace
+
+bool rdm_may_readdress()
+{
+    if (sync_may_edit())
+        return true;
+    cmd_report("Not supported in Slave mode", 1);
+    return false;
+}
+
+int rdm_set_dmx_address(RdmDevice *device, int address)
+{
+    return rdm_may_readdress() && tell_address(device, address);
+}
+
+int rdm_set_personality(RdmDevice *device, int personality, int readdress)
+{
+    return rdm_may_readdress() && tell_personality(device, personality, readdress);
+}
+
+int rdm_restore_dmx_address(RdmDevice *device)
+{
+    return tell_address(device, device->start_address);
+}
+
+int rdm_restore_personality(RdmDevice *device)
+{
+    return tell_personality(device, device->personality, 1);
 }
 
 int rdm_reset_device(const RdmDevice *device, int type)

@@ -5,6 +5,7 @@
 
 #include "engine/dmxnet/artnet/artnet_rdm.h"
 #include "engine/dmxnet/rdm/controller/direct_ports.h"
+#include "engine/dmxnet/rdm/controller/numbering.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/log.h"
@@ -23,10 +24,9 @@ namespace
 constexpr int REPLY_TICKS = 3;
 constexpr int LLRP_REPLY_TICKS = 66;
 
-void log_transmitted(const uint8_t *packet, int length)
+void log_transmitted(const RdmMessage &request, const uint8_t *packet, int length)
 {
-    RdmMessage request;
-    if (!rdm_option(RDM_OPTION_LOG) || !rdm_read_message(packet, length, &request))
+    if (!rdm_option(RDM_OPTION_LOG))
         return;
     const char *format = nullptr;
     if (request.command_class == RDM_GET)
@@ -62,7 +62,10 @@ int rdm_transmit(const RdmDevice *route, const uint8_t *packet, int length)
 {
     if (!route || !packet || length < RDM_PACKET_MIN)
         return 0;
-    log_transmitted(packet, length);
+    if (RdmMessage request; rdm_read_message(packet, length, &request)) {
+        log_transmitted(request, packet, length);
+        rdm_note_number_sent(route->uid, request);
+    }
     int result = 0;
     int wait = REPLY_TICKS;
     switch (rdm_route(*route)) {

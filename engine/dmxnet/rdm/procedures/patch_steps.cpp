@@ -1,5 +1,6 @@
 // The procedures that change the show: making a fixture type of a device, and checking the patch.
 
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -71,7 +72,7 @@ int rdm_start_check_patch()
 
 void rdm_check_patch_step()
 {
-    if (rdm_patch_universe < universe_count) {
+    if (rdm_patch_universe < universe_count && sync_may_edit()) {
         rdm_fix_universe_checked(rdm_patch_universe++, 0, 0);
         return;
     }

@@ -2,6 +2,7 @@
 
 #include <QRandomGenerator>
 
+#include "engine/dmxnet/rdm/controller/numbering.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/log.h"
@@ -189,7 +190,7 @@ void rdm_ftc_dispatch(const RdmMessage &reply)
         return;
     // A second reply to an earlier request would pass for the next block. One that the device needed time for
     // has the number of the request that fetched it.
-    if (rdm_transactions_since(ftc.transaction, reply.transaction) < 0)
+    if (rdm_answers_earlier_request(rdm_find_device(reply.source), ftc.transaction, reply.transaction))
         return;
     if (rdm_proc_state == RDM_PROC_UPLOAD)
         rdm_ftc_upload_reply(reply);

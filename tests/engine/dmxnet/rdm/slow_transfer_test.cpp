@@ -188,6 +188,26 @@ TEST_F(RdmSlowTransfer, FilesArriveEqualOverALineThatLosesDoublesAndDelaysPacket
     }
 }
 
+TEST_F(RdmSlowTransfer, FilesPassANodeThatNumbersRequestsItself)
+{
+    file.resize(2000);
+    patch.data.write("new.bin", QByteArray(reinterpret_cast<const char *>(file.data()), int(file.size())));
+    device.tenths = 0;
+    uint8_t number = 0;
+    line.script = [&](const Asked &asked) {
+        Bytes reply = device.answer(asked);
+        reply.at(15) = ++number;
+        return reply;
+    };
+    for (int round = 0; round < 16; ++round) {
+        number = uint8_t(random());
+        ASSERT_TRUE(upload());
+        EXPECT_TRUE(device.file == file) << round << testing::PrintToString(reports());
+        EXPECT_TRUE(download() == file) << round << testing::PrintToString(reports());
+        QFile::remove(patch.data.path("rdm/back.bin"));
+    }
+}
+
 TEST_F(RdmSlowTransfer, ADownloadWithoutAllItsDataIsNotSaved)
 {
     ASSERT_TRUE(upload());
