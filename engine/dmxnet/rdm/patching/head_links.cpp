@@ -7,11 +7,6 @@
 
 namespace
 {
-bool has_own_ids(const Personality &type)
-{
-    return type.esta_id || type.rdm_model;
-}
-
 bool is_type_of(const Personality &type, const RdmDevice &device)
 {
     // Any dimmer would pass for a one-channel type without ids.
@@ -19,6 +14,13 @@ bool is_type_of(const Personality &type, const RdmDevice &device)
     return maker_fits && pers_channel_count(&type) == device.footprint &&
            (device.model_id == type.rdm_model || device.model_id == type.rdm_model_2) &&
            (device.personality == type.rdm_personality || device.personality == type.rdm_personality_2);
+}
+
+// Null when it has a device.
+HeadRecord *free_head_at(const RdmDevice *device)
+{
+    HeadRecord *head = rdm_head_starting_at(rdm_device_channel(device));
+    return head && !rdm_is_splitter(*device) && !rdm_is_linked(*head) ? head : nullptr;
 }
 } // namespace
 
@@ -67,27 +69,40 @@ int rdm_device_head(const RdmDevice *device)
     return 0;
 }
 
-RdmDevice *rdm_heard_device_of(const HeadRecord &head)
+bool rdm_is_at_its_head(const RdmDevice &device)
 {
-    RdmDevice *device = rdm_find_device(head.rdm_uid);
-    return device && device->flags & RDM_RESPONDING ? device : nullptr;
+    const int head = rdm_device_head(&device);
+    return head && head == rdm_device_channel(&device) &&
+           device.footprint <= pers_channel_count(head_table[head].personality);
+}
+
+bool rdm_is_linked(const HeadRecord &head)
+{
+    return rdm_find_device(head.rdm_uid) != nullptr;
+}
+
+void rdm_give_head(HeadRecord *head, const RdmDevice &device)
+{
+    if (const int former = rdm_device_head(&device))
+        head_table[former].rdm_uid = 0;
+    head->rdm_uid = device.uid;
 }
 
 int rdm_link_head(const RdmDevice *device)
 {
-    HeadRecord *head = rdm_head_starting_at(rdm_device_channel(device));
-    if (!head || rdm_is_splitter(*device) || !is_type_of(*head->personality, *device))
+    HeadRecord *head = free_head_at(device);
+    if (!head || !is_type_of(*head->personality, *device))
         return 0;
-    RdmDevice *linked = rdm_find_device(head->rdm_uid);
-    // One that was only switched off gets its head back.
-    const bool returns = linked && device->stand_in == linked->uid;
-    // A spare fixture takes over the head of the broken one.
-    if (head->rdm_uid && (!(device->flags & RDM_RESPONDING) || head->chan_type & CHAN_UNPATCHED ||
-                          (rdm_heard_device_of(*head) && !returns) || rdm_device_head(device)))
+    rdm_give_head(head, *device);
+    return 1;
+}
+
+int rdm_link_head_by_place(const RdmDevice *device)
+{
+    HeadRecord *head = free_head_at(device);
+    if (!head || rdm_device_head(device) || pers_channel_count(head->personality) != device->footprint)
         return 0;
-    if (linked)
-        linked->stand_in = returns ? 0 : device->uid;
-    head->rdm_uid = device->uid;
+    rdm_give_head(head, *device);
     return 1;
 }
 
@@ -95,13 +110,10 @@ void rdm_reset_head_links()
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched)
         record->rdm_uid = 0;
-    for (const RdmDevice &device : rdm_devices()) {
-        HeadRecord *head = rdm_head_starting_at(rdm_device_channel(&device));
-        // Where the type has no ids to compare, its place tells.
-        if (!rdm_link_head(&device) && head && !head->rdm_uid && !rdm_is_splitter(device) &&
-            !has_own_ids(*head->personality) && pers_channel_count(head->personality) == device.footprint)
-            head->rdm_uid = device.uid;
-    }
+    for (const RdmDevice &device : rdm_devices())
+        rdm_link_head(&device);
+    for (const RdmDevice &device : rdm_devices())
+        rdm_link_head_by_place(&device);
 }
 
 void rdm_unlink_moved_heads()

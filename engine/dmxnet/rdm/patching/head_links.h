@@ -18,9 +18,15 @@ int rdm_device_head(const RdmDevice *device);  // its first channel; 0 = none
 // The first record of the head that sends on this channel, else null.
 const HeadRecord *rdm_head_sending_on(int channel);
 
-// The linked device, null for none. One that isn't heard any more has no claim to its head.
-RdmDevice *rdm_heard_device_of(const HeadRecord &head);
+// At the address of its own head, with no more channels than that has.
+bool rdm_is_at_its_head(const RdmDevice &device);
+bool rdm_is_linked(const HeadRecord &head); // to a device that is still known
 
-int rdm_link_head(const RdmDevice *device); // with the head at its address, if that is of its type
-void rdm_reset_head_links();                // finds all of them anew
+// Links a device with the head at its address while that has none. A device has one head: it lets go of
+// another.
+int rdm_link_head(const RdmDevice *device);          // if that is of its type
+int rdm_link_head_by_place(const RdmDevice *device); // if that has as many channels, whatever its type
+void rdm_give_head(HeadRecord *head, const RdmDevice &device);
+
+void rdm_reset_head_links(); // finds all of them anew
 void rdm_unlink_moved_heads();

@@ -10,9 +10,11 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
+#include "engine/dmxnet/rdm/patching/spares.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
+#include "engine/programmer/command_line.h"
 
 namespace
 {
@@ -21,13 +23,21 @@ class Occupancy
 {
 public:
     Occupancy() = default;
-    // Heads that are no RDM device can't be moved from here, nor those whose device isn't heard.
-    explicit Occupancy(int universe)
+    // Heads stay where they are, but for those whose device gets a new address.
+    Occupancy(int universe, bool (*is_readdressed)(const RdmDevice &))
     {
         for (int address = 1; address <= UNIVERSE_SLOTS; ++address) {
             const HeadRecord *head = rdm_head_sending_on(universe * UNIVERSE_SLOTS + address);
-            slots_by_address[address].fixed = head && !rdm_heard_device_of(*head);
+            const RdmDevice *device = head ? rdm_find_device(head->rdm_uid) : nullptr;
+            slots_by_address[address].fixed = head && !(device && is_readdressed(*device));
         }
+    }
+
+    // Also where the user has taken its head's output away.
+    void keep_in_place(const RdmDevice &device)
+    {
+        for (Slot &slot : range_of(device))
+            slot.fixed = true;
     }
 
     // Marks it, and whoever had its channels, as in conflict.
@@ -77,20 +87,14 @@ private:
     std::array<Slot, UNIVERSE_SLOTS + 1> slots_by_address;
 };
 
-// Those that are heard. What is silent claims no address, and couldn't be given one.
 template <typename Wanted> std::vector<RdmDevice *> fixtures_of(int universe, Wanted wanted)
 {
     std::vector<RdmDevice *> fixtures;
     for (RdmDevice &device : rdm_devices())
-        if (device.universe == universe && device.route & RDM_UNIVERSE_KNOWN &&
-            device.flags & RDM_RESPONDING && !rdm_is_splitter(device) && wanted(device))
+        if (device.universe == universe && device.route & RDM_UNIVERSE_KNOWN && !rdm_is_splitter(device) &&
+            wanted(device))
             fixtures.push_back(&device);
     return fixtures;
-}
-
-std::vector<RdmDevice *> fixtures_with_channels(int universe)
-{
-    return fixtures_of(universe, [](const RdmDevice &device) { return device.footprint; });
 }
 
 void clear_conflicts()
@@ -103,37 +107,65 @@ void clear_conflicts()
 void patch_at_new_address(RdmDevice *device, int address)
 {
     const uint16_t confirmed = std::exchange(device->start_address, uint16_t(address));
-    rdm_patch_device(device);
+    if (rdm_device_head(device))
+        rdm_repatch_device_head(device, 1);
+    else
+        rdm_patch_device(device);
     device->start_address = confirmed;
+}
+
+// What was at its old address stays there without it.
+void report_parting(const RdmDevice &device, int address)
+{
+    const HeadRecord *left = rdm_head_sending_on(rdm_device_channel(&device));
+    if (left && left->rdm_uid != device.uid)
+        cmd_messagef2(0, "RDM fixture %04X-%08X moves from %i-%03i to %i-%03i, away from Hd %i",
+                      RDM_UID_PARTS(device.uid), device.universe + 1, device.start_address,
+                      device.universe + 1, address, int(left->head_number));
 }
 
 void move_into_gap(RdmDevice *device, int address)
 {
+    report_parting(*device, address);
     RDM_LOG("Readdressing UID %04X-%08X from %i to %i", RDM_UID_PARTS(device->uid), device->start_address,
             address);
     rdm_set_dmx_address(device, address);
     device->start_address = uint16_t(address);
     const int head = rdm_device_head(device);
-    if (head && (head == rdm_device_channel(device) || rdm_move_head_to_device(device, head)))
-        head_mark_moved(rdm_device_channel(device));
+    if (head && (head != rdm_device_channel(device) || device->flags & RDM_HEAD_SILENCED))
+        rdm_move_head_to_device(device, head);
 }
 } // namespace
 
 int rdm_readdress_universe(int universe, int patch, int skip_used)
 {
-    const Occupancy used = skip_used ? Occupancy(universe) : Occupancy();
+    if (!rdm_may_readdress())
+        return 0;
+    // Also those that are switched off: the others must not move up into their places.
+    const std::vector<RdmDevice *> fixtures = fixtures_of(
+        universe, [](const RdmDevice &device) { return device.footprint && rdm_holds_address(device); });
+    for (const RdmDevice *device : fixtures)
+        if (!rdm_link_head(device))
+            rdm_link_head_by_place(device);
+    const Occupancy used = skip_used ? Occupancy(universe, rdm_holds_address) : Occupancy();
     int address = 1;
-    for (RdmDevice *device : fixtures_with_channels(universe)) {
+    std::vector<std::pair<RdmDevice *, int>> row;
+    for (RdmDevice *device : fixtures) {
         address = used.find_gap(address, device->footprint);
         if (!address)
             break;
-        rdm_set_dmx_address(device, address);
-        if (patch)
-            patch_at_new_address(device, address);
+        // One that is off and has the address already would only be waited for.
+        if (rdm_is_heard(*device) || device->start_address != address)
+            rdm_set_dmx_address(device, address);
+        row.emplace_back(device, address);
         address += device->footprint;
     }
-    if (patch)
+    if (patch) {
+        // Only now, since a head makes way once its device is told to go elsewhere.
+        for (const auto &[device, new_address] : row)
+            patch_at_new_address(device, new_address);
         rdm_unlink_moved_heads();
+    }
     return address != 0;
 }
 
@@ -144,21 +176,28 @@ int rdm_readdress_universe_checked(int universe, int patch, int skip_used)
 
 int rdm_readdress_all(int patch, int skip_used)
 {
+    if (!rdm_may_readdress())
+        return 0;
     int fitted = 1;
     for (int universe = 0; universe < universe_count; ++universe)
         fitted &= rdm_readdress_universe_checked(universe, patch, skip_used);
     return fitted;
 }
 
+// What doesn't answer couldn't be given another address, and what stands at its head has a right to be there.
 int rdm_resolve_conflicts(int universe)
 {
-    if (!rdm_device_count)
+    if (!rdm_device_count || !rdm_may_readdress())
         return 0;
     clear_conflicts();
-    std::vector<RdmDevice *> fixtures = fixtures_with_channels(universe);
+    std::vector<RdmDevice *> fixtures = fixtures_of(
+        universe, [](const RdmDevice &device) { return device.footprint && rdm_is_heard(device); });
+    rdm_find_heads_of(fixtures);
+    Occupancy occupancy(universe, rdm_is_heard);
     for (const RdmDevice *device : fixtures)
-        rdm_link_head(device);
-    Occupancy occupancy(universe);
+        if (rdm_is_at_its_head(*device))
+            occupancy.keep_in_place(*device);
+    std::erase_if(fixtures, [](const RdmDevice *device) { return rdm_is_at_its_head(*device); });
     for (RdmDevice *device : fixtures)
         occupancy.claim(device);
     std::erase_if(fixtures, [](const RdmDevice *device) { return !(device->flags & RDM_CONFLICT); });
@@ -177,8 +216,9 @@ int rdm_resolve_conflicts(int universe)
 RdmFixResult rdm_fix_universe(int universe, int retry_failed, int resolve)
 {
     constexpr int ITEMS_IN_A_ROW = 20, ORDERS_OF_A_CABLE = 1024;
-    const std::vector<RdmDevice *> fixtures =
-        fixtures_of(universe, [](const RdmDevice &device) { return device.flags & RDM_RESPONDING; });
+    if (!rdm_may_readdress())
+        return {0, 0, RDM_REPATCH_NOT_PATCHED};
+    const std::vector<RdmDevice *> fixtures = fixtures_of(universe, rdm_is_heard);
     if (resolve && !fixtures.empty())
         rdm_resolve_conflicts(universe);
 
@@ -191,10 +231,6 @@ RdmFixResult rdm_fix_universe(int universe, int retry_failed, int resolve)
         // The new heads of each cable get rows of their own on the stage.
         if (const int own = device->order / ORDERS_OF_A_CABLE; std::exchange(cable, own) != own)
             item_place_init(result.devices, ITEMS_IN_A_ROW);
-        // Who moves devices apart wants to see them lit. A mere check leaves heads dark that the user
-        // unpatched.
-        if (const int head = rdm_device_head(device); resolve && head && !rdm_head_sending_on(head))
-            device->flags |= RDM_HEAD_SILENCED;
         const int bits = rdm_repatch_device_head(device, 1);
         result.fixed += !(bits & (RDM_REPATCH_CONFLICT | RDM_REPATCH_NOT_PATCHED));
         result.bits |= bits;
@@ -214,6 +250,8 @@ RdmFixResult rdm_fix_universe_checked(int universe, int retry_failed, int resolv
 
 RdmFixResult rdm_fix_all(int retry_failed, int resolve)
 {
+    if (!rdm_may_readdress())
+        return {0, 0, RDM_REPATCH_NOT_PATCHED};
     RdmFixResult all = {};
     for (int universe = 0; universe < universe_count; ++universe) {
         const RdmFixResult one = rdm_fix_universe(universe, retry_failed, resolve);

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <vector>
 
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -25,8 +26,8 @@ constexpr int PATCH_WINDOW = 3;
 // A head whose device is elsewhere, or on its way there, will follow it.
 bool gives_way(const HeadRecord &head)
 {
-    const RdmDevice *device = rdm_heard_device_of(head);
-    if (!device)
+    const RdmDevice *device = rdm_find_device(head.rdm_uid);
+    if (!device || !(rdm_is_heard(*device) || device->address_edit.wanted))
         return false;
     RdmDevice arrived = *device;
     if (device->address_edit.wanted)
@@ -47,6 +48,30 @@ bool note_conflict(RdmDevice *device, int own)
     return conflict;
 }
 
+// Heads that make way or change their type may lose their output by that. Their devices bring it back, which
+// those don't that the user has unpatched.
+class OutputWatch
+{
+public:
+    OutputWatch(int first, int count)
+    {
+        for (int channel = first; channel < first + count; ++channel)
+            if (const HeadRecord *head = rdm_head_sending_on(channel))
+                if (RdmDevice *device = rdm_find_device(head->rdm_uid))
+                    devices.push_back(device);
+    }
+    ~OutputWatch()
+    {
+        for (RdmDevice *device : devices)
+            if (const int head = rdm_device_head(device); head && !rdm_head_sending_on(head))
+                device->flags |= RDM_HEAD_SILENCED;
+    }
+    OutputWatch(const OutputWatch &) = delete;
+
+private:
+    std::vector<RdmDevice *> devices;
+};
+
 int patch_missing_head(RdmDevice *device)
 {
     const bool patched = rdm_patch_device(device);
@@ -54,17 +79,27 @@ int patch_missing_head(RdmDevice *device)
     return patched ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_PATCHED;
 }
 
+// A type that doesn't know the device's model was chosen by the user, and is right while it has as many
+// channels.
+bool is_in_mode(const Personality &type, const RdmDevice &device)
+{
+    const bool knows_model = device.model_id == type.rdm_model || device.model_id == type.rdm_model_2;
+    return pers_channel_count(&type) == device.footprint &&
+           (!knows_model || device.personality == type.rdm_personality ||
+            device.personality == type.rdm_personality_2);
+}
+
 // True when the head became another type.
 bool follow_device_mode(RdmDevice *device, int head)
 {
     const Personality *type = head_table[head].personality;
-    if (pers_channel_count(type) == device->footprint &&
-        (type->rdm_personality == device->personality || type->rdm_personality_2 == device->personality))
+    if (is_in_mode(*type, *device))
         return false;
     if (!rdm_device_find_personality(device) || chosen_personality == type)
         return false;
     const int number = int(head_table[head].head_number);
     const QByteArray stem = chosen_personality->file_stem;
+    const OutputWatch watch(head, 1);
     if (patch_morph_heads(head, MOVE_ASIDE)) {
         RDM_LOG("Morphed Hd %i to %s for UID %04X-%08X", number, stem.constData(),
                 RDM_UID_PARTS(device->uid));
@@ -81,11 +116,12 @@ int follow_device_address(RdmDevice *device, int head)
     head_table[head].personality->marks |= PERSON_MARK_GROUPS;
     const bool conflict = note_conflict(device, head);
     const bool in_place = head == rdm_device_channel(device);
+    if (rdm_head_sending_on(head))
+        device->flags &= ~RDM_HEAD_SILENCED;
     if (conflict) {
-        if (!in_place) {
+        const OutputWatch watch(head, 1);
+        if (!in_place)
             head_mark_unpatched(head);
-            device->flags |= RDM_HEAD_SILENCED;
-        }
         return RDM_REPATCH_CONFLICT;
     }
     if (in_place && !(device->flags & RDM_HEAD_SILENCED))
@@ -127,8 +163,13 @@ RdmDevice in_personality(RdmDevice device, int personality)
 int rdm_move_head_to_device(RdmDevice *device, int head)
 {
     const int number = int(head_table[head].head_number);
-    if (patch_move_head(head, rdm_device_channel(device), MOVE_KEEP_KNOWN)) {
+    const int channel = rdm_device_channel(device);
+    const bool unpatched_by_user = !rdm_head_sending_on(head) && !(device->flags & RDM_HEAD_SILENCED);
+    const OutputWatch watch(channel, device->footprint);
+    if (patch_move_head(head, channel, MOVE_KEEP_KNOWN)) {
         device->flags &= ~RDM_HEAD_SILENCED;
+        if (unpatched_by_user)
+            head_mark_unpatched(channel);
         RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
                 device->start_address, RDM_UID_PARTS(device->uid));
         return 1;
@@ -144,7 +185,7 @@ int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
     if (!rdm_device_channel(device) || !device->uid || !device->footprint || rdm_is_splitter(*device))
         return 0;
     int head = rdm_device_head(device);
-    if (!head && rdm_link_head(device))
+    if (!head && (rdm_link_head(device) || rdm_link_head_by_place(device)))
         head = rdm_device_head(device);
     if (!head) {
         if (note_conflict(device, 0))
@@ -173,6 +214,7 @@ int rdm_patch_device(RdmDevice *device)
         return 1;
     }
     const int channel = rdm_device_channel(device);
+    const OutputWatch watch(channel, channel ? device->footprint : 0);
     if (channel && !note_conflict(device, 0))
         patch_move_all_aside(channel, device->footprint, channel, channel + device->footprint - 1, 0);
     if (!channel || !patch_rdm_head(channel, name, device->footprint))

@@ -1,6 +1,7 @@
 #include <QFile>
 #include <gmock/gmock.h>
 
+#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -304,6 +305,88 @@ TEST_F(RdmPatching, ASpareTakesOverTheHeadOfTheBrokenFixture)
     line.runUntilIdle();
     EXPECT_EQ(head_table[line.devices[broken->uid].address].head_number, number);
     EXPECT_TRUE(rdm_device_head(rdm_find_device(spare)));
+}
+
+TEST_F(RdmPatching, ANewFixtureTakesNoHeadOfOneThatIsSwitchedOff)
+{
+    RdmDevice *off = device_at(1);
+    ASSERT_TRUE(rdm_patch_device(off));
+    line.devices[off->uid].absent = true;
+    const uint64_t newcomer = off->uid + 5; // its address is 1, as it left the factory
+    line.devices[newcomer] = {};
+    for (int i = 0; i < 2; ++i) {
+        rdm_start_discovery(0);
+        ASSERT_TRUE(line.runUntilIdle());
+    }
+    rdm_set_dmx_address(rdm_find_device(newcomer), 40);
+    line.runUntilIdle();
+    expect_at(off, 1);
+}
+
+TEST_F(RdmPatching, HeadsPatchedByHandKeepTheFixturesAtTheirAddresses)
+{
+    RdmDevice *devices[4];
+    for (int i = 0; i < 4; ++i) {
+        plain_head_at(1 + 4 * i, 101 + i);
+        devices[i] = device_at(1 + 4 * i);
+    }
+    device_at(5);
+    rdm_fix_all(1, 1);
+    line.runUntilIdle();
+    for (int i = 0; i < 4; ++i) {
+        expect_at(devices[i], 1 + 4 * i);
+        EXPECT_EQ(head_table[1 + 4 * i].head_number, uint32_t(101 + i));
+        EXPECT_STREQ(head_table[1 + 4 * i].personality->short_name, "Wash");
+    }
+}
+
+TEST_F(RdmPatching, WhatTheUserHasUnpatchedStaysDark)
+{
+    RdmDevice *broken = device_at(1), *moved = device_at(20);
+    ASSERT_TRUE(rdm_patch_device(broken) && rdm_patch_device(moved));
+    for (int head : {1, 20})
+        head_mark_unpatched(head);
+    device_at(1);
+    plain_head_at(30, 50);
+    line.devices[moved->uid].address = moved->start_address = 31; // where it must make way
+    rdm_fix_all(1, 1);
+    line.runUntilIdle();
+    for (const RdmDevice *device : {broken, moved}) {
+        const int head = rdm_device_head(device);
+        EXPECT_EQ(head, line.devices[device->uid].address);
+        EXPECT_FALSE(rdm_head_sending_on(head));
+    }
+}
+
+TEST_F(RdmPatching, FixturesThatAreSwitchedOffKeepTheirPlaceInTheRow)
+{
+    RdmDevice *devices[] = {device_at(1), device_at(5), device_at(9)};
+    for (RdmDevice *device : devices)
+        ASSERT_TRUE(rdm_patch_device(device));
+    line.devices[devices[1]->uid].absent = true;
+    rdm_start_discovery(0);
+    ASSERT_TRUE(line.runUntilIdle());
+    EXPECT_TRUE(rdm_readdress_all(1, 1));
+    line.runUntilIdle();
+    for (int i = 0; i < 3; ++i)
+        expect_at(devices[i], 1 + 4 * i);
+}
+
+TEST_F(RdmPatching, AConsoleThatFollowsAnotherMovesNeitherFixturesNorHeads)
+{
+    RdmDevice *device = device_at(1);
+    ASSERT_TRUE(rdm_patch_device(device));
+    device_at(1);
+    is_slave = true;
+    show_data_sync_ip = 1;
+    EXPECT_FALSE(rdm_set_dmx_address(device, 20));
+    EXPECT_EQ(reports().back(), "Not supported in Slave mode");
+    EXPECT_EQ(rdm_fix_all(1, 1).fixed, 0);
+    EXPECT_FALSE(rdm_readdress_all(1, 0));
+    line.runUntilIdle();
+    for (const auto &[uid, own] : line.devices)
+        EXPECT_EQ(own.address, 1);
+    expect_at(device, 1);
 }
 
 TEST_F(RdmPatching, EachDeviceGetsAHeadOfItsOwnAlsoBehindVeryHighNumbers)
