@@ -71,9 +71,8 @@ int rdm_device_head(const RdmDevice *device)
 
 bool rdm_is_at_its_head(const RdmDevice &device)
 {
-    const int head = rdm_device_head(&device);
-    return head && head == rdm_device_channel(&device) &&
-           device.footprint <= pers_channel_count(head_table[head].personality);
+    const HeadRecord *head = rdm_head_starting_at(rdm_device_channel(&device));
+    return head && head->rdm_uid == device.uid && device.footprint <= pers_channel_count(head->personality);
 }
 
 bool rdm_is_linked(const HeadRecord &head)
@@ -100,7 +99,7 @@ int rdm_link_head(const RdmDevice *device)
 int rdm_link_head_by_place(const RdmDevice *device)
 {
     HeadRecord *head = free_head_at(device);
-    if (!head || rdm_device_head(device) || pers_channel_count(head->personality) != device->footprint)
+    if (!head || pers_channel_count(head->personality) != device->footprint || rdm_device_head(device))
         return 0;
     rdm_give_head(head, *device);
     return 1;

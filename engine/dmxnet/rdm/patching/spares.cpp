@@ -25,8 +25,8 @@ int head_of_stand_in(const RdmDevice &device)
 // It was only switched off.
 void take_back_head(RdmDevice *device)
 {
-    const int head = rdm_device_head(device) ? 0 : head_of_stand_in(*device);
-    if (!head)
+    const int head = head_of_stand_in(*device);
+    if (!head || rdm_device_head(device))
         return;
     rdm_give_head(&head_table[head], *device);
     device->stand_in = 0;
