@@ -242,10 +242,10 @@ TEST(RdmOlaController, SeesTheHeadsOfTheTestConsole)
     EXPECT_THAT(ask("ola_rdm_get", {"device_info"}), HasSubstr("DMX Footprint: 3"));
     EXPECT_THAT(ask("ola_rdm_get", {"device_model_description"}), HasSubstr("led"));
     EXPECT_THAT(ask("ola_rdm_get", {"software_version_label"}), HasSubstr("Unknown PID"));
-    ask("ola_rdm_set", {"device_label", "Floor"});
+    ask("ola_rdm_set", {"device_label", "Floor"}); // which is refused: names are the show's
     ask("ola_rdm_set", {"dmx_start_address", "77"});
     ask("ola_rdm_set", {"identify_device", "true"});
     EXPECT_THAT(ask("ola_rdm_get", {"dmx_start_address"}), HasSubstr("77"));
-    EXPECT_THAT(console.run("rdm-responders"), HasSubstr("0001-00000204 2-077 \"Floor\" identifying\n"));
+    EXPECT_THAT(console.run("rdm-responders"), HasSubstr("0001-00000204 2-077 \"led\" identifying\n"));
     expect_all_understood(talk, "10.77.0.2", 1);
 }
