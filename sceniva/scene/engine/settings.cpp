@@ -6,6 +6,7 @@
 #include <QtEndian>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/console_requests.h"
@@ -275,6 +276,10 @@ void Settings::resetVisualiser(bool updateKes)
 
 void Settings::reset()
 {
+    if (!show_data_sync_ip) { // else the console says what the views show
+        vis_projection = PROJECTION_PERSPECTIVE;
+        vis_source = SOURCE_OUTPUT;
+    }
     resetVisualiser(false);
     const VisSettings stored = setup_vis_settings;
     render = RenderOptions(stored.render_options);

@@ -138,6 +138,7 @@ void View::connectSettings(Settings *settings, bool followSettings)
     connect(workers.prepare, &PrepareWorker::requestSlowGUIThread, settings, &Settings::setReduceGPUQueue);
     connect(settings, &Settings::startReducedGPUQueue, this, &View::setSlowGUIThread);
     connect(this, &View::resetReduceGPUQueue, settings, &Settings::resetReduceGPUQueue);
+    followed = followSettings;
     if (!followSettings) {
         return;
     }

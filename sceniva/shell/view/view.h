@@ -41,6 +41,7 @@ public:
 
     // followSettings: the projection, the camera's reset and the source are those of all views.
     void connectSettings(Settings *settings, bool followSettings);
+    bool followsSettings() const { return followed; }
 
     static QString sourceName(Source source);
 
@@ -155,6 +156,7 @@ private:
     void itemClicked(uint itemID, uint elementID);
 
     // Parameters
+    bool followed = false; // the settings
     template <class Write> void change(RenderData &data, Write write)
     {
         QMutexLocker lock(data.mutex);

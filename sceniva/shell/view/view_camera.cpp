@@ -149,7 +149,9 @@ void View::resetCameraViews()
     savedFree.turn(-20);
     savedFree.raise(-20);
     // The top stays seen from the top.
-    orbit = shownProjection & PROJECTION_DMX_CAMERA ? savedPerspective : entryCamera(shownProjection);
+    const bool isPreset = shownProjection == PROJECTION_TOP || shownProjection == PROJECTION_FRONT ||
+                          shownProjection == PROJECTION_SIDE;
+    orbit = isPreset ? entryCamera(shownProjection) : savedPerspective;
     refreshCamera();
     signalCameraValues();
 }

@@ -6,10 +6,12 @@ namespace Vis
 void WidgetParamStore::initWidget(View *widget)
 {
     if (hadView) {
-        widget->setProjection(projection); // first: it brings a camera of its own
+        if (!widget->followsSettings()) {
+            widget->setProjection(projection); // first: it brings a camera of its own
+        }
         widget->setSelectMode(selectMode);
     }
-    if (zoom > 0) {
+    if (zoom > 0 && widget->projection() == projection) {
         widget->setTargetX(target.x());
         widget->setTargetY(target.y());
         widget->setTargetZ(target.z());

@@ -87,6 +87,18 @@ TEST_F(SettingsTest, DmxCameraGivesTheViewBack)
     EXPECT_FALSE(settings->isDMXCameraEnabled());
 }
 
+// The next tick takes it from the engine again.
+TEST_F(SettingsTest, ANewShowIsSeenInPerspectiveUnlessAConsoleSaysOtherwise)
+{
+    settings->setProjection(PROJECTION_TOP);
+    show_data_sync_ip = 0x0500004d;
+    settings->reset();
+    EXPECT_EQ(vis_projection, uint32_t(PROJECTION_TOP));
+    show_data_sync_ip = 0;
+    settings->reset();
+    EXPECT_EQ(vis_projection, uint32_t(PROJECTION_PERSPECTIVE));
+}
+
 TEST_F(SettingsTest, TellsEachOpenedShow)
 {
     std::vector<QString> shown;

@@ -266,6 +266,11 @@ TEST(View, AProjectionRemembersItsCameraAndAPresetIsLeftWhereItWas)
     settings->setProjection(PROJECTION_TOP);
     emit settings->resetCamera();
     EXPECT_FLOAT_EQ(view.camera().elevation, -90);
+    settings->setProjection(PROJECTION_FREE);
+    emit settings->resetCamera();
+    EXPECT_FLOAT_EQ(view.camera().elevation, 0);
+    EXPECT_LT(view.camera().distance, 0);
+    settings->setProjection(PROJECTION_TOP);
     View later(std::make_shared<Room>());
     later.connectSettings(settings.get(), true);
     EXPECT_EQ(later.projection(), PROJECTION_TOP);
@@ -451,4 +456,27 @@ TEST(WidgetParamStore, HandsTheCameraOfOneViewToTheNext)
     store.connectWidget(&fourth);
     EXPECT_EQ(fourth.camera().azimuth, 0);
     EXPECT_EQ(fourth.selectMode(), SelectMode::Elements);
+}
+
+TEST(WidgetParamStore, ANewShowOpensInPerspectiveAlsoWhenThePlotWasShown)
+{
+    DataDirectory directory;
+    const auto room = std::make_shared<Room>();
+    const auto settings = vis_settings();
+    WidgetParamStore store;
+    {
+        View first(room);
+        first.connectSettings(settings.get(), true);
+        store.connectWidget(&first);
+        first.setProjection(PROJECTION_TOP);
+        first.setZoom(12);
+        store.disconnectVis();
+    }
+    ASSERT_EQ(settings->projection(), PROJECTION_TOP);
+    store.forgetCamera();
+    settings->reset(); // both belong to a new show
+    View second(room);
+    second.connectSettings(settings.get(), true);
+    store.connectWidget(&second);
+    EXPECT_EQ(second.projection(), PROJECTION_PERSPECTIVE);
 }
