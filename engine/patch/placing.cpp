@@ -30,25 +30,30 @@ static bool keeps_further_addresses(const HeadRecord &head)
            (head.personality->options & HEAD_OPTIONS_VIRTUAL_CHANS);
 }
 
+const HeadRecord *patch_slot_user(int index)
+{
+    const HeadRecord &slot = head_table[index];
+    if (slot.personality && !(slot.chan_type & CHAN_UNPATCHED))
+        return &slot;
+    const HeadRecord *repeated = patch_extra_owner(index);
+    return repeated && keeps_further_addresses(*repeated) ? repeated : nullptr;
+}
+
 int patch_slots_usable(int start, int count)
 {
     if (!chan_valid(start) || (count > 0 && !chan_valid(int64_t(start) + count - 1))) {
         cmd_report("Can not fit head here", 1);
         return 0;
     }
-    for (int i = start; i < start + count; ++i) {
-        if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED))
-            return report_taken(i, head_table[i]);
-        const HeadRecord *repeated = patch_extra_owner(i);
-        if (repeated && keeps_further_addresses(*repeated))
-            return report_taken(i, *repeated);
-    }
+    for (int i = start; i < start + count; ++i)
+        if (const HeadRecord *user = patch_slot_user(i))
+            return report_taken(i, *user);
     return 1;
 }
 
 int patch_clear_slots(int start, int count, int first, int last)
 {
-    patch_move_all_aside(start, count, first, last, 0);
+    patch_move_all_aside(start, count, first, last);
     for (int i = start; i < start + count; ++i)
         if (head_table[i].personality)
             return report_taken(i, head_table[i]);
@@ -162,16 +167,17 @@ int patch_place_records_checked(int start, int head_number, Personality *persona
 
 int patch_place_head_checked(int start, int head_number, Personality *personality, int no_item)
 {
-    return patch_check_fit(start, personality) &&
-           patch_special_head(start, head_number, personality, no_item);
+    if (!patch_check_fit(start, personality) || !patch_special_head(start, head_number, personality, no_item))
+        return 0;
+    if (person_is_dimmer(*personality))
+        vdim_make_way(head_number);
+    return 1;
 }
 
 int patch_place_head(int start, Personality *personality, int head_number)
 {
     if (!patch_place_head_checked(start, head_number, personality, 0))
         return 0;
-    if (person_is_dimmer(*personality))
-        vdim_make_way(head_number);
 
     const int count = pers_channel_count(personality);
     const bool is_virtual = personality->options & HEAD_OPTIONS_VIRTUAL_CHANS;

@@ -368,6 +368,8 @@ void rebuildDmxMap()
     rdmresp_rebuild_checked();
     for (int port = 0; port < 8; ++port)
         host_output_port_query(port);
+    if (vdims_complete())
+        rebuildDmxMap();
 }
 
 void patch_rebuild_if_changed()

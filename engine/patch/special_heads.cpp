@@ -255,8 +255,9 @@ bool plan_head(Plan &plan, int start, int number, Personality *personality)
     return true;
 }
 
-// A fixture that mixes colours and has no intensity, or has one but several cells.
-bool wants_virtual_dimmer(const Personality &personality)
+} // namespace
+
+bool person_wants_vdim(const Personality &personality)
 {
     int colours = 0;
     bool repeated = false;
@@ -271,8 +272,6 @@ bool wants_virtual_dimmer(const Personality &personality)
     return (personality.options2 & HEAD_OPTIONS2_VIRTUAL_DIM) || (auto_vdim && colours);
 }
 
-} // namespace
-
 int patch_special_head(int start, int head_number, Personality *personality, int no_item)
 {
     Plan plan;
@@ -281,7 +280,7 @@ int patch_special_head(int start, int head_number, Personality *personality, int
     for (const PlannedPart &part : plan)
         if (!place_part(part, !no_item))
             return 0;
-    if (wants_virtual_dimmer(*personality))
+    if (person_wants_vdim(*personality))
         patch_add_vdim(head_main_index(start), 0);
     return 1;
 }

@@ -25,14 +25,24 @@ extern bool vdim_links_changed;
 
 int addVirtualDimmer(int index);
 int patch_add_vdim(int index, int rebuild);
-int patch_remove_vdims(int index);
+int patch_remove_vdims(int index); // those that came by themselves; one of the user's is only untied
 void vdims_follow_move(int first, int new_first, int count); // before the records move
 // Before a head goes. The virtual dimmers that it got by itself go too, unless another head takes its place.
 void vdims_let_go(std::span<HeadRecord> head);
 bool vdim_came_by_itself(const HeadRecord &dimmer);
 // Takes the virtual dimmer away that a head got by itself: somebody gives it one of their own.
 void vdim_make_way(int head_number);
+// After a rebuild: lamps that counted on a dimmer of the user's and didn't get it get one of their own. True
+// when there were some, and another rebuild is needed.
+bool vdims_complete();
+// While a head is replaced. A dimmer of the user's goes on dimming the new head, and a dimmer's lamp follows
+// the dimmer's successor, or gets a virtual dimmer with the same programming.
+void vdim_keep_tied(int old_head, int new_head);
+void vdim_hand_over_lamp(int old_dimmer, int new_head);
 Personality *vdim_personality_name(int elements);
+
+// True for a fixture that mixes colours and has no intensity, or has one but several cells.
+bool person_wants_vdim(const Personality &personality);
 
 void lamps_personality_check();
 void megapixel_layers_rebuild();

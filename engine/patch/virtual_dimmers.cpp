@@ -5,6 +5,7 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
+#include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/part_intensities.h"
@@ -21,6 +22,10 @@ int patch_end_hint;
 
 namespace
 {
+
+// The main channels of lamps that count on a dimmer of the user's. The next rebuild ties the two, unless
+// other heads have come to share their number.
+std::vector<int> expecting_lamps;
 
 Personality *load_by_stem(const char *stem)
 {
@@ -162,6 +167,7 @@ int addVirtualDimmer(int index)
         return 0;
     }
     if (dimmer_waits(*main)) {
+        expecting_lamps.push_back(index);
         vdim_links_changed = true;
         return 1;
     }
@@ -205,6 +211,9 @@ bool vdim_came_by_itself(const HeadRecord &dimmer)
 void vdims_follow_move(int first, int new_first, int count)
 {
     const auto distance = uint32_t(new_first - first);
+    for (int &lamp : expecting_lamps)
+        if (lamp >= first && lamp < first + count)
+            lamp += new_first - first;
     for (const HeadRecord &moving : std::span(head_table + first, size_t(count))) {
         if (HeadRecord *dimmer = head_patched_record(moving.vdim_channel);
             dimmer && dimmer->mirror_of == int(moving.index)) {
@@ -220,6 +229,24 @@ void vdims_follow_move(int first, int new_first, int count)
     }
 }
 
+static void unlink_dimmer(HeadRecord &dimmer)
+{
+    dimmer.mirror_of = 0;
+    sync_mark_head_changed(int(dimmer.index));
+}
+
+// The lamp loses the dimmer. One of the user's own leaves it without any.
+static void release_lamp(const HeadRecord &dimmer)
+{
+    for (HeadRecord &colour : head_all_records(dimmer.mirror_of)) {
+        if (colour.vdim_channel != dimmer.index)
+            continue;
+        colour.vdim_channel = 0;
+        if (!vdim_came_by_itself(dimmer))
+            expecting_lamps.push_back(head_main_index(int(colour.index)));
+    }
+}
+
 void vdims_let_go(std::span<HeadRecord> head)
 {
     std::vector<int> own;
@@ -227,14 +254,10 @@ void vdims_let_go(std::span<HeadRecord> head)
         HeadRecord *dimmer = head_patched_record(std::exchange(record.vdim_channel, 0));
         if (dimmer && !morph_in_progress && vdim_came_by_itself(*dimmer))
             own.push_back(int(dimmer->index));
-        if (dimmer) {
-            dimmer->mirror_of = 0;
-            sync_mark_head_changed(int(dimmer->index));
-        }
+        if (dimmer)
+            unlink_dimmer(*dimmer);
         if (record.state & STATE_VDIM_RECORD)
-            for (HeadRecord &colour : head_all_records(record.mirror_of))
-                if (colour.vdim_channel == record.index)
-                    colour.vdim_channel = 0;
+            release_lamp(record);
     }
     for (int dimmer : own)
         patch_unpatch_head(dimmer, 1);
@@ -248,10 +271,13 @@ int patch_remove_vdims(int index)
     if (!head_patched_record(index) || head_main_index(index) != index)
         return 0;
     for (HeadRecord &record : head_all_records(index)) {
-        const HeadRecord *vdim = head_patched_record(record.vdim_channel);
-        if (vdim && (vdim->state & STATE_VDIM_RECORD))
+        HeadRecord *vdim = head_patched_record(std::exchange(record.vdim_channel, 0));
+        if (!vdim || !(vdim->state & STATE_VDIM_RECORD))
+            continue;
+        if (vdim_came_by_itself(*vdim))
             patch_unpatch_head(int(vdim->index), 1);
-        record.vdim_channel = 0;
+        else // the user's own lamp
+            unlink_dimmer(*vdim);
     }
     patch_mark_ignored(index);
     return 1;
@@ -263,6 +289,65 @@ void vdim_make_way(int head_number)
     // Where others have the number too, the new dimmer is just one of them.
     const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER);
     const HeadRecord *dimmer = alone ? head_vdim_source(int(fixture->index)).vdim : nullptr;
-    if (dimmer && vdim_came_by_itself(*dimmer))
-        patch_unpatch_head(int(dimmer->index), 0);
+    if (dimmer && vdim_came_by_itself(*dimmer) && patch_unpatch_head(int(dimmer->index), 0))
+        expecting_lamps.push_back(int(fixture->index));
+}
+
+bool vdims_complete()
+{
+    const auto is_dimmed = [](int lamp) {
+        return std::ranges::any_of(head_all_records(lamp),
+                                   [](const HeadRecord &record) { return record.vdim_channel != 0; });
+    };
+    bool added = false;
+    for (const int lamp : std::exchange(expecting_lamps, {})) {
+        const bool is_lamp = head_patched_record(lamp) && head_main_index(lamp) == lamp;
+        if (!is_lamp || is_dimmed(lamp) || !person_wants_vdim(*head_table[lamp].personality) ||
+            !sync_may_edit())
+            continue;
+        addVirtualDimmer(lamp);
+        added |= is_dimmed(lamp);
+    }
+    return added;
+}
+
+// ---- When a head is replaced ----
+
+void vdim_keep_tied(int old_head, int new_head)
+{
+    const auto old_records = head_all_records(old_head), head = head_all_records(new_head);
+    const auto tied = std::ranges::find_if(old_records, [](const HeadRecord &record) {
+        const HeadRecord *dimmer = head_patched_record(record.vdim_channel);
+        return dimmer && !vdim_came_by_itself(*dimmer);
+    });
+    const PartIntensities parts(head);
+    if (tied == old_records.end() || parts.any_intensity())
+        return;
+    patch_remove_vdims(new_head);
+    for (HeadRecord &record : head)
+        if (is_dimmed_colour(record, parts))
+            link_colour(record, int(tied->vdim_channel));
+    for (HeadRecord &record : old_records)
+        record.vdim_channel = 0;
+}
+
+void vdim_hand_over_lamp(int old_dimmer, int new_head)
+{
+    const HeadRecord dimmer = head_table[old_dimmer];
+    if (!(dimmer.state & STATE_VDIM_RECORD))
+        return;
+    std::vector<std::pair<HeadRecord *, int>> links; // the lamp's colours, and what has dimmed them
+    for (HeadRecord &colour : head_all_records(dimmer.mirror_of))
+        if (colour.vdim_channel)
+            links.emplace_back(&colour, int(std::exchange(colour.vdim_channel, 0)));
+    const auto successor = head_records(new_head);
+    const bool is_dimmer = person_is_dimmer(*successor[0].personality);
+    if (!is_dimmer && !addVirtualDimmer(head_main_index(dimmer.mirror_of)))
+        return;
+    for (const auto &[colour, channel] : links) {
+        if (is_dimmer)
+            link_colour(*colour, new_head + std::min(channel - old_dimmer, int(successor.size()) - 1));
+        else if (colour->vdim_channel)
+            channel_copy_everywhere(channel, int(colour->vdim_channel), 0, 0);
+    }
 }

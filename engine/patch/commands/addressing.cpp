@@ -1,16 +1,12 @@
 #include "engine/patch/commands/addressing.h"
 
-#include <QScopedValueRollback>
 #include <cstring>
-#include <iterator>
-#include <map>
 #include <set>
 #include <string>
 #include <strings.h>
 
 #include "engine/comms/sync.h"
 #include "engine/patch/address_text.h"
-#include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
@@ -76,7 +72,7 @@ int first_allowed_start(int start, const Personality &type)
 // Whatever stands there makes way: heads, and further addresses that were given before.
 int take_for_extra_address(int address, int last)
 {
-    if (!patch_move_all_aside(address, last - address + 1, address, last, 0))
+    if (!patch_move_all_aside(address, last - address + 1, address, last))
         return refuse_address("Destination contains patched channels");
     for (int i = address; i <= last; ++i)
         patch_release_extra_slot(i);
@@ -105,109 +101,135 @@ int clear_for_extra_address(const HeadRecord &head, int address)
     return take_for_extra_address(address, last);
 }
 
-// Asks nobody: only heads without output, such as virtual dimmers, make way.
-int clear_unasked(const HeadRecord &head, int address)
+// ---- Further addresses that are listed ----
+
+using Addresses = std::vector<int>;
+
+std::vector<SlotRun> further_runs(const HeadRecord &head, const Addresses &addresses)
 {
-    const int last = last_of_extra_address(head, address);
+    std::vector<SlotRun> runs;
+    for (const int address : addresses)
+        runs.push_back({address, last_of_extra_address(head, address) - address + 1});
+    return runs;
+}
+
+// Nobody is asked: only heads without output, such as virtual dimmers, make way. The head itself may stand
+// there as long as it leaves; `taken` is where it will be.
+bool runs_are_open(const HeadRecord &head, const std::vector<SlotRun> &runs, SlotRun taken)
+{
     const int own = head_start_index(int(head.index));
-    for (int i = address; i <= last; ++i)
-        if (head_table[i].personality &&
-            (!(head_table[i].chan_type & CHAN_UNPATCHED) || head_start_index(i) == own))
-            return refuse_address("Destination contains patched channels");
-    return take_for_extra_address(address, last);
-}
-
-// A relative move counts from `origin`, where the head stood before others pushed it aside.
-int move_head_by_cursor(const HeadRecord *head, int origin, int parse, int keep)
-{
-    const int first = head_start_index(int(head->index));
-    if (line_unpatches())
-        return head_mark_unpatched(first);
-    if (line_is("P"))
-        return head_mark_moved(first);
-    Personality *type = head_main_personality(first);
-    if (!line_is("y") && (parse || cmd_line[0] == '+') && !read_cursor(first, type))
-        return 0;
-    const int start = first_allowed_start(cursor_address(origin), *type);
-    if (!start)
-        return refuse_address("DMX chan out of range");
-
-    const int number = int(head->head_number);
-    const int size = std::max<int>(head_channel_count(first), type->patch_footprint);
-    highlight_suspend();
-    const int result = patch_move_head(first, start, keep);
-    highlight_resume();
-    if (result != 1)
-        return result;
-    snprintf(load_progress_text, sizeof load_progress_text, "Moved head %i to DMX %i-%i", number,
-             address_universe(start), address_channel(start));
-    if (!patch_relative)
-        patch_next_address = start + (patch_offset ? patch_offset : size);
-    patch_refresh_links_of_head(start);
-    sync_patch_edited();
-    return 1;
-}
-
-// True when some of the heads would stand on one another, because the step is too small.
-bool heads_would_overlap(const std::vector<int> &origins)
-{
-    const QScopedValueRollback cursor(patch_next_address);
-    std::map<int, int> taken; // the end of each head by its start
-    for (int origin : origins) {
-        const Personality *type = head_main_personality(origin);
-        const int start = first_allowed_start(cursor_address(origin), *type);
-        const int size = head_channel_count(origin);
-        const auto next = taken.lower_bound(start);
-        if (start && ((next != taken.end() && next->first < start + size) ||
-                      (next != taken.begin() && std::prev(next)->second > start)))
-            return true;
-        taken[start] = start + size;
-        if (!patch_relative)
-            patch_next_address =
-                start + (patch_offset ? patch_offset : std::max<int>(size, type->patch_footprint));
+    SlotRuns known;
+    known.add(taken);
+    for (const SlotRun &run : runs) {
+        if (known.meet(run))
+            return false;
+        known.add(run);
+        for (int i = run.first; i < run.end(); ++i)
+            if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED) &&
+                head_start_index(i) != own)
+                return false;
     }
-    return false;
+    return true;
+}
+
+void set_further_addresses(HeadRecord &head, const Addresses &addresses)
+{
+    int slot = 0;
+    for (const int address : addresses)
+        patch_set_extra_address(head, slot++, address);
+}
+
+// ---- Moves ----
+
+// Works out the place of one more head. False, with a message, when there is none.
+bool add_place(std::vector<HeadMove> &moves, int head, bool parse)
+{
+    Personality *type = head_main_personality(head);
+    const int size = head_channel_count(head);
+    const bool searches = cmd_line[0] == '+'; // for each head, behind the one before
+    int start = 0;
+    if (searches && !moves.empty()) {
+        start = patch_find_space(moves.back().destination + head_channel_count(moves.back().head), type);
+        if (!start)
+            return refuse_address("No space at/after this address");
+    } else {
+        if (!line_is("y") && (parse || searches) && !read_cursor(head, type))
+            return false;
+        start = first_allowed_start(cursor_address(head), *type);
+        if (!start)
+            return refuse_address("DMX chan out of range");
+    }
+    moves.push_back({head, start});
+    if (!patch_relative)
+        patch_next_address =
+            start + (patch_offset ? patch_offset : std::max<int>(size, type->patch_footprint));
+    return true;
+}
+
+// Where all of them go. False when one has no place, or would stand on another because the step is too small.
+bool find_places(const std::vector<int> &heads, bool parse, std::vector<HeadMove> &moves)
+{
+    SlotRuns taken;
+    for (const int head : heads) {
+        if (!add_place(moves, head, parse && moves.empty()))
+            return false;
+        const SlotRun place = {moves.back().destination, head_channel_count(head)};
+        if (taken.meet(place))
+            return refuse_address("The heads need a larger step");
+        taken.add(place);
+    }
+    return true;
+}
+
+int move_highlighted(const std::vector<HeadMove> &moves, int keep,
+                     const std::vector<SlotRun> &also_clear = {})
+{
+    highlight_suspend();
+    const int result = patch_move_together(moves, keep, also_clear);
+    highlight_resume();
+    return result;
+}
+
+// The heads are named by their first channels.
+int move_by_cursor(const std::vector<int> &heads, bool parse, int keep)
+{
+    if (line_unpatches() || line_is("P")) {
+        for (const int head : heads)
+            line_is("P") ? head_mark_moved(head) : head_mark_unpatched(head);
+        return !heads.empty();
+    }
+    std::vector<HeadMove> moves;
+    int result = find_places(heads, parse, moves);
+    if (moves.empty())
+        return 0;
+    const HeadMove last = moves.back();
+    const int number = int(head_table[head_main_index(last.head)].head_number);
+    if (result)
+        result = move_highlighted(moves, keep);
+    if (result == 1)
+        snprintf(load_progress_text, sizeof load_progress_text, "Moved head %i to DMX %i-%i", number,
+                 address_universe(last.destination), address_channel(last.destination));
+    else if (!patch_relative)
+        patch_next_address = moves[0].destination; // a "y" may follow
+    return result;
 }
 
 } // namespace
 
 int moveHead(HeadRecord *head, int parse, int keep)
 {
-    return head && head->personality
-               ? move_head_by_cursor(head, head_start_index(int(head->index)), parse, keep)
-               : 0;
+    return head && head->personality ? move_by_cursor({head_start_index(int(head->index))}, parse, keep) : 0;
 }
 
 int patch_move_heads(const std::vector<uint32_t> &numbers, int keep)
 {
     // The elements of a head have numbers of their own, and the head moves once for all of them.
-    std::vector<int> origins;
+    std::vector<int> heads;
     std::set<int> listed;
-    moving_heads.clear();
-    for (uint32_t number : numbers) {
-        const int head = head_index_of(number);
-        if (!head || !listed.insert(head_start_index(head)).second)
-            continue;
-        origins.push_back(head_start_index(head));
-        moving_heads.push_back(head_table[head_main_index(head)].head_number);
-    }
-    // A "+" has each head look for room of its own.
-    const bool one_cursor = !line_unpatches() && !line_is("P") && cmd_line[0] != '+';
-    if (one_cursor && !origins.empty()) {
-        if (!line_is("y") && !read_cursor(origins[0], head_main_personality(origins[0])))
-            return 0;
-        if (heads_would_overlap(origins))
-            return refuse_address("The heads need a larger step");
-    }
-    const PatchBatch batch;
-    int result = 0;
-    for (size_t i = 0; i < origins.size() && (!i || result == 1); ++i) {
-        const HeadRecord *head = head_patched_record(head_index_of(moving_heads.front()));
-        result = head ? move_head_by_cursor(head, origins[i], !one_cursor && i == 0, keep) : 0;
-        moving_heads.erase(moving_heads.begin()); // from its new place nobody pushes it without a question
-    }
-    moving_heads.clear();
-    return result;
+    for (const uint32_t number : numbers)
+        if (const int head = head_start_index(head_index_of(number)); head && listed.insert(head).second)
+            heads.push_back(head);
+    return move_by_cursor(heads, true, keep);
 }
 
 int repatch_command()
@@ -220,26 +242,25 @@ int repatch_command()
     if (!head)
         return refuse_address("Invalid head no");
     skip_blanks(at);
-    const std::optional<std::vector<int>> addresses =
-        *at == '@' ? read_address_list(at + 1) : std::optional<std::vector<int>>();
-    if (!addresses || !chan_valid(addresses->front()))
+    std::optional<Addresses> addresses = *at == '@' ? read_address_list(at + 1) : std::optional<Addresses>();
+    if (!addresses || !std::ranges::all_of(*addresses, chan_valid))
         return refuse_address("Invalid DMX channel");
+    const int first = head_start_index(int(head->index));
+    const int start = first_allowed_start(addresses->front(), *head_main_personality(first));
+    addresses->erase(addresses->begin());
+    if (addresses->size() > HEAD_EXTRA_ADDRESSES)
+        return refuse_address("Max 6 DMX addresses");
 
-    moving_heads.clear();
-    patch_relative = 0;
-    patch_next_address = addresses->front();
-    const int moved = moveHead(head, 0, MOVE_ASK);
-    patch_next_address = 0;
-    if (moved != 1)
+    const std::vector<SlotRun> further = further_runs(*head, *addresses);
+    if (!start || !runs_are_open(*head, further, {start, head_channel_count(first)}) ||
+        move_highlighted({{first, start}}, MOVE_ASK, further) != 1)
         return refuse_address("Repatch main DMX chan failed");
     cmd_clear_message();
-    const int index = head_index_of(number);
+    head += start - first;
     for (int slot = 0; slot < HEAD_EXTRA_ADDRESSES; ++slot)
-        patch_set_extra_address(head_table[index], slot, 0);
-    const char *further = strchr(at, '+');
-    const int result = further ? patch_multi_address(index, further + 1) : 1;
-    patch_refresh_links();
-    return result;
+        patch_set_extra_address(*head, slot, 0);
+    set_further_addresses(*head, *addresses);
+    return patch_refresh_links();
 }
 
 int patch_place_extra_address(HeadRecord *head, int slot, int parse)
@@ -269,19 +290,20 @@ int patch_multi_address(int index, const char *text)
     HeadRecord *head = head_patched_record(index);
     if (!head)
         return 0;
-    const std::optional<std::vector<int>> addresses = read_address_list(text);
+    std::optional<Addresses> addresses = read_address_list(text);
     if (!addresses)
         return refuse_address("Invalid DMX channel");
     head -= head->head_offset;
-    int slot = 0;
-    for (int address : *addresses) {
-        if (!chan_valid(address))
-            continue;
-        if (slot == HEAD_EXTRA_ADDRESSES)
-            return refuse_address("Max 6 DMX addresses");
-        if (!clear_unasked(*head, address))
-            return 0;
-        patch_set_extra_address(*head, slot++, address);
-    }
-    return 1;
+    std::erase_if(*addresses, [](int address) { return !chan_valid(address); });
+    const bool too_many = addresses->size() > HEAD_EXTRA_ADDRESSES;
+    if (too_many)
+        addresses->resize(HEAD_EXTRA_ADDRESSES);
+    const std::vector<SlotRun> further = further_runs(*head, *addresses);
+    const int own = head_start_index(int(head->index));
+    if (!runs_are_open(*head, further, {own, head_channel_count(own)}))
+        return refuse_address("Destination contains patched channels");
+    if (patch_move_together({}, MOVE_ASIDE, further) != 1)
+        return 0;
+    set_further_addresses(*head, *addresses);
+    return too_many ? refuse_address("Max 6 DMX addresses") : 1;
 }

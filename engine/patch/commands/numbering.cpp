@@ -115,6 +115,9 @@ int head_number_command(HeadRecord *head, int parse)
     const int number = std::min(wanted, HEAD_NUMBER_MAX - 1);
     head_set_number(index, number, patch_offset == 1);
     items_refresh_head_number(uint32_t(head_main_index(index)));
+    for (const HeadRecord &record : head_all_records(index))
+        if (const HeadRecord *dimmer = head_patched_record(record.vdim_channel))
+            items_refresh_head_number(dimmer->head_start);
     patch_next_address = number + (patch_offset ? patch_offset : head_element_count(index));
     numbers_changed();
     return 1;

@@ -8,6 +8,7 @@
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/head_records.h"
+#include "engine/patch/special_heads.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/programmer.h"
 
@@ -188,11 +189,13 @@ private:
 
     void copy(const HeadRecord &from, const HeadRecord &to, const uint8_t *map) const
     {
+        // A dimmer of the user's is a lamp that stays, and keeps its FX.
+        const bool stays = (from.state & STATE_VDIM_RECORD) && !vdim_came_by_itself(from);
         if (map && !programmer) {
-            channel_copy_mapped(int(from.index), int(to.index), rename, map);
+            channel_copy_mapped(int(from.index), int(to.index), rename && !stays, map);
             return;
         }
-        head_copy_channel(int(from.index), int(to.index), rename, programmer);
+        head_copy_channel(int(from.index), int(to.index), rename && !stays, programmer);
         if (map)
             channel_remap_value(int(to.index), map, programmer);
     }

@@ -53,7 +53,9 @@ bool room_for_clone(int destination, int count)
     if (!chan_valid(destination) || !chan_valid(int64_t(destination) + count - 1))
         refusal = "DMX chan out of range";
     else if (std::any_of(head_table + destination, head_table + destination + count,
-                         [](const HeadRecord &slot) { return slot.personality; }))
+                         [](const HeadRecord &slot) {
+                             return slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN);
+                         }))
         refusal = "Destination contains patched channels";
     if (refusal)
         cmd_report(refusal, 1);
@@ -74,6 +76,7 @@ void clone_records(std::span<const HeadRecord> source, int destination)
         to.state &=
             ~(STATE_SELECTED | STATE_SUBSELECT_OUT | STATE_PARKED | STATE_HIGHLIGHT); // in no list yet
         std::ranges::fill(to.extra_address, 0);
+        to.rdm_uid = 0; // the device stays with the source
         sync_mark_head_changed(int(to.index));
         head_list_insert(int(to.index));
     }
@@ -141,8 +144,12 @@ int patch_clone_head(int channel, int destination)
     const PatchBatch batch;
     clone_records(source, destination);
     host_heads_changed(destination, count);
-    if (std::ranges::any_of(source, &HeadRecord::vdim_channel))
-        patch_add_vdim(head_main_index(destination), 0);
+    if (std::ranges::any_of(source, &HeadRecord::vdim_channel) &&
+        !patch_add_vdim(head_main_index(destination), 0)) {
+        patch_unpatch_head(destination, 1); // nobody could dim it
+        patch_rebuild_soon();
+        return 0;
+    }
     patch_note_new_head(destination);
     copy_channels_in_turn(source, head_all_records(destination));
     show_mark_changed();

@@ -1,8 +1,10 @@
 #include "engine/patch/edit/morphing.h"
 
+#include <array>
 #include <cstring>
 #include <vector>
 
+#include "engine/colour/gels.h"
 #include "engine/comms/sync.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/palettes.h"
@@ -12,6 +14,7 @@
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
+#include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/library/queries.h"
@@ -23,6 +26,8 @@
 
 namespace
 {
+
+using FurtherAddresses = std::array<uint32_t, HEAD_EXTRA_ADDRESSES>;
 
 int refuse_morph(const char *reason)
 {
@@ -46,14 +51,14 @@ bool has_main_part(const Personality &personality)
     return personality.options & (HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER);
 }
 
-// Nothing with output lies in the slots, but for the head at `own`.
+// No other head than the one at `own` has output in the slots.
 bool slots_open(int start, int count, int own)
 {
     if (!chan_valid(int64_t(start) + count - 1))
         return false;
     return std::none_of(head_table + start, head_table + start + count, [own](const HeadRecord &slot) {
-        return slot.personality && !(slot.chan_type & CHAN_UNPATCHED) &&
-               head_start_index(int(slot.index)) != own;
+        const HeadRecord *user = patch_slot_user(int(slot.index));
+        return user && head_start_index(int(user->index)) != own;
     });
 }
 
@@ -79,6 +84,45 @@ void hand_over_cells(int part, int successor)
             grids_forget_channels(int(record.index), 1);
     }
     grids_move_channels(part, successor, int(std::min(records.size(), head_records(successor).size())));
+}
+
+bool is_position(int attribute)
+{
+    return attribute == ATTRIB_PAN || attribute == ATTRIB_TILT;
+}
+
+// Heads with elements are named after their type, with a number behind it.
+bool has_own_name(const HeadRecord &head)
+{
+    const char *type = head.personality->short_name;
+    if (!(head.chan_type & CHAN_MULTI_HEAD))
+        return strcmp(head.name, type);
+    const size_t length = strlen(type);
+    return strncmp(head.name, type, length) || head.name[length + strspn(head.name + length, " 0123456789")];
+}
+
+// What the user has turned round on a head: inverted pan or tilt, or the two swapped.
+uint32_t turned_by_user(int head, int attribute)
+{
+    for (const HeadRecord &record : head_records(head))
+        if (record.attribute == attribute)
+            return (record.chan_type ^ placed_chan_type(*record.personality, head_person_channel(record))) &
+                   (CHAN_INV | CHAN_FLIP | CHAN_FLIP_TILT);
+    return 0;
+}
+
+// The head is repeated wherever there is room for the new type. The user is told where there is none.
+void keep_further_addresses(int part, const FurtherAddresses &addresses)
+{
+    HeadRecord &head = head_table[part];
+    const int size = patch_extra_size(head.personality), start = head_start_index(part);
+    for (size_t slot = 0; slot < addresses.size(); ++slot) {
+        const int address = int(addresses[slot]);
+        const bool on_itself = address < start + head_channel_count(part) && start < address + size;
+        if (address && !on_itself && patch_slots_usable(address, size) &&
+            patch_clear_slots(address, size, address, address + size - 1))
+            patch_set_extra_address(head, int(slot), address);
+    }
 }
 
 class Morph
@@ -122,6 +166,8 @@ public:
             heads.push_back(run + i * size);
             patch_note_new_head(heads.back());
         }
+        if (count == 1)
+            vdim_keep_tied(main, head_main_index(run));
         type->marks |= PERSON_MARK_GROUPS;
         return true;
     }
@@ -134,22 +180,26 @@ public:
         head_table[new_main].rdm_uid = old.rdm_uid;
         items_set_head_index(uint32_t(main), uint32_t(new_main));
         items_refresh_personality(uint32_t(new_main));
-        const std::vector<int> successors = heads.size() > 1 ? heads : element_parts(heads[0]);
-        for (size_t i = 0; i < std::min(elements.size(), successors.size()); ++i)
-            hand_over_cells(elements[i], successors[i]);
-        if (!std::ranges::count(elements, main) || successors.empty())
-            hand_over_cells(main, new_main);
+        const std::vector<Succession> successions = find_successions(new_main);
+        for (const Succession &part : successions)
+            hand_over_cells(part.old, part.successor);
         if (auto_palette_mode)
             pal_update_all_attr_masks();
 
         if (auto_vdim || type->attribute_counts[ATTRIB_INTENSITY] ||
             (type->options2 & HEAD_OPTIONS2_VIRTUAL_DIM))
             patch_remove_vdims(main);
+        vdim_hand_over_lamp(main, new_main);
         if (!patch_unpatch_head(main, 1))
             return 0;
         const int address = heads.size() > 1 ? elements[0] : start;
+        std::vector<int> places;
         for (size_t i = 0; i < heads.size(); ++i)
-            settle(heads[i], address + int(i) * size, no_room);
+            places.push_back(settle(heads[i], address + int(i) * size, no_room));
+        for (const Succession &part : successions) {
+            const size_t i = std::min(size_t(part.successor - heads[0]) / size_t(size), heads.size() - 1);
+            keep_further_addresses(places[i] + part.successor - heads[i], part.further_addresses);
+        }
         return 1;
     }
 
@@ -159,18 +209,51 @@ public:
     std::vector<int> heads; // the new ones
 
 private:
+    struct Succession {
+        int old, successor;
+        FurtherAddresses further_addresses;
+    };
+
+    std::vector<Succession> find_successions(int new_main) const
+    {
+        std::vector<Succession> found;
+        const auto add = [&found](int part, int successor) {
+            found.push_back({part, successor, std::to_array(head_table[part].extra_address)});
+        };
+        const std::vector<int> successors = heads.size() > 1 ? heads : element_parts(heads[0]);
+        for (size_t i = 0; i < std::min(elements.size(), successors.size()); ++i)
+            add(elements[i], successors[i]);
+        if (!std::ranges::count(elements, main) || successors.empty())
+            add(main, new_main);
+        return found;
+    }
+
+    // What belongs to the lamp, and not to its type.
     void inherit(int head) const
     {
-        const bool own_name = strcmp(old.name, old.personality->short_name);
+        const bool own_name = has_own_name(old);
+        // A lamp that has come to mix its colours needs no gel.
+        const bool own_gel = gel_code_is_filter(old.gel) && type->colour_kind <= old.personality->colour_kind;
         for (HeadRecord &record : head_all_records(head)) {
             record.colour = old.colour;
+            record.external_id = old.external_id;
+            record.layout_word_1 = old.layout_word_1;
+            record.layout_word_2 = old.layout_word_2;
+            record.layout_long = old.layout_long;
+            memcpy(record.label, old.label, sizeof record.label);
             if (own_name)
                 memcpy(record.name, old.name, sizeof record.name);
+            if (own_gel)
+                record.gel = old.gel;
+            if (is_position(record.attribute))
+                record.chan_type ^= turned_by_user(main, record.attribute);
         }
+        head_link_channels(head_main_index(head));
         patch_auto_palettes(head);
     }
 
-    void settle(int head, int address, const char *no_room) const
+    // Gives the place.
+    int settle(int head, int address, const char *no_room) const
     {
         const bool had_output = !(old.chan_type & CHAN_UNPATCHED);
         if (had_output && slots_open(address, size, head) && patch_move_head(head, address, MOVE_ASK) == 1) {
@@ -184,6 +267,7 @@ private:
         }
         if (selected)
             sel_add_head(head);
+        return head;
     }
 
     Personality *const type;

@@ -2,13 +2,11 @@
 
 // Moves heads to other DMX addresses, with their programming.
 
-#include <cstdint>
 #include <vector>
 
-struct HeadRecord;
+#include "engine/patch/edit/slot_runs.h"
 
-// The numbers of the heads that one command moves. They make way for one another without a question.
-extern std::vector<uint32_t> moving_heads;
+struct HeadRecord;
 
 // What happens to other heads at the destination.
 enum MoveMode {
@@ -21,18 +19,25 @@ enum MoveMode {
 // Moves the head that holds the channel. 1 when it moved, else 0 or the user's answer.
 int patch_move_head(int channel, int destination, int mode);
 
-// The first half of it: 1 when no other head than the one that starts at `start` is in the slots now.
-int patch_clear_destination(int start, int destination, int count, int mode);
+struct HeadMove {
+    int head; // its first channel
+    int destination;
+};
 
-// The other half, without a look at what is there.
+// The same for several heads, whose destinations don't overlap: all of them move, or none. They make way for
+// one another without a question. `also_clear` are further slots in which no head is to be left.
+int patch_move_together(const std::vector<HeadMove> &moves, int mode,
+                        const std::vector<SlotRun> &also_clear = {});
+
+// Without a look at what is there.
 int patch_move_head_records(int channel, int destination);
 
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when
 // there is no room. `start` tells where to look for it, 0 = behind the last one that was moved.
 int patch_move_aside(int channel, int first, int last, int start);
-// The same for all heads in `count` slots from `start`, but the one that starts at `own`. 1 when they are out
-// of the range; when one of them finds no room, 0 and none has moved.
-int patch_move_all_aside(int start, int count, int first, int last, int own);
+// The same for all heads in `count` slots from `start`. 1 when they are out of the range; when one of them
+// finds no room, 0 and none has moved.
+int patch_move_all_aside(int start, int count, int first, int last);
 int patch_confirm_move_aside(const HeadRecord &record); // 1 = yes, else the user's answer
 
 int patch_move_block(int source, int destination); // one part of a head, from its first channel

@@ -260,7 +260,7 @@ private:
             return "no such head";
         if (!(options & IMPORT_MORPH))
             return has_size_of_row(head, row) ? nullptr : "the head has another number of channels";
-        if (head_cell_count(head) > 1 && !(type->options & HEAD_OPTIONS_ELEMENTS))
+        if ((head_table[head].chan_type & CHAN_MULTI_HEAD) && !(type->options & HEAD_OPTIONS_ELEMENTS))
             return "the head has elements, and the new type has none"; // each would become a head
         const int64_t last = int64_t(row.address) + pers_channel_count(type) - 1;
         return chan_valid(last) ? nullptr : "no room for it at this address";
@@ -280,9 +280,10 @@ private:
             new_type && size < head_channel_count(head) && !(head_table[head].chan_type & CHAN_UNPATCHED);
         if (shrinks)
             morph_head(head, new_type);
-        if (patch_move_head(head, address, MOVE_ASIDE) != 1)
+        const int old_size = head_channel_count(head);
+        if (patch_move_together({{head, address}}, MOVE_ASIDE, {{address + old_size, size - old_size}}) != 1)
             return false;
-        if (new_type && !shrinks && patch_clear_destination(address, address, size, MOVE_ASIDE) == 1)
+        if (new_type && !shrinks)
             morph_head(address, new_type);
         return true;
     }
@@ -297,8 +298,11 @@ private:
         Personality *new_type =
             (options & IMPORT_MORPH) && head_main_personality(head) != type ? type : nullptr;
         const bool stays = head == row.address && !new_type && !(head_table[head].chan_type & CHAN_UNPATCHED);
-        if (!head || !bring_head(head, row.address, new_type))
+        if (!head || !bring_head(head, row.address, new_type)) {
+            if (head && (options & IMPORT_CLONE))
+                patch_unpatch_head(head, 1);
             return skip_row(row, "the head could not move there");
+        }
         const uint32_t number = head_table[head_main_index(row.address)].head_number;
         moved.push_back({&row, number, new_type, stays});
         cmd_messagef2(0, "Readdressed head %i to %i-%i...", int(row.head_number),

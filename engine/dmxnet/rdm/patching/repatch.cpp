@@ -216,7 +216,7 @@ int rdm_patch_device(RdmDevice *device)
     const int channel = rdm_device_channel(device);
     const OutputWatch watch(channel, channel ? device->footprint : 0);
     if (channel && !note_conflict(device, 0))
-        patch_move_all_aside(channel, device->footprint, channel, channel + device->footprint - 1, 0);
+        patch_move_all_aside(channel, device->footprint, channel, channel + device->footprint - 1);
     if (!channel || !patch_rdm_head(channel, name, device->footprint))
         return refuse_patching("Unable to patch head");
     head_table[channel].rdm_uid = device->uid;

@@ -8,7 +8,9 @@
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/copy_command.h"
 #include "engine/patch/commands/numbering.h"
+#include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/highlight.h"
+#include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/links.h"
@@ -16,6 +18,7 @@
 #include "engine/showfile/safe/undo/actions.h"
 #include "engine/showfile/safe/undo.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/saved_objects.h"
 
 using PatchCommands = KeypadRig;
 
@@ -123,6 +126,48 @@ TEST_F(PatchCommands, MovesHeadsInTurnAndTheHighlightGoesAlong)
     EXPECT_TRUE(prog_is_empty());
 }
 
+TEST_F(PatchCommands, SeveralHeadsMoveTogetherOrNotAtAll)
+{
+    type_in(CMY_WASH, "3@1");
+    type_in(CMY_SPOT, "3@3-401*1"); // they share the washes' numbers
+    for (const char *text : {"1@401*11", "1@418*12", "1@435*13"})
+        type_in(DIMMER, text);
+    static int yes_answers, questions;
+    host_confirm = [](int, const char *) { return int(++questions <= yes_answers); };
+    const struct {
+        std::vector<uint32_t> numbers;
+        const char *text;
+        int questions;
+        const char *washes;
+    } cases[] = {
+        {{1, 2, 3}, "401", 3, "1@401 2@418 3@435"},
+        {{1, 2}, "8", 0, "1@8 2@25 "},
+        {{2, 1}, "8", 0, "2@8 1@25 "}, // each takes the other's place
+        {{1, 2, 3}, "1", 0, "1@1 2@18 3@35"},
+        {{1, 2, 3}, "+2-490", 0, "1@1002 2@1025 3@1042"},
+        {{1, 2, 3}, "3-480", 0, nullptr}, // the last ones would stand behind the end
+        {{1, 2, 3}, "3-1/5", 0, nullptr},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.text);
+        const QByteArrayList before = saved_objects();
+        for (yes_answers = 0; yes_answers < c.questions; ++yes_answers) {
+            questions = 0;
+            cmd_set_text(c.text);
+            EXPECT_FALSE(patch_move_heads(c.numbers, MOVE_ASK));
+            EXPECT_EQ(questions, yes_answers + 1);
+            EXPECT_TRUE(show_is(before));
+        }
+        questions = 0;
+        cmd_set_text(c.text);
+        EXPECT_EQ(patch_move_heads(c.numbers, MOVE_ASK), c.washes != nullptr);
+        if (c.washes)
+            EXPECT_THAT(heads(), testing::AllOf(HasSubstr("1@1425 2@1454 3@1483"), HasSubstr(c.washes)));
+        else
+            EXPECT_TRUE(show_is(before));
+    }
+}
+
 TEST_F(PatchCommands, HighlightsFreeSlotsByFlagAndHeadsInTheProgrammer)
 {
     type_in(DIMMER, "1@1");
@@ -170,6 +215,34 @@ TEST_F(PatchCommands, FurtherAddresses)
     patch_refresh_links();
     EXPECT_TRUE(head_table[30].personality);
     EXPECT_FALSE(head_table[30].chan_type & CHAN_EXTRA_CHAN);
+}
+
+TEST_F(PatchCommands, RepatchingGivesAHeadAllItsAddressesOrNone)
+{
+    type_in(DIMMER, "1@1+11");
+    type_in(RGB_PAR, "1@101*1");
+    type_in(CMY_WASH, "1@1025");
+    const QByteArrayList before = saved_objects();
+    for (const char *text : {"1@3-100+3-1", "1@3-100+3-101+3-1", "1@3-100+3-100", "1@3-100+9-1",
+                             "1@3-100+21+22+23+24+25+26", "1@3-1+3-100"}) {
+        cmd_set_text(text);
+        EXPECT_FALSE(repatch_command()) << text;
+        EXPECT_TRUE(show_is(before)) << text;
+    }
+    const int head = head_index_of(1);
+    cmd_set_text("1@2-1+2-100");
+    EXPECT_TRUE(repatch_command());
+    EXPECT_THAT(heads(), Not(HasSubstr('@' + std::to_string(head) + ' ')));
+    EXPECT_THAT(head_table[513].extra_address, ElementsAre(612, 0, 0, 0, 0));
+}
+
+TEST_F(PatchCommands, ACloneTakesNoOtherHeadsAddressNorItsDevice)
+{
+    type_in(DIMMER, "1@1+100");
+    head_table[1].rdm_uid = 7;
+    EXPECT_FALSE(patch_clone_head(1, 100));
+    ASSERT_TRUE(patch_clone_head(1, 101));
+    EXPECT_EQ(head_table[101].rdm_uid, 0u);
 }
 
 // Older shows have heads that stand where another one is repeated.
@@ -228,6 +301,63 @@ TEST_F(PatchCommands, ALampThatDimsAnotherStaysInItsGroupsWhenAnEditIsUndone)
     undo_finish_open_step();
     ASSERT_TRUE(undo_action());
     EXPECT_THAT(group_heads(group_table[1]), ElementsAre(1, 101));
+}
+
+TEST_F(PatchCommands, ALampOfTheUsersStaysWhenTheFixtureThatItDimsGoes)
+{
+    const std::pair<const char *, std::function<void()>> edits[] = {
+        {"unpatched", [] { patch_unpatch_head(513, 1); }},
+        {"morphed into a type with a dimmer",
+         [] {
+             chosen_personality = load("Generic_LED Par_RGBWAUV 8ch");
+             patch_morph_heads(513, MOVE_ASK);
+         }},
+        {"morphed into one without",
+         [] {
+             chosen_personality = load("Generic_Pixel_RGBW");
+             patch_morph_heads(513, MOVE_ASK);
+             EXPECT_EQ(head_vdim_channel(513), 100);
+         }},
+        {"without virtual dimmers", [] { patch_remove_vdims(513); }},
+        {"renumbered",
+         [] {
+             cmd_set_text("5");
+             head_number_command(&head_table[513], 1);
+             EXPECT_EQ(item_find_for_head(100)->head_number, 5u);
+         }},
+    };
+    for (const auto &[name, edit] : edits) {
+        SCOPED_TRACE(name);
+        start_anew();
+        type_in(DIMMER, "1@100");
+        type_in(RGB_PAR, "1@513*1");
+        ASSERT_EQ(head_vdim_channel(513), 100);
+        set_in_cue(1, 100, 200);
+        edit();
+        rebuildDmxMap();
+        ASSERT_TRUE(head_patched_record(100));
+        EXPECT_TRUE(item_find_for_head(100));
+        EXPECT_EQ(in_cue(1, 100), 200);
+    }
+}
+
+TEST_F(PatchCommands, AFixtureWhoseDimmerGoesIsLitAsBefore)
+{
+    for (const char *type : {CMY_WASH, "Generic_Fresnel", ""}) {
+        SCOPED_TRACE(type);
+        start_anew();
+        type_in(DIMMER, "1@100");
+        type_in(RGB_PAR, "1@513*1");
+        set_in_cue(1, 100, 200);
+        chosen_personality = *type ? load(type) : nullptr;
+        if (chosen_personality)
+            patch_morph_heads(100, MOVE_ASK);
+        else
+            patch_unpatch_head(100, 1);
+        rebuildDmxMap();
+        ASSERT_TRUE(head_vdim_channel(513));
+        EXPECT_EQ(in_cue(1, head_vdim_channel(513)), chosen_personality ? 200 : -1);
+    }
 }
 
 TEST_F(PatchCommands, RenumberingKeepsVirtualDimmers)

@@ -179,6 +179,34 @@ TEST_F(PatchFiles, AListReaddressesMorphsAndClonesByNumber)
     EXPECT_EQ(in_cue(1, channel(3, ATTRIB_INTENSITY)), 99);
 }
 
+TEST_F(PatchFiles, AnUpdatingListMovesHeadsWithCellsThatHaveItsType)
+{
+    type_in(LED_BAR, "2@1");
+    const QByteArray list = file_of(QByteArray("Headno,DMX,Type\n1,2-1,") + LED_BAR + "\n2,2-101," + LED_BAR);
+    ASSERT_TRUE(patch_import(list, IMPORT_UPDATE | IMPORT_MORPH, 0));
+    EXPECT_EQ(heads(), "1@513 2@613");
+}
+
+TEST_F(PatchFiles, TheOrderOfAListDecidesOnNoDimmer)
+{
+    const QByteArray rows[] = {"1,1,Generic Dimmer\n", QByteArray("1,101,") + RGB_PAR + '\n',
+                               QByteArray("1,201,") + CMY_WASH + '\n'};
+    int order[] = {0, 1, 2};
+    do {
+        for (const bool with_wash : {false, true}) {
+            QByteArray list = "Headno,DMX,Type\n";
+            for (const int row : order)
+                list += row < 2 || with_wash ? rows[row] : QByteArray();
+            SCOPED_TRACE(list.constData());
+            start_anew();
+            ASSERT_TRUE(patch_import(file_of(list), 0, 0));
+            const int dimmer = head_vdim_channel(101);
+            EXPECT_EQ(dimmer == 1, !with_wash) << dimmer;
+            EXPECT_TRUE(dimmer);
+        }
+    } while (std::next_permutation(std::begin(order), std::end(order)));
+}
+
 TEST_F(PatchFiles, ARemoteCommandPatches)
 {
     CommsDraft draft(COMMS_REMOTE_COMMAND, 44);

@@ -2,6 +2,7 @@
 #include <numeric>
 #include <random>
 
+#include "engine/colour/gels.h"
 #include "engine/cues/fx.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
@@ -14,6 +15,7 @@
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/items/placement.h"
+#include "engine/patch/links.h"
 #include "engine/patch/live_copy.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/fixture.h"
@@ -248,10 +250,38 @@ TEST_F(HeadProgramming, HeadsThatWereAPixelStringKeepItsName)
     type_in(PIXEL_STRING, "1@1");
     for (HeadRecord &record : head_records(1))
         strcpy(record.name, "Cyc");
+    type_in(PIXEL_STRING, "1@101*101"); // has no name of its own
     chosen_personality = load(RGB_PAR);
     ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
-    for (int head = 1; head <= 60; head += 3)
+    ASSERT_EQ(patch_morph_heads(101, MOVE_ASK), 1);
+    for (int head = 1; head <= 60; head += 3) {
         EXPECT_STREQ(head_table[head].name, "Cyc") << head;
+        EXPECT_STREQ(head_table[head + 100].name, "LED Par") << head;
+    }
+}
+
+TEST_F(HeadProgramming, AMorphedHeadKeepsWhatBelongsToTheLamp)
+{
+    type_in(CMY_SPOT, "2@1");
+    HeadRecord &old = head_table[1];
+    strcpy(old.label, "Truss 2");
+    old.gel = gel_code_parse("L201");
+    head_table[channel(1, ATTRIB_PAN)].chan_type |= CHAN_INV;
+    patch_set_extra_address(old, 0, 513);
+    patch_set_extra_address(old, 2, 101);
+    type_in(DIMMER, "1@130");
+    chosen_personality = load(RGB_WASH);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    EXPECT_STREQ(head_table[1].label, "Truss 2");
+    EXPECT_EQ(head_table[1].gel, gel_code_parse("L201"));
+    EXPECT_TRUE(head_table[channel(1, ATTRIB_PAN)].chan_type & CHAN_INV);
+    EXPECT_FALSE(head_table[channel(1, ATTRIB_TILT)].chan_type & CHAN_INV);
+    EXPECT_THAT(head_table[1].extra_address, ElementsAre(513, 0, 101, 0, 0));
+    EXPECT_EQ(patch_extra_owner(514), &head_table[2]);
+
+    chosen_personality = load("Generic_Moving Spot_31ch"); // no longer fits in front of the dimmer
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    EXPECT_THAT(take_messages(), Contains("Channel 130 already in use by Dimmer"));
 }
 
 TEST_F(HeadProgramming, ACopyBetweenTwoHeadsWithCellsTakesAllOfThem)
