@@ -78,8 +78,9 @@ void hand_over_cells(int part, int successor)
 {
     const auto records = head_records(part);
     for (const HeadRecord &record : records) {
-        if (record.vdim_channel)
-            grids_forget_channels(int(record.vdim_channel), 1);
+        const HeadRecord *dimmer = head_patched_record(record.vdim_channel);
+        if (dimmer && vdim_came_by_itself(*dimmer))
+            grids_forget_channels(int(dimmer->index), 1);
         if (record.attribute == ATTRIB_INTENSITY)
             grids_forget_channels(int(record.index), 1);
     }

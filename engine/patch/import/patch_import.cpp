@@ -278,6 +278,9 @@ private:
         const int size = new_type ? pers_channel_count(new_type) : 0;
         const bool shrinks =
             new_type && size < head_channel_count(head) && !(head_table[head].chan_type & CHAN_UNPATCHED);
+        // Once it has its type there is no way back, so the place is cleared first.
+        if (shrinks && patch_move_together({{head, head}}, MOVE_ASIDE, {{address, size}}) != 1)
+            return false;
         if (shrinks)
             morph_head(head, new_type);
         const int old_size = head_channel_count(head);
