@@ -11,6 +11,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/palettes/groups/groups.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
@@ -151,12 +152,13 @@ void sync_end_edit()
     if (sync_applying)
         return;
     patch_rebuild_if_changed(); // what follows the heads is part of the edit
-    if (marks.empty())
-        return;
     if (only_watches()) {
         marks.clear();
         return;
     }
+    group_make_pending_person_groups();
+    if (marks.empty())
+        return;
     const std::vector<Touched> all = take_marks();
     const bool has_heads =
         std::ranges::any_of(all, [](const Touched &touched) { return touched.is(SYNC_KIND_HEAD); });

@@ -113,7 +113,6 @@ bool follow_device_mode(RdmDevice *device, int head)
 
 int follow_device_address(RdmDevice *device, int head)
 {
-    head_table[head].personality->marks |= PERSON_MARK_GROUPS;
     const bool conflict = note_conflict(device, head);
     const bool in_place = head == rdm_device_channel(device);
     if (rdm_head_sending_on(head))
@@ -126,7 +125,11 @@ int follow_device_address(RdmDevice *device, int head)
     }
     if (in_place && !(device->flags & RDM_HEAD_SILENCED))
         return 0;
-    return rdm_move_head_to_device(device, head) ? RDM_REPATCH_CHANGED : RDM_REPATCH_NOT_MOVED;
+    Personality *type = head_table[head].personality;
+    if (!rdm_move_head_to_device(device, head))
+        return RDM_REPATCH_NOT_MOVED;
+    type->marks |= PERSON_MARK_GROUPS; // a check that moves nothing leaves the groups as the user has them
+    return RDM_REPATCH_CHANGED;
 }
 
 // So that the type is found by numbers from now on. One that several heads share keeps what it has learnt.

@@ -2,11 +2,14 @@
 #include <gmock/gmock.h>
 
 #include "engine/colour/gels.h"
+#include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/groups/mirrored.h"
+#include "engine/patch/edit/morphing.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/library/library.h"
@@ -15,6 +18,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/settings.h"
 #include "tests/support/messages.h"
 #include "tests/support/rig.h"
 
@@ -292,6 +296,25 @@ TEST_F(GroupRecording, AutomaticGroups)
 
     ASSERT_TRUE(group_make_auto_groups(0x3F));
     EXPECT_EQ(group_highest_id(), groups);
+}
+
+TEST_F(GroupRecording, AChangedHeadJoinsTheGroupOfItsNewType)
+{
+    constexpr int groups = 0x2;
+    const Heads pars = patch("LED Par_RGB 3ch", 2);
+    const int changed = patch("Dimmer")[0];
+    const auto morph = [&] {
+        chosen_personality = head_table[pars[0]].personality;
+        ASSERT_TRUE(patch_morph_heads(changed, MOVE_REFUSE));
+        sync_end_edit();
+    };
+    auto_palette_mode = groups;
+    show_data_sync_ip = 1;
+    morph();
+    EXPECT_THAT(named("LED Par"), IsEmpty()) << "who only watches makes nothing";
+    show_data_sync_ip = 0;
+    sync_end_edit();
+    EXPECT_THAT(named("LED Par"), ElementsAre(pars[0], pars[1], changed));
 }
 
 TEST_F(GroupRecording, AutomaticGroupsOfElements)
