@@ -36,6 +36,11 @@ struct CctColour {
     float level = 0;
 };
 
+// A temperature's place on the Planckian locus in CIE 1960 coordinates, and the way that leads off it.
+struct PlanckPoint {
+    double u = 0, v = 0, normalU = 0, normalV = 0;
+};
+
 // Hue as a fraction of a turn.
 struct HslColour {
     float hue = 0, saturation = 0, lightness = 0;
@@ -87,3 +92,6 @@ bool colour_xy_visible(XyYColour colour);
 XyPair colour_planck_xy(float kelvin);
 CctColour colour_xyY_to_cct(XyYColour colour); // all zero when the colour is too far from the locus
 XyYColour colour_cct_to_xyY(CctColour colour);
+// The same in two steps, for those who need one temperature often.
+PlanckPoint colour_planck_point(float cct);
+XyYColour colour_beside_planck(const PlanckPoint &point, float tint, float level);

@@ -92,10 +92,9 @@ CctColour colour_xyY_to_cct(XyYColour colour)
     return {};
 }
 
-XyYColour colour_cct_to_xyY(CctColour colour)
+PlanckPoint colour_planck_point(float cct)
 {
-    double kelvin =
-        colour.cct < 1 ? 1e6 / ((1.0 - colour.cct) * 600) : std::numeric_limits<double>::infinity();
+    double kelvin = cct < 1 ? 1e6 / ((1.0 - cct) * 600) : std::numeric_limits<double>::infinity();
     Uv locus = uvOf(colour_planck_xy(float(kelvin)));
     Uv below = uvOf(colour_planck_xy(float(0.99 * kelvin)));
     Uv above = uvOf(colour_planck_xy(float(1.01 * kelvin)));
@@ -106,8 +105,18 @@ XyYColour colour_cct_to_xyY(CctColour colour)
         normalU /= length;
         normalV /= length;
     }
-    double offset = (colour.tint - 0.5) / 10;
-    double u = locus.u + offset * normalU, v = locus.v + offset * normalV;
+    return {locus.u, locus.v, normalU, normalV};
+}
+
+XyYColour colour_beside_planck(const PlanckPoint &point, float tint, float level)
+{
+    double offset = (tint - 0.5) / 10;
+    double u = point.u + offset * point.normalU, v = point.v + offset * point.normalV;
     float divisor = float(2 * u - 8 * v + 4);
-    return {float(3 * u / divisor), float(2 * v / divisor), colour.level};
+    return {float(3 * u / divisor), float(2 * v / divisor), level};
+}
+
+XyYColour colour_cct_to_xyY(CctColour colour)
+{
+    return colour_beside_planck(colour_planck_point(colour.cct), colour.tint, colour.level);
 }

@@ -69,6 +69,7 @@ CtcController::CtcController(const Personality &personality, int element, Channe
       kelvin(kelvin), tintRange(tintRange)
 {
     channels = channel_pair_offsets({ctcChannel, tintChannel});
+    std::ranges::transform(kelvin, whites.begin(), [](float k) { return colour_planck_point(cct_of(k)); });
 
     // Round the border of what it reaches, then along the Planckian locus through the middle.
     constexpr int steps = 20;
@@ -97,9 +98,9 @@ CtcController::CtcController(const Personality &personality, int element, Channe
 
 XyYColour CtcController::colourFromLevels(const LevelReader &read, int base) const
 {
-    const float temperature = kelvin[size_t(dmx_of(channel_pair_read(ctcChannel, read, base).level))];
+    const PlanckPoint &white = whites[size_t(dmx_of(channel_pair_read(ctcChannel, read, base).level))];
     const float tint = tintChannel.coarse < 0 ? 0.5f : channel_pair_read(tintChannel, read, base).level;
-    return colour_cct_to_xyY({cct_of(temperature), tint, 1});
+    return colour_beside_planck(white, tint, 1);
 }
 
 int CtcController::nearestTo(float temperature) const
@@ -128,13 +129,12 @@ CctColour CtcController::nearestWhite(const XyYColour &colour) const
     const float tint = tintChannel.coarse < 0 ? 0.5f : tint_towards(colour);
     CctColour best = {};
     float best_distance = FLT_MAX;
-    for (const float temperature : kelvin) {
-        const CctColour candidate = {cct_of(temperature), tint, 1};
-        const XyYColour light = colour_cct_to_xyY(candidate);
+    for (size_t dmx = 0; dmx < kelvin.size(); ++dmx) {
+        const XyYColour light = colour_beside_planck(whites[dmx], tint, 1);
         const float distance = std::hypot(light.x - colour.x, light.y - colour.y);
         if (distance < best_distance) {
             best_distance = distance;
-            best = candidate;
+            best = {cct_of(kelvin[dmx]), tint, 1};
         }
     }
     return best;

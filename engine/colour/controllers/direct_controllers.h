@@ -29,7 +29,7 @@ class CtcController : public ColourController
 public:
     ChannelPair ctcChannel;
     ChannelPair tintChannel; // between magenta and green; not every fixture has it
-    KelvinTable kelvin;
+    const KelvinTable kelvin;
     float tintRange; // largest distance from the Planckian locus that the outline shows
 
     CtcController(const Personality &personality, int element, ChannelPair ctcChannel,
@@ -45,6 +45,8 @@ public:
 private:
     int nearestTo(float temperature) const; // the DMX value
     CctColour nearestWhite(const XyYColour &colour) const;
+
+    std::array<PlanckPoint, 256> whites; // of the temperatures
 };
 
 // Reads the temperatures from the names of the channel's ranges. Null without a CTC channel.
