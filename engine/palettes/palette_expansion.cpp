@@ -152,48 +152,31 @@ int pal_merge_programmer(int id, const AttribMask &attributes)
         [](const HeadRecord &channel) { return !(channel.state & STATE_IN_PROGRAMMER); });
 }
 
+// Entries with what a look-up gives without them.
+template <typename Wanted> static int store_stand_ins(Palette **slot, Wanted wanted)
+{
+    std::vector<ChannelEntry> added;
+    {
+        const PaletteLookups lookups;
+        for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
+            if (channel->element < 2 && wanted(*channel) && !pal_ordered_entry(*slot, channel->index))
+                if (const int level = pal_stand_in_level(*slot, *channel); level >= 0)
+                    added.push_back({channel->index, uint8_t(level), 0, 0});
+    }
+    return pal_merge_entries(slot, added);
+}
+
 int pal_expand_by_extra(Palette **slot)
 {
-    if (!slot || !*slot || !(*slot)->extra || (((*slot)->flags & PALETTE_XY) && !pal_expand_by_colour(slot)))
-        return 0;
-    const bool has_colour = (*slot)->flags & PALETTE_XY;
-    std::vector<ChannelEntry> added;
-    for (const HeadRecord *channel = patched_channels; channel; channel = channel->next_patched)
-        if (channel->element < 2 && pal_has_generic_value(*slot, channel->attribute) &&
-            !pal_wheel_stays(*channel, has_colour) && !pal_ordered_entry(*slot, channel->index) &&
-            !(is_colour_mix(*channel) && pal_colours_by_wheel(*slot, *channel)))
-            if (const int level = pal_generic_level(*slot, *channel); level >= 0)
-                added.push_back({channel->index, level_byte(*channel, level), 0, 0});
-    return pal_merge_entries(slot, added);
+    return slot && *slot && (*slot)->extra && store_stand_ins(slot, [](const HeadRecord &) { return true; });
 }
 
 int pal_expand_by_colour(Palette **slot)
 {
-    if (!slot || !*slot)
-        return 0;
-    const Palette *palette = *slot;
-    const XyYColour colour = {palette->coordinates[0], palette->coordinates[1], palette->coordinates[2]};
-    if (!colour_xy_known(colour.x, colour.y) || !(colour.Y >= 0))
-        return 1;
-    std::vector<ChannelEntry> added;
-    const auto add = [&added](int channel, uint8_t level, int) {
-        added.push_back({uint32_t(channel), level, 0, 0});
-    };
-    ColourWriteCache cache;
-    for (const HeadRecord *head = patched_channels; head; head = head->next_patched) {
-        if (head->head_offset)
-            continue;
-        // Element 1 is the first where all colour channels have an element number.
-        const ControllersEntry &controllers = head_controllers_for(head->personality);
-        const int element = std::min(controllers_first_element(controllers), 1);
-        if (!pal_colours_by_wheel(palette, *head) &&
-            std::ranges::none_of(controllers_element_entry(controllers, element), [&](uint16_t offset) {
-                return pal_ordered_entry(palette, head->index + offset);
-            }))
-            controllers_element_write_colour(controllers, element, colour, add, int(head->index), cache,
-                                             PALETTE_BRIGHTEST_MIX);
-    }
-    return pal_merge_entries(slot, added);
+    return slot && *slot && store_stand_ins(slot, [](const HeadRecord &channel) {
+               return pal_type_of_attribute(channel.attribute) == PALETTE_COLOUR &&
+                      pal_colour_element(channel) >= 0;
+           });
 }
 
 int pal_spread_to_elements(int channel, Palette **slot)

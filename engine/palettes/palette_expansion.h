@@ -20,6 +20,7 @@ void pal_forget_generic_values(Palette *palette, const AttribMask &attributes);
 constexpr float PALETTE_BRIGHTEST_MIX = 0.5f;
 // Whether it has a value for the channel: of its own, of the same type, as a colour or by attribute.
 bool pal_serves(const Palette *palette, const HeadRecord &channel);
+int pal_stand_in_level(const Palette *palette, const HeadRecord &channel); // without the first; -1 = none
 int pal_colour_element(const HeadRecord &channel); // whose colour the channel makes, -1 = none
 // The place of a colour on one wheel says nothing about another, and beside a mix it would filter twice.
 bool pal_wheel_stays(const HeadRecord &channel, bool has_colour);

@@ -44,12 +44,23 @@ void pal_build_extra_all()
             sync_palette_changed(palette);
 }
 
+// What the element shows. Colours that nobody touched stand at their default. No colour without any entry.
+static XyYColour colour_of_element(const Palette *palette, const ControllersEntry &controllers, int element,
+                                   int head)
+{
+    bool holds_any = false;
+    const auto read = [&](int channel) {
+        const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
+        const HeadRecord *record = head_patched_record(channel);
+        holds_any |= entry != nullptr;
+        return ChannelLevel(entry ? entry->value : record ? uint8_t(record->default_value) : uint8_t(0));
+    };
+    const XyYColour colour = controllers_element_read_colour(controllers, element, read, head);
+    return holds_any ? colour : XyYColour{};
+}
+
 static XyYColour colour_of_entries(const Palette *palette)
 {
-    const auto read = [palette](int channel) {
-        const ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
-        return ChannelLevel(entry ? entry->value : 0, entry != nullptr);
-    };
     uint32_t head = 0;
     for (const ChannelEntry &entry : pal_entries(palette)) {
         const HeadRecord *channel = head_patched_record(entry.channel);
@@ -57,7 +68,7 @@ static XyYColour colour_of_entries(const Palette *palette)
             continue;
         const ControllersEntry &controllers = head_controllers_for(channel->personality);
         for (int element = 0; element < int(controllers.colourControllers.size()); ++element) {
-            const XyYColour colour = controllers_element_read_colour(controllers, element, read, int(head));
+            const XyYColour colour = colour_of_element(palette, controllers, element, int(head));
             if (colour_xy_known(colour.x, colour.y))
                 return colour;
         }

@@ -108,6 +108,13 @@ int level_from_extra(const Palette *palette, const HeadRecord &record)
                 : mirrored_level(*record.personality, attribute, level);
 }
 
+// A level of 16 bits from the values that belong to no head, -1 = none.
+int generic_level(const Palette *palette, const HeadRecord &record)
+{
+    const int level = level_from_xy(palette, record);
+    return level >= 0 ? level : level_from_extra(palette, record);
+}
+
 // What serves a channel that the palette doesn't hold: an entry of another head, or else a value.
 struct StandIn {
     const ChannelEntry *entry = nullptr;
@@ -169,7 +176,7 @@ StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownV
         if (pal_wheel_stays(record, has_colour) || (wheel_colours_type && is_colour_mix(record)))
             return {};
     }
-    if (const int level = pal_generic_level(palette, record); level >= 0)
+    if (const int level = generic_level(palette, record); level >= 0)
         return {nullptr, level_byte(record, level)};
     return {of_other_type};
 }
@@ -227,12 +234,6 @@ bool pal_has_generic_value(const Palette *palette, int attribute)
            (palette->extra->flags[attribute] & PALETTE_EXTRA_PRESENT);
 }
 
-int pal_generic_level(const Palette *palette, const HeadRecord &channel)
-{
-    const int level = level_from_xy(palette, channel);
-    return level >= 0 ? level : level_from_extra(palette, channel);
-}
-
 const ChannelEntry *pal_serving_entry(const Palette *palette, int channel)
 {
     return serving_entry(palette, channel, pal_ordered_entry);
@@ -271,6 +272,14 @@ int pal_head_values(int channel, int id, int *matched)
         return default_value(last_tried);
     const HeadRecord *source = head_patched_record(entry->channel);
     return record && source ? borrowed_value(entry->value, *source, *record) : entry->value;
+}
+
+int pal_stand_in_level(const Palette *palette, const HeadRecord &channel)
+{
+    const StandIn stand_in = stand_in_for(palette, channel);
+    return stand_in.entry
+               ? borrowed_value(stand_in.entry->value, head_table[stand_in.entry->channel], channel)
+               : stand_in.value;
 }
 
 bool pal_serves(const Palette *palette, const HeadRecord &channel)

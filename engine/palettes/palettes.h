@@ -169,8 +169,7 @@ uint32_t pal_find_head_entry(int channel, const Palette *palette);
 const ChannelEntry *pal_serving_entry(const Palette *palette, int channel); // the same; null = none
 ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel); // by a search, for single look-ups
 
-// A level of 16 bits from the values that belong to no head, -1 = none.
-int pal_generic_level(const Palette *palette, const HeadRecord &channel);
+// Among the values that belong to no head.
 bool pal_has_generic_value(const Palette *palette, int attribute);
 
 // The value for a channel. Without `matched` only the channel's own entry counts; with it, heads that aren't

@@ -183,3 +183,28 @@ TEST_F(ColourOnAllHeads, IsTheNearestThatEachCanShow)
                 }
             }
 }
+
+TEST_F(ColourOnAllHeads, IsWhatALampShowsWhenItsWhiteWasNeverTouched)
+{
+    constexpr int all_heads_colour_and_beam = 4;
+    const int source = heads[1];
+    for (const bool by_group : {false, true}) {
+        option_expand_palettes = by_group ? 0 : all_heads_colour_and_beam;
+        option_group_cues = GROUP_CUES_OFF;
+        select({source});
+        for (const auto &[attribute, level] :
+             {std::pair(ATTRIB_CYAN, 0), {ATTRIB_MAGENTA, 0}, {ATTRIB_YELLOW, 255}})
+            prog_set_attr(attribute, level);
+        const XyYColour blue = colour(source, output());
+        pal_remove_attrs(recorded, ALL_ATTRIBUTES);
+        ASSERT_TRUE(pal_record_entry(recorded, attrib_mask_colour, 0));
+        prog_clear();
+        option_group_cues = by_group ? GROUP_CUES_PREFER : GROUP_CUES_OFF;
+        engine_tick += 1000;
+        by_group ? (void)sel_select_group(1) : select(heads);
+        ASSERT_TRUE(pal_apply_to_selection(recorded, ALL_ATTRIBUTES, 0, nullptr, 0));
+        for (size_t target = 0; target < heads.size(); ++target)
+            EXPECT_LE(distance(colour(heads[target], output()), blue), nearest(target, blue) + 0.02)
+                << by_group << " " << head_table[heads[target]].personality->file_stem;
+    }
+}
