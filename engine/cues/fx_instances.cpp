@@ -47,12 +47,11 @@ void lay_out_offsets(WaveInst &instance)
 void append_heads(std::vector<WavePart> &parts, const WavePart *entries, const Wave &wave)
 {
     const uint32_t id = entries[0].channel;
-    const Group *group = id >= 1 && id <= uint32_t(GROUP_MAX) ? group_table[id] : nullptr;
-    for (uint32_t i = 0; group && i < group->head_count; ++i) {
+    const Group *group = group_by_id(int(id));
+    for (uint32_t head : group ? group_lamps(group) : std::vector<uint32_t>()) {
         uint16_t first = WAVE_PART_FIRST;
         for (int attribute = 0; attribute < wave.attribute_count; ++attribute) {
-            const auto channel =
-                uint32_t(head_value_channel(int(group->heads[i]), int(wave.attributes[attribute])));
+            const auto channel = uint32_t(head_value_channel(int(head), int(wave.attributes[attribute])));
             if (!channel)
                 continue;
             WavePart part = entries[attribute];

@@ -51,8 +51,9 @@ std::unordered_map<uint32_t, PlaceInGroups> places_in_selected_groups()
     for (int id = 1; id <= GROUP_MAX; ++id) {
         if (!group_is_selected(id))
             continue;
-        PlaceInGroups place = {0, group_head_count(id), group_selected_position(id)};
-        for (uint32_t head : group_heads(group_table[id]))
+        const std::vector<uint32_t> lamps = group_lamps(group_table[id]);
+        PlaceInGroups place = {0, int(lamps.size()), group_selected_position(id)};
+        for (uint32_t head : lamps)
             if (head) {
                 places.emplace(head, place);
                 ++place.head;
@@ -293,7 +294,6 @@ void apply_to_heads(const Application &application, const CueTimes &times)
 
 AttribMask attributes_for_group(const Application &application, const Group *group)
 {
-    const PaletteLookups lookups;
     AttribMask attributes = {};
     for (const HeadRecord *channel : group_channels(group)) {
         const auto attribute = uint16_t(channel->attribute);
@@ -308,14 +308,11 @@ void apply_to_groups(const Application &application, const CueTimes &times)
 {
     const uint16_t id = application.palette->id;
     const uint16_t before = pal_last_applied.id;
-    for (int group = 1; group <= GROUP_MAX; ++group) {
-        if (!group_is_selected(group))
-            continue;
-        const AttribMask attributes = attributes_for_group(application, group_table[group]);
-        for (uint16_t attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
-            if (bit_test(attribute, attributes))
-                gcue_prog_set(group, attribute, 0, before ? before : id, &times, 1, 0, before ? id : 0);
-    }
+    const PaletteLookups lookups; // what serves other heads is the same for all groups
+    for (int group = 1; group <= GROUP_MAX; ++group)
+        if (group_is_selected(group))
+            gcue_prog_set_palette(group, attributes_for_group(application, group_table[group]),
+                                  before ? before : id, before ? id : 0, &times);
 }
 
 void forget_unless_second_press(int id)

@@ -11,6 +11,7 @@
 #include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
+#include "engine/programmer/programmer.h"
 #include "engine/services/media_servers.h"
 
 // Everything that is derived from the patch. The records of a full patch fill 50 MB, so they are read twice,
@@ -366,6 +367,7 @@ void rebuildDmxMap()
     media_mark_heads();
     megapixel_layers_rebuild();
     rdmresp_rebuild_checked();
+    prog_groups_follow_patch();
     for (int port = 0; port < 8; ++port)
         host_output_port_query(port);
     if (vdims_complete())

@@ -129,19 +129,23 @@ void write_all_channels()
 
 } // namespace
 
-static void follow_change()
+static void catch_up()
 {
-    prog_changed_flag = 1;
-    prog_changed_since_selection = 1;
-    if (open_edits) {
-        change_waits = true;
-        return;
-    }
     if (std::exchange(channels_ahead, false))
         write_all_channels();
     if (std::exchange(groups_ahead, false))
         gcue_programmer_levels();
     host_programmer_updated();
+}
+
+static void follow_change()
+{
+    prog_changed_flag = 1;
+    prog_changed_since_selection = 1;
+    if (open_edits)
+        change_waits = true;
+    else
+        catch_up();
 }
 
 void prog_changed(int)
@@ -156,6 +160,15 @@ void prog_scene_changed()
     follow_change();
 }
 
+void prog_groups_follow_patch()
+{
+    if (!prog_scene || !prog_scene->groups)
+        return;
+    groups_ahead = true;
+    if (!open_edits)
+        catch_up();
+}
+
 ProgrammerEdit::ProgrammerEdit()
 {
     ++open_edits;
@@ -163,10 +176,12 @@ ProgrammerEdit::ProgrammerEdit()
 
 ProgrammerEdit::~ProgrammerEdit()
 {
-    if (--open_edits || !change_waits)
+    if (--open_edits)
         return;
-    change_waits = false;
-    follow_change();
+    if (std::exchange(change_waits, false))
+        follow_change();
+    else if (groups_ahead)
+        catch_up();
 }
 
 // ---- Channels ----

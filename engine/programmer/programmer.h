@@ -36,7 +36,8 @@ extern AttribFilter record_filter;
 // Values
 void prog_output_update();
 void prog_changed(int unused = 0);
-void prog_scene_changed(); // the same when no channel changed, only FX or values of groups
+void prog_scene_changed();       // the same when no channel changed, only FX or values of groups
+void prog_groups_follow_patch(); // their heads may be others now; nobody changed a value
 
 // While one lives, many calls of prog_changed rebuild the level list once.
 class ProgrammerEdit

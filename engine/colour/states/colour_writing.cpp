@@ -7,6 +7,7 @@
 
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/mirrored.h"
+#include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 
 namespace
@@ -36,6 +37,7 @@ public:
 
     void store() const
     {
+        const ProgrammerEdit edit;
         for (const auto &[place, value] : values) {
             const auto [group, attribute] = place;
             const int level = mirrored_level(*value.type, attribute, value.coarse << 8 | value.fine);

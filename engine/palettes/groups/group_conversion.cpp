@@ -122,11 +122,11 @@ void set_group_value(Scene &cue, const Group &group, int attribute, const HeadVa
     GroupScene *element = gcue_find(&cue, group.id);
     if (!element && !(element = gcue_add(&cue, group.id)))
         return;
-    const HeadValue &value = values.at(group.heads[0]);
+    const std::vector<uint32_t> heads = group_lamps(&group);
+    const HeadValue &value = values.at(heads[0]);
     gcue_zero_attr(&cue, element, attribute);
     gcue_element_set(element, attribute, value.level, value.palette, nullptr, nullptr);
 
-    const auto heads = group_heads(&group);
     const auto all_heads = [&](auto holds) { return std::all_of(heads.begin(), heads.end(), holds); };
     const Personality *type = head_table[heads[0]].personality;
     GroupEntry &entry = element->entries[attribute];
@@ -228,7 +228,7 @@ std::map<uint32_t, uint16_t> groups_of_fx(const WaveInst &instance, uint32_t mod
         return {};
     std::map<uint32_t, uint16_t> groups;
     for (const GroupCover::Slot &slot : cover.value_slots)
-        groups[first_parts.at(group_table[slot.group]->heads[0])] = slot.group;
+        groups[first_parts.at(group_lamps(group_table[slot.group])[0])] = slot.group;
     return groups;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/palettes/groups/group_cover.h"
 
 #include <algorithm>
+#include <functional>
 #include <string>
 #include <unordered_set>
 
@@ -26,11 +27,11 @@ static bool is_plain_group(const Group &group)
            !group.element_selection_count && !group.element_count;
 }
 
-static bool lies_in_one_slot(const GroupCover &cover, const Group &group)
+static bool lies_in_one_slot(const GroupCover &cover, const std::vector<uint32_t> &lamps)
 {
-    const auto first = cover.heads.find(group.heads[0]);
+    const auto first = cover.heads.find(lamps[0]);
     std::unordered_set<uint32_t> seen;
-    for (uint32_t head : group_heads(&group)) {
+    for (uint32_t head : lamps) {
         const auto found = cover.heads.find(head);
         if (found == cover.heads.end() || found->second.slot != first->second.slot ||
             !seen.insert(head).second)
@@ -44,11 +45,11 @@ void group_cover_candidates(GroupCover &cover, uint32_t mode)
     const uint32_t smallest = mode & COVER_SINGLE_HEADS ? 1 : 2;
     cover.candidates.clear();
     for (const Group *group : group_table)
-        if (group && group->head_count >= smallest && is_plain_group(*group) &&
-            lies_in_one_slot(cover, *group))
-            cover.candidates.push_back(group);
-    std::stable_sort(cover.candidates.begin(), cover.candidates.end(),
-                     [](const Group *a, const Group *b) { return a->head_count > b->head_count; });
+        if (group && group->head_count >= smallest && is_plain_group(*group))
+            if (auto lamps = group_lamps(group); lamps.size() >= smallest && lies_in_one_slot(cover, lamps))
+                cover.candidates.push_back({group, std::move(lamps)});
+    std::ranges::stable_sort(cover.candidates, std::greater(),
+                             [](const GroupCover::Row &row) { return row.lamps.size(); });
 }
 
 // ---- The search ----
@@ -56,14 +57,12 @@ void group_cover_candidates(GroupCover &cover, uint32_t mode)
 int group_cover_take(GroupCover &cover, int row)
 {
     GroupCover::Row &taken = cover.rows[size_t(row)];
-    const auto heads = group_heads(taken.group);
-    if (std::any_of(heads.begin(), heads.end(),
-                    [&](uint32_t head) { return cover.heads.at(head).covered_by; }))
+    if (std::ranges::any_of(taken.lamps, [&](uint32_t head) { return cover.heads.at(head).covered_by; }))
         return 0;
-    for (uint32_t head : heads)
+    for (uint32_t head : taken.lamps)
         cover.heads.at(head).covered_by = taken.group->id;
     taken.taken = true;
-    cover.covered += taken.group->head_count;
+    cover.covered += uint32_t(taken.lamps.size());
     if (cover.covered > cover.target)
         cmd_report("Error too many heads from groups", 1);
     return 1;
@@ -72,12 +71,13 @@ int group_cover_take(GroupCover &cover, int row)
 void group_cover_release(GroupCover &cover, int row)
 {
     GroupCover::Row &released = cover.rows[size_t(row)];
-    for (uint32_t head : group_heads(released.group))
+    for (uint32_t head : released.lamps)
         cover.heads.at(head).covered_by = 0;
     released.taken = false;
-    if (cover.covered < released.group->head_count)
+    const auto heads = uint32_t(released.lamps.size());
+    if (cover.covered < heads)
         cmd_report("Error neg heads", 1);
-    cover.covered -= std::min(cover.covered, released.group->head_count);
+    cover.covered -= std::min(cover.covered, heads);
 }
 
 // By the clock: the engine's tick stands still while the search runs on its thread.
@@ -121,12 +121,12 @@ namespace
 void start_search(GroupCover &cover, int slot)
 {
     cover.rows.clear();
-    for (const Group *group : cover.candidates)
-        if (cover.heads.at(group->heads[0]).slot == slot)
-            cover.rows.push_back({group});
+    for (const GroupCover::Row &candidate : cover.candidates)
+        if (cover.heads.at(candidate.lamps[0]).slot == slot)
+            cover.rows.push_back(candidate);
     std::unordered_set<uint32_t> reached;
     for (const GroupCover::Row &row : cover.rows)
-        reached.insert(row.group->heads, row.group->heads + row.group->head_count);
+        reached.insert(row.lamps.begin(), row.lamps.end());
     cover.target = uint32_t(reached.size());
     cover.covered = cover.best = 0;
     cover.deadline = std::chrono::steady_clock::now() + cover.budget;
@@ -145,7 +145,7 @@ void log_partial_cover(const GroupCover &cover, uint32_t heads)
     for (const GroupCover::Row &row : cover.rows)
         if (row.taken)
             groups += 'G' + std::to_string(row.group->id) + " " + row.group->name + " (" +
-                      std::to_string(row.group->head_count) + "),";
+                      std::to_string(row.lamps.size()) + "),";
     host_log_debug("Used [%i of %i] %s", int(cover.covered), int(heads), groups.c_str());
 }
 
@@ -158,8 +158,8 @@ void give_slots_to_taken_rows(GroupCover &cover, int slot)
             slot = int(cover.value_slots.size());
             cover.value_slots.emplace_back();
         }
-        cover.value_slots[size_t(slot)] = {row.group->id, row.group->head_count};
-        for (uint32_t head : group_heads(row.group))
+        cover.value_slots[size_t(slot)] = {row.group->id, uint32_t(row.lamps.size())};
+        for (uint32_t head : row.lamps)
             cover.heads.at(head).slot = slot;
     }
 }

@@ -31,6 +31,7 @@ struct GroupCover {
     };
     struct Row {
         const Group *group;
+        std::vector<uint32_t> lamps; // its heads
         bool taken = false;
         bool best = false; // taken in the best combination so far
     };
@@ -39,7 +40,7 @@ struct GroupCover {
 
     std::unordered_map<uint32_t, Head> heads; // by first channel
     std::vector<Slot> value_slots;
-    std::vector<const Group *> candidates; // largest first
+    std::vector<Row> candidates; // largest first
 
     // The search for one slot
     std::vector<Row> rows;

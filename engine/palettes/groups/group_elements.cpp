@@ -107,6 +107,19 @@ int group_chosen_elements_before(const Group *group, int element)
     return chosen;
 }
 
+std::vector<uint32_t> group_lamps(const Group *group)
+{
+    const auto heads = group_heads(group);
+    std::vector<uint32_t> lamps(heads.begin(), heads.end());
+    std::erase_if(lamps, [heads](uint32_t head) {
+        const HeadRecord *record = head_patched_record(head);
+        const HeadRecord *dimmed =
+            record && (record->state & STATE_VDIM_RECORD) ? head_patched_record(record->mirror_of) : nullptr;
+        return dimmed && std::ranges::count(heads, dimmed->head_start);
+    });
+    return lamps;
+}
+
 std::vector<HeadRecord *> group_channels(const Group *group)
 {
     std::vector<HeadRecord *> channels;

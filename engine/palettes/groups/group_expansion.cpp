@@ -98,11 +98,10 @@ void take_off(FanTimes &times, int64_t run)
 class ElementExpansion
 {
 public:
-    ElementExpansion(const Scene &scene, const GroupScene &element, const Group &group)
-        : scene(scene), element(element), group(group)
+    ElementExpansion(const Scene &scene, const GroupScene &element, const Group &group,
+                     const AttribMask &attributes = ALL_ATTRIBUTES)
+        : scene(scene), element(element), group(group), attributes(attributes)
     {
-        if (std::any_of(std::begin(element.entries), std::end(element.entries), uses_grid))
-            cells = group_grid_positions(group.id);
     }
 
     // `all` has a value for each channel of the patch.
@@ -112,8 +111,7 @@ public:
         if (group.element_count)
             expand_listed();
         else
-            for (uint32_t i = 0; i < group.head_count; ++i)
-                expand_head(int(group.heads[i]), int(i));
+            expand_lamps();
     }
 
     void run_for_channel(const HeadRecord &channel, int position, ChannelValue &value)
@@ -134,15 +132,10 @@ public:
     }
 
 private:
-    static bool uses_grid(const GroupEntry &entry)
-    {
-        return (entry.flags & GENTRY_SET) && (entry.flags & GENTRY_TIMED) &&
-               fan_order_is_grid(cue_times_field(entry.times, CTF_ORDER));
-    }
-
     bool gives(int attribute) const
     {
-        return gcue_is_set(&element, attribute) && !is_gone(element.entries[attribute].palette);
+        return gcue_is_set(&element, attribute) && bit_test(uint16_t(attribute), attributes) &&
+               !is_gone(element.entries[attribute].palette);
     }
 
     bool is_chosen(const HeadRecord &channel) const
@@ -165,7 +158,14 @@ private:
         }
     }
 
-    void expand_head(int head, int position)
+    void expand_lamps()
+    {
+        const std::vector<uint32_t> lamps = group_lamps(&group);
+        for (size_t i = 0; i < lamps.size(); ++i)
+            expand_head(int(lamps[i]), {int(i), int(lamps.size())});
+    }
+
+    void expand_head(int head, FanPlace place)
     {
         for (const HeadRecord *channel = head_first_record(head); channel; channel = head_next_record()) {
             if (!gives(channel->attribute))
@@ -173,13 +173,13 @@ private:
             ChannelValue &value = values[channel->index];
             if (group.element_selection_count) {
                 if (is_chosen(*channel))
-                    give(*channel, place_of_element(*channel, position), value);
+                    give(*channel, place_of_element(*channel, place.position), value);
                 else if (const int main = head_attribute_channel(head, channel->attribute);
                          main && values[size_t(main)].set)
                     darken(*channel, value);
             } else if (group.flags & GROUP_TYPE_FILTER ? channel->part_type == group.type_filter
                                                        : takes_group_value(*channel)) {
-                give(*channel, {position, int(group.head_count)}, value);
+                give(*channel, place, value);
             }
         }
     }
@@ -276,10 +276,14 @@ private:
         case 4:
             return {random_place(p, n), n};
         }
-        const Grid *grid = grid_table[USER_GRIDS + group.id];
-        if (!fan_order_is_grid(order) || cells.empty() || cells[channel.index] < 0)
+        if (!fan_order_is_grid(order))
             return place;
-        return fan_place_in_grid(order, grid->width, grid->height, cells[channel.index]);
+        if (!cells)
+            cells = group_grid_positions(group.id);
+        if (cells->empty() || (*cells)[channel.index] < 0)
+            return place;
+        const Grid *grid = grid_table[USER_GRIDS + group.id];
+        return fan_place_in_grid(order, grid->width, grid->height, (*cells)[channel.index]);
     }
 
     // All attributes of a head keep the place that it drew.
@@ -297,23 +301,41 @@ private:
     const Scene &scene;
     const GroupScene &element;
     const Group &group;
+    const AttribMask attributes;
     std::span<ChannelValue> values;
-    std::map<int, ElementPlaces> element_places; // by attribute
-    std::vector<int> cells;
+    std::map<int, ElementPlaces> element_places;   // by attribute
+    std::optional<std::vector<int>> cells;         // in the group's grid, by channel
     std::map<int, std::vector<int>> random_places; // by count
 };
 
-// ---- The new scene ----
+} // namespace
 
-std::vector<ChannelValue> expand_groups(const Scene &scene)
+void gcue_element_values(const Scene *scene, const GroupScene *element, const AttribMask &attributes,
+                         std::vector<ChannelValue> &values)
+{
+    const PaletteLookups lookups;
+    if (const Group *group = group_by_id(int(element->group)))
+        ElementExpansion(*scene, *element, *group, attributes).run(values);
+}
+
+std::vector<ChannelValue> gcue_values(const Scene *scene, const AttribMask &attributes)
 {
     const PaletteLookups lookups;
     std::vector<ChannelValue> values{size_t(channel_count)};
-    for (const GroupScene *element = scene.groups; element; element = element->next)
-        if (const Group *group = group_by_id(int(element->group)); group)
-            ElementExpansion(scene, *element, *group).run(values);
+    for (const GroupScene *element = scene->groups; element; element = element->next)
+        gcue_element_values(scene, element, attributes, values);
     return values;
 }
+
+std::vector<ChannelValue> gcue_values(const Scene *scene)
+{
+    return gcue_values(scene, ALL_ATTRIBUTES);
+}
+
+// ---- The new scene ----
+
+namespace
+{
 
 // What a cue holds for a channel itself counts more than what its groups say.
 void put_own_channels(const Scene &scene, std::vector<ChannelValue> &values)
@@ -405,7 +427,7 @@ Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx)
     Scene *expanded = nullptr;
     if (scene->groups) {
         std::vector<ChannelValue> values =
-            with_groups ? expand_groups(*scene) : std::vector<ChannelValue>{size_t(channel_count)};
+            with_groups ? gcue_values(scene) : std::vector<ChannelValue>{size_t(channel_count)};
         put_own_channels(*scene, values);
         expanded = scene_of_values(*scene, values);
     } else {
@@ -420,7 +442,7 @@ Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx)
 
 Scene *gcue_expand_groups(const Scene *scene)
 {
-    return scene_of_values(*scene, expand_groups(*scene));
+    return scene_of_values(*scene, gcue_values(scene));
 }
 
 int gcue_expand_in_place(Scene **cue)
@@ -444,7 +466,7 @@ void gcue_programmer_levels()
     output_set_group_words({}); // "no value" means what would go out without the groups
     if (!prog_scene->groups)
         return;
-    const std::vector<ChannelValue> values = expand_groups(*prog_scene);
+    const std::vector<ChannelValue> values = gcue_values(prog_scene);
     std::vector<uint32_t> words(values.size());
     std::ranges::transform(values, words.begin(), [](const ChannelValue &value) {
         return value.set ? output_word(OUTPUT_PROGRAMMER, value.level, value.palette) : 0;

@@ -67,21 +67,26 @@ AttribMask linked_attributes(int attribute)
 }
 
 // Taking a value over can set one in its turn.
-void activate_linked(int group, int attribute)
+void activate_linked(int group, const AttribMask &attributes)
 {
     static bool linking;
     if (linking)
         return;
     linking = true;
-    gcue_prog_activate_attrs(group, linked_attributes(attribute));
+    AttribMask linked = {};
+    for (int attribute : attributes_in(attributes))
+        mask64_or(linked, linked_attributes(attribute));
+    gcue_prog_activate_attrs(group, linked);
     linking = false;
 }
 
-void release_single_heads(int group, int attribute)
+void release_single_heads(int group, const AttribMask &attributes)
 {
+    if (!prog_channels)
+        return;
     std::vector<HeadRecord *> held;
     for (HeadRecord *channel : group_channels(group_by_id(group)))
-        if (channel->attribute == attribute && (channel->state & STATE_IN_PROGRAMMER))
+        if (bit_test(uint16_t(channel->attribute), attributes) && (channel->state & STATE_IN_PROGRAMMER))
             held.push_back(channel);
     prog_clear_channels(held);
 }
@@ -93,29 +98,66 @@ GroupFan programmer_fan(int value2, int palette2)
 
 } // namespace
 
+// ---- Lamps that lose their group's value ----
+
+namespace
+{
+
+// They keep what they show, as values of their own.
+void keep_lamps(const std::vector<ChannelValue> &before, const AttribMask &attributes, const Group *reached)
+{
+    if (reached)
+        group_mark_element_channels(reached);
+    const std::vector<ChannelValue> now = gcue_values(prog_scene, attributes);
+    for (uint32_t channel = 1; channel < before.size(); ++channel) {
+        const ChannelValue &old = before[channel];
+        const HeadRecord &record = head_table[channel];
+        if (!old.set || (now[channel].set && now[channel].level == old.level) ||
+            (record.state & STATE_IN_PROGRAMMER) || (reached && (record.state & STATE_MARK)))
+            continue;
+        const ChannelTime &time = old.time;
+        prog_put_value(int(channel), old.level, old.palette, time.delay, time.fade,
+                       time.delay || time.fade ? time.flags | CHANNEL_TIME_OWN : 0);
+    }
+    prog_changed();
+}
+
+} // namespace
+
 // ---- Setting ----
 
-static bool may_put(int group, int attribute)
+static bool may_put(int group, const AttribMask &attributes)
 {
-    if (!group_by_id(group) || !attribute_valid(attribute) || !user_may_edit_group(group))
+    const std::vector<int> wanted = attributes_in(attributes);
+    if (!group_by_id(group) || wanted.empty() || !user_may_edit_group(group))
         return false;
-    if (!gcue_prog_find_attr(group, attribute))
+    const GroupScene *element = gcue_find(prog_scene, group);
+    if (!std::ranges::all_of(wanted, [element](int attribute) { return gcue_is_set(element, attribute); }))
         prog_keep_before_value();
     return true;
 }
 
-int gcue_prog_put(int group, int attribute, int release_heads, const std::function<int()> &put)
+int gcue_prog_put(int group, const AttribMask &attributes, int release_heads, const std::function<int()> &put)
 {
-    if (!may_put(group, attribute))
+    if (!may_put(group, attributes))
         return 0;
     ProgrammerEdit edit;
-    if (!put())
+    // A new value takes its attributes from later groups as a whole, also on lamps that it doesn't reach.
+    std::vector<ChannelValue> before;
+    if (!gcue_outdone(prog_scene, group, attributes).empty()) {
+        prog_keep_before_value();
+        before = gcue_values(prog_scene, attributes);
+    }
+    const bool done = put();
+    if (!before.empty())
+        keep_lamps(before, attributes, done ? group_by_id(group) : nullptr);
+    if (!done)
         return 0;
-    activate_linked(group, attribute);
+    activate_linked(group, attributes);
     if (release_heads)
-        release_single_heads(group, attribute);
+        release_single_heads(group, attributes);
     gcue_prog_changed();
-    gcue_prog_sync_attr(group, attribute);
+    gcue_prog_sync(group, attributes);
     return 1;
 }
 
@@ -123,15 +165,29 @@ int gcue_prog_set(int group, int attribute, int value, int palette, const CueTim
                   int value2, int palette2)
 {
     const GroupFan fan = programmer_fan(value2, palette2);
-    return gcue_prog_put(group, attribute, release_heads, [&] {
+    return gcue_prog_put(group, mask_of_attribute(attribute), release_heads, [&] {
         return gcue_set(prog_scene, group, attribute, value, palette, times, fan_active ? &fan : nullptr) !=
                nullptr;
     });
 }
 
+int gcue_prog_set_palette(int group, const AttribMask &attributes, int palette, int palette2,
+                          const CueTimes *times)
+{
+    const GroupFan fan = programmer_fan(0, palette2);
+    return gcue_prog_put(group, attributes, 1, [&] {
+        GroupScene *element = gcue_make_room(prog_scene, group, attributes);
+        if (!element)
+            return 0;
+        for (int attribute : attributes_in(attributes))
+            gcue_element_set(element, attribute, 0, palette, times, fan_active ? &fan : nullptr);
+        return 1;
+    });
+}
+
 int gcue_prog_set_text(int group, int attribute, const char *text)
 {
-    return gcue_prog_put(group, attribute, 1,
+    return gcue_prog_put(group, mask_of_attribute(attribute), 1,
                          [&] { return gcue_set_text(prog_scene, group, attribute, text); });
 }
 
@@ -195,7 +251,10 @@ static int turn_value(int group, int attribute, int delta)
 int gcue_prog_set_level(int group, int attribute, int delta, int width)
 {
     const int step = width == WHEEL_8_BITS ? 256 : width == WHEEL_12_BITS ? 16 : 1;
-    return gcue_prog_put(group, attribute, 1,
+    // Lamps that were corrected by hand stay so. But those that give the group its first value follow it.
+    const bool takes_all =
+        !gcue_prog_find_attr(group, attribute) && gcue_heads_agree(group_by_id(group), attribute);
+    return gcue_prog_put(group, mask_of_attribute(attribute), takes_all,
                          [&] { return turn_value(group, attribute, clamped_offset(int64_t(delta) * step)); });
 }
 
@@ -208,7 +267,7 @@ int gcue_prog_copy_group(int source, int target)
     int copied = 0;
     for (int attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
         if (gcue_is_set(from, attribute))
-            copied += gcue_prog_put(target, attribute, 1,
+            copied += gcue_prog_put(target, mask_of_attribute(attribute), 1,
                                     [&] { return gcue_set_entry(prog_scene, target, attribute, from); });
         else if (user_may_edit_group(target))
             gcue_prog_remove_attr(target, attribute);
@@ -243,7 +302,7 @@ int gcue_prog_attr_update(int group, int attribute)
     // That is the level of the first head; the group counts without the head's own inversions.
     if (channel)
         level = mirrored_level(*channel->personality, attribute, level);
-    return gcue_prog_put(group, attribute, 0, [&] {
+    return gcue_prog_put(group, mask_of_attribute(attribute), 0, [&] {
         return gcue_set_simple(prog_scene, group, attribute, level, 0, nullptr) != nullptr;
     });
 }
@@ -305,12 +364,18 @@ void gcue_mark_attr_channels(const GroupScene *element, int attribute)
             channel->state |= STATE_COPIED;
 }
 
+void gcue_prog_sync(int group, const AttribMask &attributes)
+{
+    const GroupScene *element = comms_peer_in_last_modified_mode() ? gcue_find(prog_scene, group) : nullptr;
+    if (element)
+        for (int attribute : attributes_in(attributes))
+            gcue_mark_attr_channels(element, attribute);
+    sync_programmer_changed();
+}
+
 void gcue_prog_sync_attr(int group, int attribute)
 {
-    const GroupScene *element = gcue_find(prog_scene, group);
-    if (element && comms_peer_in_last_modified_mode())
-        gcue_mark_attr_channels(element, attribute);
-    sync_programmer_changed();
+    gcue_prog_sync(group, mask_of_attribute(attribute));
 }
 
 void gcue_mark_prog_heads()

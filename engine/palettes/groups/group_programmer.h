@@ -7,10 +7,11 @@
 
 // ---- Setting ----
 
-// Each new value comes in here, as those of single heads do through prog_add_channel. `put` writes it and
-// says whether it could. It isn't called when the user may not control all heads of the group. Undo, the
-// linked attributes, the output and the other consoles follow.
-int gcue_prog_put(int group, int attribute, int release_heads, const std::function<int()> &put);
+// Each new value comes in here, as those of single heads do through prog_add_channel. `put` writes it, for
+// one attribute or several at once, and says whether it could. It isn't called when the user may not control
+// all heads of the group. Undo, the linked attributes, the output and the other consoles follow.
+int gcue_prog_put(int group, const AttribMask &attributes, int release_heads,
+                  const std::function<int()> &put);
 
 // With the programmer's fan settings. The attributes that the show links to this one join it.
 // `release_heads` takes the attribute's values of single heads out, which would win over the group's.
@@ -18,6 +19,9 @@ int gcue_prog_set(int group, int attribute, int value, int palette, const CueTim
                   int value2, int palette2);
 int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
                          int release_heads);
+// With a second palette they fan from one to the other.
+int gcue_prog_set_palette(int group, const AttribMask &attributes, int palette, int palette2,
+                          const CueTimes *times);
 int gcue_prog_set_text(int group, int attribute, const char *text); // "50", "20>>60/1"
 int gcue_prog_copy_group(int source, int target);
 
@@ -33,6 +37,7 @@ int gcue_prog_attr_update(int group, int attribute); // turns the value round
 void gcue_prog_activate_attrs(int group, const AttribMask &attributes); // those that aren't set yet
 int gcue_take_from_heads(GroupScene *element, int attribute);           // one of the next two
 int gcue_take_common_value(GroupScene *element, int attribute); // values that differ stay with their heads
+bool gcue_heads_agree(const Group *group, int attribute);       // they show one value
 int gcue_take_first_last(GroupScene *element, int attribute);   // values that differ become a fan
 
 // ---- Removing ----
@@ -48,6 +53,7 @@ int gcue_prog_uses_palette(int group, int palette);
 int gcue_prog_selected_value(int attribute, int *level); // of the first selected group
 
 void gcue_prog_changed();
+void gcue_prog_sync(int group, const AttribMask &attributes);
 void gcue_prog_sync_attr(int group, int attribute);
 void gcue_mark_attr_channels(const GroupScene *element, int attribute); // for sending
 void gcue_mark_prog_heads(); // STATE_MARK on the channels whose value comes from a group

@@ -76,19 +76,34 @@ GroupScene *gcue_add(Scene *scene, int group)
     return element;
 }
 
-GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute)
+std::vector<GroupScene *> gcue_outdone(const Scene *scene, int group, const AttribMask &attributes)
 {
-    if (!attribute_valid(attribute))
-        return nullptr;
+    const std::vector<int> wanted = attributes_in(attributes);
+    std::vector<GroupScene *> outdone;
+    const GroupScene *element = gcue_find(scene, group);
+    for (GroupScene *later = element ? element->next : nullptr; later; later = later->next)
+        if (!group_is_selected(int(later->group)) &&
+            std::ranges::any_of(wanted, [later](int attribute) { return gcue_is_set(later, attribute); }) &&
+            group_shares_head(group, int(later->group)))
+            outdone.push_back(later);
+    return outdone;
+}
+
+GroupScene *gcue_make_room(Scene *scene, int group, const AttribMask &attributes)
+{
     GroupScene *found = gcue_find(scene, group);
     if (!found)
         return gcue_add(scene, group);
-    // Later elements would win over the new value.
-    for (GroupScene *later = found->next; later; later = later->next)
-        if ((later->entries[attribute].flags & GENTRY_SET) && !group_is_selected(int(later->group)) &&
-            group_shares_head(group, int(later->group)))
-            gcue_zero_attr(scene, later, attribute);
+    for (GroupScene *later : gcue_outdone(scene, group, attributes))
+        for (int attribute : attributes_in(attributes))
+            if (gcue_is_set(later, attribute))
+                gcue_zero_attr(scene, later, attribute);
     return found;
+}
+
+GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute)
+{
+    return attribute_valid(attribute) ? gcue_make_room(scene, group, mask_of_attribute(attribute)) : nullptr;
 }
 
 GroupScene *gcue_copy(const GroupScene *element)

@@ -14,11 +14,31 @@ constexpr bool attribute_valid(int attribute)
     return attribute >= 0 && attribute < GROUP_ATTRIBUTES;
 }
 
+inline AttribMask mask_of_attribute(int attribute)
+{
+    AttribMask mask = {};
+    if (attribute_valid(attribute))
+        bit_set(uint16_t(attribute), mask);
+    return mask;
+}
+
+inline std::vector<int> attributes_in(const AttribMask &mask)
+{
+    std::vector<int> attributes;
+    for (int attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
+        if (bit_test(uint16_t(attribute), mask))
+            attributes.push_back(attribute);
+    return attributes;
+}
+
 // ---- The elements of a scene ----
 
 GroupScene *gcue_find(const Scene *scene, int group);
 GroupScene *gcue_add(Scene *scene, int group); // at the end
-// The group's element, for a new value: the same attribute of later groups with the same heads goes.
+// Later elements with some of the group's heads, whose values would win over new ones of the group.
+std::vector<GroupScene *> gcue_outdone(const Scene *scene, int group, const AttribMask &attributes);
+// The group's element, for new values: those that it outdoes lose the attributes.
+GroupScene *gcue_make_room(Scene *scene, int group, const AttribMask &attributes);
 GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute);
 int gcue_append(Scene *scene, GroupScene *element);
 GroupScene *gcue_copy(const GroupScene *element);
@@ -100,6 +120,12 @@ struct ChannelValue {
     uint16_t palette;
     ChannelTime time;
 };
+
+// What the groups of a scene give, by channel; the second adds what one element gives.
+std::vector<ChannelValue> gcue_values(const Scene *scene);
+std::vector<ChannelValue> gcue_values(const Scene *scene, const AttribMask &attributes);
+void gcue_element_values(const Scene *scene, const GroupScene *element, const AttribMask &attributes,
+                         std::vector<ChannelValue> &values);
 
 // What an element gives one channel of the head at a position of the group. `value` stays as it is when that
 // is nothing. A random order of times is drawn anew for each call.

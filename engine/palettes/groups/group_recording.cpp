@@ -22,11 +22,11 @@ bool is_kept_in_selection(const HeadRecord &record)
     return (record.state & (STATE_SELECTED | STATE_SUBSELECT_OUT)) == STATE_SELECTED;
 }
 
-// A virtual dimmer comes with its head and is no member of a group itself.
-void append_selected_heads(std::vector<uint32_t> &heads)
+void append_selected_heads(std::vector<uint32_t> &heads, bool with_virtual_dimmers)
 {
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
-        if (record->head_offset == 0 && is_kept_in_selection(*record) && !(record->state & STATE_VDIM_RECORD))
+        if (record->head_offset == 0 && is_kept_in_selection(*record) &&
+            (with_virtual_dimmers || !(record->state & STATE_VDIM_RECORD)))
             heads.push_back(record->index);
 }
 
@@ -141,7 +141,7 @@ int group_record(int id)
     if (old && !group_edit_allowed(id))
         return 0;
     std::vector<uint32_t> heads;
-    append_selected_heads(heads);
+    append_selected_heads(heads, false);
     if (!group_heads_allowed(heads))
         return 0;
     Group *group = group_with_heads(id, heads);
@@ -164,7 +164,7 @@ int group_record_merge(int id)
     std::copy_if(old->heads, old->heads + old->head_count, std::back_inserter(heads),
                  [](uint32_t head) { return !chan_valid(head) || !is_kept_in_selection(head_table[head]); });
     if (record_mode != RECORD_REMOVE)
-        append_selected_heads(heads);
+        append_selected_heads(heads, true);
     if (!group_heads_allowed(heads))
         return 0;
     Group *group = group_with_heads(id, heads);

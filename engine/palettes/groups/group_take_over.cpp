@@ -56,6 +56,14 @@ void keep_with_heads(const std::vector<HeadRecord *> &channels)
 
 } // namespace
 
+bool gcue_heads_agree(const Group *group, int attribute)
+{
+    const auto channels = coarse_channels_taking_part(group, attribute);
+    return std::ranges::all_of(channels, [&](const HeadRecord *channel) {
+        return shown_value(*channel).agrees_with(shown_value(*channels.front()));
+    });
+}
+
 int gcue_take_common_value(GroupScene *element, int attribute)
 {
     const auto channels = coarse_channels_taking_part(group_by_id(int(element->group)), attribute);
@@ -99,62 +107,55 @@ int gcue_take_from_heads(GroupScene *element, int attribute)
                                                 : gcue_take_first_last(element, attribute);
 }
 
-namespace
-{
-
-std::vector<const HeadRecord *> coarse_channels_of_head(uint32_t head, int attribute)
-{
-    std::vector<const HeadRecord *> channels;
-    for (const HeadRecord *channel = head_first_record(int(head)); channel; channel = head_next_record())
-        if (channel->attribute == attribute && !(channel->chan_type & CHAN_16LO) && sel_takes_part(channel))
-            channels.push_back(channel);
-    return channels;
-}
+// ---- Attributes that join a value. They must change nothing on stage. ----
 
 // A group can only hold one value or an even fan, which is seldom what different heads show.
-bool gives_what_is_shown(const GroupScene &element, int attribute)
+static AttribMask attributes_that_differ(const GroupScene *element, const AttribMask &joined)
 {
-    const Group &group = *group_table[element.group];
-    for (uint32_t place = 0; place < group.head_count; ++place)
-        for (const HeadRecord *channel : coarse_channels_of_head(group.heads[place], attribute)) {
-            ChannelValue value = {};
-            gcue_expand_channel(prog_scene, &element, channel, int(place), &value);
-            if (value.set && value.level != uint8_t(chan_value(int(channel->index)) >> 8))
-                return false;
-        }
-    return true;
+    static std::vector<ChannelValue> values; // kept clear: a group fills only a small part
+    values.resize(size_t(channel_count));
+    gcue_element_values(prog_scene, element, joined, values);
+    AttribMask differing = {};
+    const std::vector<HeadRecord *> channels = group_channels(group_table[element->group]);
+    for (const HeadRecord *channel : channels) {
+        const ChannelValue &value = values[channel->index];
+        if (value.set && !(channel->chan_type & CHAN_16LO) && sel_takes_part(channel) &&
+            value.level != uint8_t(chan_value(int(channel->index)) >> 8))
+            bit_set(uint16_t(channel->attribute), differing);
+    }
+    for (const HeadRecord *channel : channels)
+        for (const HeadRecord &touched : head_records(int(channel->head_start)))
+            values[touched.index] = {};
+    return differing;
 }
-
-// An attribute that joins must change nothing on stage.
-bool join_from_heads(GroupScene *element, int attribute)
-{
-    if (!gcue_take_from_heads(element, attribute))
-        return false;
-    if (option_group_cues == GROUP_CUES_SAFE || gives_what_is_shown(*element, attribute))
-        return true;
-    gcue_zero_attr(prog_scene, element, attribute);
-    keep_with_heads(coarse_channels_taking_part(group_table[element->group], attribute));
-    return false;
-}
-
-} // namespace
 
 void gcue_prog_activate_attrs(int id, const AttribMask &attributes)
 {
     const Group *group = group_by_id(id);
     if (!group || !user_may_edit_group(id))
         return;
+    std::vector<int> wanted = attributes_in(attributes);
+    std::erase_if(wanted, [&](int attribute) {
+        return !bit_test(uint16_t(attribute), group->attributes) || gcue_prog_find_attr(id, attribute);
+    });
+    if (wanted.empty())
+        return;
+    GroupScene *element = gcue_find(prog_scene, id);
+    if (!element && !(element = gcue_add(prog_scene, id)))
+        return;
+
     ProgrammerEdit edit;
-    for (uint16_t attribute = 0; attribute < PERSON_ATTRIBUTES; ++attribute) {
-        if (!bit_test(attribute, attributes) || !bit_test(attribute, group->attributes) ||
-            gcue_prog_find_attr(id, attribute))
-            continue;
-        GroupScene *element = gcue_find(prog_scene, id);
-        if (!element && !(element = gcue_add(prog_scene, id)))
-            return;
-        if (join_from_heads(element, attribute))
-            gcue_prog_sync_attr(id, attribute);
-        else if (!gcue_count_set(element))
-            gcue_prog_remove(element);
-    }
+    AttribMask joined = {};
+    for (int attribute : wanted)
+        if (gcue_take_from_heads(element, attribute))
+            bit_set(uint16_t(attribute), joined);
+    if (option_group_cues != GROUP_CUES_SAFE)
+        for (int attribute : attributes_in(attributes_that_differ(element, joined))) {
+            gcue_zero_attr(prog_scene, element, attribute);
+            keep_with_heads(coarse_channels_taking_part(group, attribute));
+        }
+    if (!gcue_count_set(element))
+        gcue_prog_remove(element);
+    else
+        gcue_prog_sync(id, joined);
 }

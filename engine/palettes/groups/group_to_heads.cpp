@@ -95,7 +95,7 @@ int gcue_to_heads(Scene *scene, GroupScene *element, int attribute)
         return 0;
     GroupCover cover;
     bool some_leave = false;
-    for (uint32_t head : group_heads(group)) {
+    for (uint32_t head : group_lamps(group)) {
         const HeadRecord *record = head_patched_record(head);
         if (record && (record->state & STATE_SELECTED))
             some_leave = true;

@@ -155,6 +155,8 @@ struct ElementPlaces {
 ElementPlaces group_element_places(const Group *group, int attribute);
 int group_chosen_elements_before(const Group *group, int element);
 
+// Its heads in their order, without the virtual dimmers of others: these share their fixture's place.
+std::vector<uint32_t> group_lamps(const Group *group);
 // Its single channels, else all channels of its heads with their virtual dimmers. Empty for null.
 std::vector<HeadRecord *> group_channels(const Group *group);
 void group_mark_element_channels(const Group *group); // STATE_MARK on the channels that the group holds

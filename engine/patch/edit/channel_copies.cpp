@@ -251,20 +251,27 @@ int stack_copy_override(int from, int to, CueStack *stack)
     return entry && stack_set_override(to, entry->value, entry->palette, stack);
 }
 
+// The head that groups list for a channel. A virtual dimmer comes with its fixture; in the list it would
+// count as a further head.
+static int listed_head(const HeadRecord &channel)
+{
+    const HeadRecord *dimmed =
+        channel.state & STATE_VDIM_RECORD ? head_patched_record(channel.mirror_of) : nullptr;
+    const HeadRecord &own = dimmed ? *dimmed : channel;
+    return int(own.index) - own.head_offset;
+}
+
 int groups_copy_channel(int from, int to)
 {
     const HeadRecord *source = head_patched_record(from);
     const HeadRecord *target = head_patched_record(to);
     if (!source || !target)
         return 0;
-    // A virtual dimmer comes with its fixture. In the list it would count as a further head.
-    const bool is_head = !(target->state & STATE_VDIM_RECORD);
     int copied = 0;
     for (int id = 1; id <= GROUP_MAX; ++id) {
         if (!group_table[id])
             continue;
-        if (is_head)
-            copied |= group_add_head_after(id, to - target->head_offset, from - source->head_offset);
+        copied |= group_add_head_after(id, listed_head(*target), listed_head(*source));
         copied |= copy_group_channel(*group_table[id], *source, to);
     }
     return copied;

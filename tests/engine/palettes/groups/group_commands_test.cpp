@@ -1,11 +1,11 @@
 // What somebody types for groups reaches the output, as the same work on their heads does.
 
 #include <gmock/gmock.h>
-#include <random>
 
 #include "engine/cues/fx.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/product.h"
+#include "engine/palettes/groups/group_conversion.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palettes.h"
@@ -17,53 +17,10 @@
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
-#include "engine/showfile/show_reset.h"
-#include "engine/showfile/show_file.h"
-#include "tests/support/rig.h"
+#include "tests/engine/palettes/groups/group_commands.h"
 
 using testing::Each;
 using testing::ElementsAre;
-
-namespace
-{
-
-class GroupCommands : public testing::Test, public Rig
-{
-protected:
-    static void enter(const std::string &line, bool by_group = false)
-    {
-        ++engine_tick;
-        cmd_set_text(line.c_str());
-        if (by_group)
-            cmd_tags[0] = KEY_GROUP;
-        EXPECT_TRUE(cmd_enter_selection());
-    }
-
-    static void enter_group(const std::string &line) { enter("G" + line, true); }
-
-    static std::vector<int> output(const Heads &heads, int attribute = ATTRIB_INTENSITY)
-    {
-        std::vector<int> levels;
-        for (int head : heads)
-            levels.push_back(uint8_t(channel_output[head_value_channel(head, attribute)] >> 8));
-        return levels;
-    }
-
-    static int record_palette(int type, const Heads &heads, int attribute, int level)
-    {
-        const int id = PALETTE_REF | type | 20;
-        *pal_slot_by_id(id) = alloc_palette(uint32_t(heads.size()));
-        Palette *palette = *pal_slot_by_id(id);
-        palette->id = uint16_t(id);
-        for (size_t i = 0; i < heads.size(); ++i)
-            palette->entries[i] = {uint32_t(head_attribute_channel(heads[i], attribute)), uint8_t(level), 0,
-                                   0};
-        pal_update_attr_mask(palette);
-        return id;
-    }
-};
-
-} // namespace
 
 TEST_F(GroupCommands, ReachTheOutputFromTheKeypadAndFromACue)
 {
@@ -182,6 +139,49 @@ TEST_F(GroupCommands, AFanStaysWhereItIsWhenHeadsLeaveIt)
     EXPECT_THAT(output(dimmers), ElementsAre(0, 0, 80, 112, 144, 176));
 }
 
+TEST_F(GroupCommands, LeaveTheLampsOfOverlappingGroupsLit)
+{
+    const Heads dimmers = patch("Dimmer", 6);
+    record_group(50, {dimmers.begin(), dimmers.begin() + 4});
+    record_group(51, {dimmers.begin() + 2, dimmers.end()});
+    enter_group("50@20");
+    enter_group("51@50");
+    enter_group("50@30");
+    EXPECT_THAT(output(dimmers), ElementsAre(76, 76, 76, 76, 127, 127));
+    enter_group("51@10");
+    EXPECT_THAT(output(dimmers), ElementsAre(76, 76, 25, 25, 25, 25));
+}
+
+TEST_F(GroupCommands, AWheelSparesLampsThatWereCorrected)
+{
+    const Heads dimmers = patch("Dimmer", 3);
+    record_group(1, dimmers);
+    enter("1>3@50");
+    ASSERT_TRUE(gcue_prog_set_level(1, ATTRIB_INTENSITY, 3, WHEEL_8_BITS));
+    EXPECT_THAT(output(dimmers), Each(130)) << "they agreed, and follow the group from here on";
+    enter("2@80");
+    ASSERT_TRUE(gcue_prog_set_level(1, ATTRIB_INTENSITY, -10, WHEEL_8_BITS));
+    EXPECT_THAT(output(dimmers), ElementsAre(120, 205, 120));
+    prog_clear();
+    enter("2@80");
+    ASSERT_TRUE(gcue_prog_set_level(1, ATTRIB_INTENSITY, 5, WHEEL_8_BITS));
+    EXPECT_THAT(output(dimmers), ElementsAre(5, 205, 5)) << "they never agreed";
+}
+
+TEST_F(GroupCommands, MergedVirtualDimmersShareTheirFixturesPlace)
+{
+    auto_vdim = true;
+    const Heads pars = patch("LED Par_RGB 3ch", 3);
+    record_group(1, {pars[0]});
+    select({pars[1], pars[2]});
+    record_mode = RECORD_MERGE;
+    ASSERT_TRUE(group_record(1));
+    EXPECT_THAT(members(1), ElementsAre(pars[0], pars[1], head_vdim_channel(pars[1]), pars[2],
+                                        head_vdim_channel(pars[2])));
+    enter_group("1@0>100");
+    EXPECT_THAT(output(pars), ElementsAre(0, 127, 255));
+}
+
 TEST_F(GroupCommands, AMovedGroupMeetsNothingOfTheOneBeforeIt)
 {
     const Heads dimmers = patch("Dimmer", 3);
@@ -257,182 +257,5 @@ TEST_F(GroupCommands, AutomaticGroupsOfOneNameStandSideBySide)
         EXPECT_EQ(members(group_id_named("U1 Spot")), first);
         EXPECT_EQ(members(group_id_named("U1 Spot 2")), second);
         EXPECT_EQ(group_highest_id(), 2);
-    }
-}
-
-// ---- Random work, by group and head by head ----
-
-namespace
-{
-
-class GroupSessions : public GroupCommands
-{
-protected:
-    struct Step {
-        enum Kind { Level, Range, Palette, OneHead, Odd, Elements, Kinds } kind;
-        int group;
-        int value;
-        int second;
-    };
-
-    GroupSessions()
-    {
-        auto_vdim = true;
-        for (const char *type : {"Dimmer", "LED Par_RGB 3ch", "Moving Spot_31ch", "LED Bar_8 cells 26ch",
-                                 "LED Par_RGB 5ch", "Moving LED Wash_RGBW 14ch"})
-            for (int head : patch(type, 4))
-                heads.push_back(head);
-        for (const int size : {4, 8})
-            for (size_t first = 0; first < heads.size(); first += size)
-                record_group(++groups, Heads(heads.begin() + first, heads.begin() + first + size));
-        record_palettes();
-    }
-
-    void record_palettes()
-    {
-        for (const int type : {PALETTE_COLOUR, PALETTE_POSITION, PALETTE_INTENSITY, PALETTE_BEAM}) {
-            select(heads);
-            for (size_t i = 0; i < heads.size(); ++i)
-                for (const HeadRecord *channel : sel_records_of_head(heads[i]))
-                    if (pal_type_of_attribute(channel->attribute) == type)
-                        prog_put_value(int(channel->index), int(40 + channel->index * 7 % 200), 0, 0, 0, 0);
-            prog_changed();
-            pal_record_entry_of(type);
-            prog_clear();
-        }
-    }
-
-    static void pal_record_entry_of(int type)
-    {
-        palettes.push_back(PALETTE_REF | type | 9);
-        EXPECT_TRUE(pal_record_entry(palettes.back(), pal_class_mask(type), 1));
-    }
-
-    std::vector<Step> random_steps(std::mt19937 &random) const
-    {
-        const auto up_to = [&](int count) { return int(random() % uint32_t(count)); };
-        std::vector<Step> steps;
-        for (int count = 2 + up_to(8); count > 0; --count)
-            steps.push_back({Step::Kind(up_to(Step::Kinds)), 1 + up_to(groups), up_to(101), up_to(101)});
-        return steps;
-    }
-
-    // A new value of a group takes the attribute from later groups as a whole, also on heads that it lacks.
-    static bool would_put_out_others(int group)
-    {
-        const GroupScene *element = gcue_find(prog_scene, group);
-        for (element = element ? element->next : nullptr; element; element = element->next)
-            if (group_shares_head(group, int(element->group)))
-                return true;
-        return false;
-    }
-
-    void select_group(const Step &step, bool by_group) const
-    {
-        option_group_cues = by_group ? GROUP_CUES_PREFER : GROUP_CUES_OFF;
-        if (by_group)
-            sel_select_group(step.group);
-        else
-            select(members(step.group));
-    }
-
-    void take(const Step &step, bool by_group) const
-    {
-        ++engine_tick;
-        select_group(step, by_group);
-        const std::string level = "@" + std::to_string(step.value);
-        switch (step.kind) {
-        case Step::Level:
-            return enter(level);
-        case Step::Range:
-            return enter(level + ">" + std::to_string(step.second));
-        case Step::Palette:
-            pal_apply_to_selection(palettes[size_t(step.value) % palettes.size()], ALL_ATTRIBUTES, 0, nullptr,
-                                   0);
-            return;
-        case Step::OneHead:
-            select({heads[size_t(step.value) % heads.size()]});
-            return enter("@" + std::to_string(step.second));
-        case Step::Odd:
-            sub_selection.part = 1;
-            sub_selection.step = 2;
-            sel_subselect_step();
-            return enter(level);
-        case Step::Elements:
-            selection_order[3] = element_subselect_on = 1;
-            pal_apply_to_selection(palettes[0], ALL_ATTRIBUTES, 0, nullptr, 0);
-            return;
-        case Step::Kinds:
-            return;
-        }
-    }
-
-    static std::vector<int> levels()
-    {
-        std::vector<int> levels;
-        for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-            levels.push_back(uint8_t(channel_output[record->index] >> 8));
-        return levels;
-    }
-
-    static std::string difference(const std::vector<int> &expected, const std::vector<int> &found)
-    {
-        std::string text;
-        size_t i = 0;
-        for (const HeadRecord *record = patched_channels; record; record = record->next_patched, ++i)
-            if (std::abs(expected[i] - found[i]) > 1) // a fan rounds down
-                text += std::to_string(record->head_number) + "." + std::to_string(record->head_offset) +
-                        " " + record->personality->short_name + " attribute " +
-                        std::to_string(record->attribute) + ": " + std::to_string(expected[i]) +
-                        " by heads, " + std::to_string(found[i]) + "\n";
-        return text;
-    }
-
-    Heads heads;
-    int groups = 0;
-    static inline std::vector<int> palettes;
-};
-
-} // namespace
-
-TEST_F(GroupSessions, GiveWhatWorkHeadByHeadGives)
-{
-    const int sessions = qEnvironmentVariableIntValue("GROUP_SESSIONS") ?: 40;
-    for (int session = 0; session < sessions; ++session) {
-        std::mt19937 random{uint32_t(session)};
-        std::vector<Step> steps = random_steps(random);
-        option_activate = uint16_t(session % 6);
-        prog_clear();
-        std::erase_if(steps, [this](const Step &step) {
-            const bool skipped = would_put_out_others(step.group);
-            if (!skipped)
-                take(step, true);
-            return skipped;
-        });
-        const std::vector<int> live = levels();
-        ASSERT_TRUE(cue_record(1, 0));
-
-        std::string done;
-        prog_clear();
-        for (const Step &step : steps) {
-            take(step, false);
-            done += std::to_string(step.kind) + " G" + std::to_string(step.group) + " " +
-                    std::to_string(step.value) + " " + std::to_string(step.second) + "; ";
-        }
-        const std::vector<int> expected = levels();
-        ASSERT_EQ(difference(expected, live), "") << session << ": " << done;
-
-        prog_clear();
-        prog_include_scene(cue_table[1]);
-        ASSERT_EQ(levels(), live) << session << ": " << done;
-        if (session % 10)
-            continue;
-        prog_clear();
-        const QByteArray show = data.path("show/session.shw").toUtf8();
-        ASSERT_EQ(show_save_file(show, 0), 1);
-        show_new(0);
-        ASSERT_EQ(show_load_file(show, 0), 1);
-        prog_include_scene(cue_table[1]);
-        ASSERT_EQ(levels(), live) << session << " after loading: " << done;
     }
 }
