@@ -332,6 +332,17 @@ std::vector<ChannelValue> gcue_values(const Scene *scene)
     return gcue_values(scene, ALL_ATTRIBUTES);
 }
 
+std::vector<uint32_t> gcue_lost_channels(const Scene *scene, const AttribMask &attributes,
+                                         const std::vector<ChannelValue> &before)
+{
+    const std::vector<ChannelValue> now = gcue_values(scene, attributes);
+    std::vector<uint32_t> lost;
+    for (uint32_t channel = 1; channel < before.size(); ++channel)
+        if (before[channel].set && !(now[channel].set && now[channel].level == before[channel].level))
+            lost.push_back(channel);
+    return lost;
+}
+
 // ---- The new scene ----
 
 namespace

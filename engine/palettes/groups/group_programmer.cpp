@@ -4,6 +4,8 @@
 #include <initializer_list>
 #include <vector>
 
+#include <QScopedValueRollback>
+
 #include "engine/comms/comms.h"
 #include "engine/comms/sync.h"
 #include "engine/palettes/groups/mirrored.h"
@@ -108,21 +110,31 @@ void keep_lamps(const std::vector<ChannelValue> &before, const AttribMask &attri
 {
     if (reached)
         group_mark_element_channels(reached);
-    const std::vector<ChannelValue> now = gcue_values(prog_scene, attributes);
-    for (uint32_t channel = 1; channel < before.size(); ++channel) {
-        const ChannelValue &old = before[channel];
-        const HeadRecord &record = head_table[channel];
-        if (!old.set || (now[channel].set && now[channel].level == old.level) ||
-            (record.state & STATE_IN_PROGRAMMER) || (reached && (record.state & STATE_MARK)))
+    for (uint32_t channel : gcue_lost_channels(prog_scene, attributes, before)) {
+        const uint32_t state = head_table[channel].state;
+        if ((state & STATE_IN_PROGRAMMER) || (reached && (state & STATE_MARK)))
             continue;
-        const ChannelTime &time = old.time;
-        prog_put_value(int(channel), old.level, old.palette, time.delay, time.fade,
+        const auto &[set, timed, level, palette, time] = before[channel];
+        prog_put_value(int(channel), level, palette, time.delay, time.fade,
                        time.delay || time.fade ? time.flags | CHANNEL_TIME_OWN : 0);
     }
     prog_changed();
 }
 
 } // namespace
+
+void gcue_prog_keep_lamps(int group)
+{
+    GroupScene *element = gcue_find(prog_scene, group);
+    if (!element)
+        return;
+    ProgrammerEdit edit;
+    const QScopedValueRollback no_snapshot(option_undo_mode,
+                                           uint16_t(0)); // the group's edit has its own undo
+    const std::vector<ChannelValue> before = gcue_values(prog_scene);
+    gcue_prog_remove(element);
+    keep_lamps(before, ALL_ATTRIBUTES, nullptr);
+}
 
 // ---- Setting ----
 

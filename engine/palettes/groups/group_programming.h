@@ -124,6 +124,9 @@ struct ChannelValue {
 // What the groups of a scene give, by channel; the second adds what one element gives.
 std::vector<ChannelValue> gcue_values(const Scene *scene);
 std::vector<ChannelValue> gcue_values(const Scene *scene, const AttribMask &attributes);
+// The channels that lose what the groups gave them before.
+std::vector<uint32_t> gcue_lost_channels(const Scene *scene, const AttribMask &attributes,
+                                         const std::vector<ChannelValue> &before);
 void gcue_element_values(const Scene *scene, const GroupScene *element, const AttribMask &attributes,
                          std::vector<ChannelValue> &values);
 

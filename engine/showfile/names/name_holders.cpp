@@ -138,9 +138,8 @@ void leave_group_selection(int group)
         group_clear_selection();
 }
 
-void end_group_values(int group)
+void end_group_fx(int group)
 {
-    gcue_prog_remove_group(group);
     if (prog_fx_remove_channel_group(group))
         prog_scene_changed();
 }
@@ -197,23 +196,23 @@ void forget_cue_in_palettes(int cue)
 
 // clang-format off
 const NameHolder name_holders[] = {
-    // kind              who                   moved                   going    gone                   taken
-    {SYNC_KIND_GROUP,   "users",               renumber_in_users,      nullptr, nullptr,               leave_users},
-    {SYNC_KIND_GROUP,   "selection",           renumber_selection,     nullptr, leave_group_selection, nullptr},
-    {SYNC_KIND_GROUP,   "cues, stored FX",     renumber_in_cues,       nullptr, nullptr,               nullptr},
-    {SYNC_KIND_GROUP,   "programmer",          renumber_in_programmer, nullptr, end_group_values,      nullptr},
-    {SYNC_KIND_GROUP,   "programmer's undo",   undo_renumber_group,    nullptr, nullptr,               undo_forget_group},
-    {SYNC_KIND_GROUP,   "cue stacks",          renumber_in_stacks,     nullptr, nullptr,               nullptr},
-    {SYNC_KIND_GROUP,   "groups",              renumber_in_groups,     nullptr, end_relations_to,      nullptr},
-    {SYNC_KIND_GROUP,   "grids",               renumber_in_grids,      nullptr, nullptr,               nullptr},
+    // kind             who                  moved                   going                 gone                   taken
+    {SYNC_KIND_GROUP,   "users",             renumber_in_users,      nullptr,              nullptr,               leave_users},
+    {SYNC_KIND_GROUP,   "selection",         renumber_selection,     nullptr,              leave_group_selection, nullptr},
+    {SYNC_KIND_GROUP,   "cues, stored FX",   renumber_in_cues,       nullptr,              nullptr,               nullptr},
+    {SYNC_KIND_GROUP,   "programmer",        renumber_in_programmer, gcue_prog_keep_lamps, end_group_fx,          nullptr},
+    {SYNC_KIND_GROUP,   "programmer's undo", undo_renumber_group,    undo_keep_lamps,      nullptr,               undo_forget_group},
+    {SYNC_KIND_GROUP,   "cue stacks",        renumber_in_stacks,     nullptr,              nullptr,               nullptr},
+    {SYNC_KIND_GROUP,   "groups",            renumber_in_groups,     nullptr,              end_relations_to,      nullptr},
+    {SYNC_KIND_GROUP,   "grids",             renumber_in_grids,      nullptr,              nullptr,               nullptr},
 
     // For those who refer to it, a palette that goes is a change like others: pal_propagate_change.
-    {SYNC_KIND_PALETTE, "references",          pal_replace_refs,       nullptr, nullptr,               nullptr},
-    {SYNC_KIND_PALETTE, "programmer's undo",   undo_renumber_palette,  nullptr, undo_forget_palette,   nullptr},
+    {SYNC_KIND_PALETTE, "references",        pal_replace_refs,       nullptr,              nullptr,               nullptr},
+    {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  nullptr,              undo_forget_palette,   nullptr},
 
-    {SYNC_KIND_CUE,     "cue stacks",          nullptr,                nullptr, forget_cue_in_stacks,          nullptr},
-    {SYNC_KIND_CUE,     "stored FX",           nullptr,                nullptr, forget_cue_in_fx,       nullptr},
-    {SYNC_KIND_CUE,     "soft palettes",       nullptr,                nullptr, forget_cue_in_palettes,   nullptr},
+    {SYNC_KIND_CUE,     "cue stacks",        nullptr,                nullptr,              forget_cue_in_stacks,  nullptr},
+    {SYNC_KIND_CUE,     "stored FX",         nullptr,                nullptr,              forget_cue_in_fx,      nullptr},
+    {SYNC_KIND_CUE,     "soft palettes",     nullptr,                nullptr,              forget_cue_in_palettes, nullptr},
 };
 // clang-format on
 

@@ -152,6 +152,11 @@ void undo_renumber_group(int from, int to)
     for_snapshots(undo_set_group, from, to);
 }
 
+void undo_keep_lamps(int group)
+{
+    for_snapshots(undo_give_to_lamps, group);
+}
+
 void undo_forget_group(int group)
 {
     for_snapshots(undo_set_group, group, 0);

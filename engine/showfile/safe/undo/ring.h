@@ -25,6 +25,7 @@ void undo_ring_clear();
 // What became of the things that the snapshots name. undo.h has the moves of channels.
 void undo_lamps_came_back(const LampsBack &lamps);
 void undo_renumber_group(int from, int to);
+void undo_keep_lamps(int group); // it goes: its lamps keep its values
 void undo_forget_group(int group);
 void undo_renumber_palette(int from, int to);
 void undo_forget_palette(int palette);

@@ -197,6 +197,65 @@ void undo_set_group(UndoRecord &snapshot, int from, int to)
         snapshot.first_selected_group = uint16_t(to);
 }
 
+namespace
+{
+
+// Room for further channels. Moved ones don't stand at their own place, so any that no chain uses will do.
+class FreeEntries
+{
+public:
+    explicit FreeEntries(UndoRecord &snapshot) : snapshot(snapshot), used(size_t(channel_count))
+    {
+        for (const UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
+            used[size_t(entry - snapshot.entries)] = true;
+        for (const UndoEntry *entry = snapshot.first_selected; entry; entry = entry->next_selected)
+            used[size_t(entry - snapshot.entries)] = true;
+    }
+
+    UndoEntry *take()
+    {
+        while (next < used.size() && used[next])
+            ++next;
+        return next < used.size() ? &snapshot.entries[next++] : nullptr;
+    }
+
+private:
+    UndoRecord &snapshot;
+    std::vector<bool> used;
+    size_t next = 1;
+};
+
+} // namespace
+
+void undo_give_to_lamps(UndoRecord &snapshot, int group)
+{
+    GroupScene *element = gcue_find(&snapshot.scene, group);
+    if (!element)
+        return;
+    const std::vector<ChannelValue> before = gcue_values(&snapshot.scene);
+    gcue_remove(&snapshot.scene, element);
+    std::set<uint32_t> programmed, left_out;
+    for (const UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
+        programmed.insert(entry->index);
+    for (const UndoEntry *entry = snapshot.first_selected; entry; entry = entry->next_selected)
+        if (entry->state & STATE_SUBSELECT_OUT)
+            left_out.insert(entry->index);
+    FreeEntries room(snapshot);
+    for (uint32_t channel : gcue_lost_channels(&snapshot.scene, ALL_ATTRIBUTES, before)) {
+        UndoEntry *entry = programmed.count(channel) ? nullptr : room.take();
+        if (!entry)
+            continue;
+        const ChannelValue &value = before[channel];
+        const bool timed = value.time.delay || value.time.fade;
+        const uint32_t state = STATE_IN_PROGRAMMER | (left_out.count(channel) ? STATE_SUBSELECT_OUT : 0) |
+                               (timed ? STATE_OWN_TIMES | value.time.flags : 0);
+        *entry = {snapshot.first_prog, nullptr,     channel,         state,           0,
+                  value.palette,       value.level, value.time.fade, value.time.delay};
+        snapshot.first_prog = entry;
+        ++snapshot.prog_channel_count;
+    }
+}
+
 void undo_set_palette(UndoRecord &snapshot, int from, int to)
 {
     const auto reference = uint16_t(PALETTE_REF | from);

@@ -10,6 +10,7 @@ void undo_drop_channels(UndoRecord &snapshot, int first, int count);
 void undo_follow_lamps(UndoRecord &snapshot, const LampsBack &lamps);
 // A group or palette has another id now, 0 = none.
 void undo_set_group(UndoRecord &snapshot, int from, int to);
+void undo_give_to_lamps(UndoRecord &snapshot, int group); // the group's values
 void undo_set_palette(UndoRecord &snapshot, int from, int to);
 
 void undo_capture(UndoRecord &snapshot);

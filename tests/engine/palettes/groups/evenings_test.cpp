@@ -85,7 +85,7 @@ protected:
         const int in_use[] = {up_to(groups.size()), up_to(groups.size()), up_to(groups.size())};
         std::vector<Step> steps;
         for (int count = 2 + up_to(12); count > 0; --count) {
-            const Step step = {Step::Kind(up_to(Step::Renumber)), in_use[up_to(3)], up_to(101), up_to(101)};
+            const Step step = {Step::Kind(up_to(Step::Kinds)), in_use[up_to(3)], up_to(101), up_to(101)};
             if (step.kind != left_out)
                 steps.push_back(step);
         }

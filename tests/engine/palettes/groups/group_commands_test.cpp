@@ -152,6 +152,24 @@ TEST_F(GroupCommands, LeaveTheLampsOfOverlappingGroupsLit)
     EXPECT_THAT(output(dimmers), ElementsAre(76, 76, 25, 25, 25, 25));
 }
 
+TEST_F(GroupCommands, ADeletedOrRenumberedGroupLeavesItsLampsLit)
+{
+    const Heads dimmers = patch("Dimmer", 2);
+    option_undo_mode = UNDO_MODE_PROGRAMMER;
+    for (const bool deleted : {true, false}) {
+        record_group(1, dimmers);
+        prog_clear();
+        enter_group("1@50");
+        enter_group("1@80");
+        ASSERT_TRUE(deleted ? group_delete(1) : group_move(1, 7));
+        EXPECT_THAT(output(dimmers), Each(205)) << deleted;
+        undo_all(UNDO_REQUEST_UNDO);
+        EXPECT_THAT(output(dimmers), Each(127)) << deleted;
+        enter("1>2@10");
+        EXPECT_THAT(output(dimmers), Each(25)) << deleted;
+    }
+}
+
 TEST_F(GroupCommands, AWheelSparesLampsThatWereCorrected)
 {
     const Heads dimmers = patch("Dimmer", 3);
