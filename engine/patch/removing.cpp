@@ -8,6 +8,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/selection.h"
+#include "engine/showfile/names/lamps_back.h"
 #include "engine/showfile/names/names.h"
 #include "engine/showfile/safe/undo.h"
 
@@ -110,6 +111,7 @@ int patch_remove_record(int index)
         lamp_noted(index);
     else
         undo_forget_channels(index, 1);
+    lamp_numbers_go(index, 1);
     if (record->state & STATE_SELECTED)
         sel_remove_head(index);
     release_colours(*record);

@@ -7,10 +7,12 @@
 #include "engine/patch/patching.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"
+#include "engine/programmer/selection.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/actions.h"
+#include "engine/showfile/safe/undo/journal.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_reset.h"
 
@@ -78,6 +80,32 @@ void undo_steps(benchmark::State &state)
     }
 }
 
+// Taking back a patch of so many heads that are in the programmer and in its snapshots.
+void undo_patch(benchmark::State &state)
+{
+    const UndoRig rig(400, int(state.range(0)));
+    for (auto _ : state) {
+        state.PauseTiming();
+        undo_write_backups();
+        Personality *dimmer = personalities;
+        for (int channel = 50001; channel <= 50000 + state.range(0); ++channel)
+            patch_place_records(channel, channel, dimmer, "");
+        rebuildDmxMap();
+        undo_finish_open_step();
+        {
+            const ProgrammerEdit programmer;
+            const SelectionEdit selection;
+            for (int channel = 50001; channel <= 50000 + state.range(0); ++channel) {
+                sel_add_head(channel);
+                prog_set_channel(channel, 255, nullptr, 0);
+            }
+        }
+        prog_clear();
+        state.ResumeTiming();
+        undo_action();
+    }
+}
+
 } // namespace
 
 BENCHMARK(undo_push)
@@ -87,3 +115,4 @@ BENCHMARK(undo_push)
     ->Args({400, 10000})
     ->Unit(benchmark::kMicrosecond);
 BENCHMARK(undo_steps)->Arg(1000)->Arg(2000)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(undo_patch)->Arg(1000)->Arg(20000)->Unit(benchmark::kMillisecond);

@@ -25,8 +25,7 @@ constexpr uint32_t IN_PROGRAMMER = STATE_SELECTED | STATE_IN_PROGRAMMER | STATE_
 // Open from the first record that is noted until all have come. The programmer's groups aren't worked out
 // meanwhile: they would find heads and dimmers of which only a part is there.
 struct LampNotes {
-    std::vector<NotedLamp> noted;
-    std::unordered_set<uint32_t> channels;
+    std::map<uint32_t, NotedLamp> noted;
     std::unique_ptr<UndoRecord, void (*)(UndoRecord *)> programmer = {nullptr, free_undo}; // null: untouched
     uint16_t changed_since_selection = 0;
     bool lamps_are_known = false;
@@ -62,16 +61,16 @@ bool looks_like(const HeadRecord &a, const HeadRecord &b)
 
 // A master's records don't say which lamp is which. Where the same places are taken as before, lamps have got
 // other numbers at most. Else one goes by its number, type and names.
-void recognise_lamps()
+void recognise_lamps(const std::vector<NotedLamp> &noted)
 {
-    const bool same_places = std::ranges::all_of(notes->noted, [](const NotedLamp &before) {
+    const bool same_places = std::ranges::all_of(noted, [](const NotedLamp &before) {
         return is_first(before) ? stands_still(before) : !is_first(head_table[before.index]);
     });
     if (same_places)
         return;
     std::vector<const NotedLamp *> missing;
     std::vector<const HeadRecord *> arrived;
-    for (const NotedLamp &before : notes->noted) {
+    for (const NotedLamp &before : noted) {
         const HeadRecord &now = head_table[before.index];
         if (is_first(before) && is_first(now) && looks_like(before, now)) {
             lamp_is(now.index, before.lamp);
@@ -102,7 +101,6 @@ void recognise_lamps()
 
 LampsBack find_lamps(std::vector<NotedLamp> noted)
 {
-    std::ranges::sort(noted, {}, &HeadRecord::index);
     std::unordered_map<uint32_t, uint32_t> first_of;
     for (const NotedLamp &before : noted)
         if (is_first(head_table[before.index]))
@@ -174,12 +172,20 @@ void lamp_noted(int index)
 {
     if (!notes)
         notes.emplace();
-    const HeadRecord &record = head_table[index];
-    if (!notes->channels.insert(record.index).second)
+    if (notes->noted.contains(uint32_t(index)))
         return;
-    const uint32_t lamp = record.personality ? lamp_at(record.index - record.head_offset) : 0;
-    notes->noted.push_back({record, lamp});
-    if (!(record.state & IN_PROGRAMMER) || notes->programmer)
+    // The whole head at once: its channels go one by one.
+    const int first = index - head_table[index].head_offset;
+    auto records = head_records(first);
+    if (size_t(index - first) >= records.size())
+        records = {&head_table[index], 1};
+    const uint32_t lamp = head_table[index].personality ? lamp_at(uint32_t(first)) : 0;
+    bool in_programmer = false;
+    for (const HeadRecord &record : records) {
+        notes->noted.insert({record.index, {record, lamp}});
+        in_programmer |= (record.state & IN_PROGRAMMER) != 0;
+    }
+    if (!in_programmer || notes->programmer)
         return;
     notes->programmer.reset(alloc_undo());
     if (!notes->programmer)
@@ -202,9 +208,12 @@ void lamps_came_back()
 {
     if (!notes)
         return;
+    std::vector<NotedLamp> noted;
+    for (const auto &[index, lamp] : notes->noted)
+        noted.push_back(lamp);
     if (!notes->lamps_are_known)
-        recognise_lamps();
-    lamps_tell_back(find_lamps(std::move(notes->noted)));
+        recognise_lamps(noted);
+    lamps_tell_back(find_lamps(std::move(noted)));
     const bool selection_followed = notes->selection_edit.has_value();
     const uint16_t changed = notes->changed_since_selection;
     notes.reset();

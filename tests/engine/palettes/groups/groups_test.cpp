@@ -201,6 +201,11 @@ TEST_F(Groups, GroupsOfGroupsFollowAndCirclesEnd)
     EXPECT_THAT(members(3), ElementsAre(3, 1, 2));
     group_changed(4);
     EXPECT_THAT(members(5), ElementsAre(9));
+
+    ASSERT_TRUE(group_delete(2));
+    add(2, {11}); // has nothing to do with the part that had its number
+    group_changed(2);
+    EXPECT_THAT(members(3), ElementsAre(1, 2));
 }
 
 TEST_F(Groups, SingleElements)

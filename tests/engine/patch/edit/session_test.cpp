@@ -1,24 +1,33 @@
 // A long evening at the keypad: whatever becomes of the heads, each cue, group, palette and grid goes on
 // meaning the same lamps, and every step can be undone.
 
+#include <QScopedValueRollback>
 #include <random>
+#include <set>
 
+#include "engine/comms/sync/applying.h"
 #include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
+#include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/commands/addressing.h"
 #include "engine/patch/commands/numbering.h"
 #include "engine/patch/edit/head_copies.h"
+#include "engine/patch/edit/highlight.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/links.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/actions.h"
 #include "engine/showfile/safe/undo/journal.h"
+#include "engine/showfile/safe/undo/ring.h"
+#include "engine/showfile/safe/undo_record.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 #include "tests/support/saved_objects.h"
 
@@ -26,6 +35,9 @@ namespace
 {
 
 constexpr int PALETTE = PALETTE_REF | PALETTE_COLOUR | 1;
+constexpr int FOLLOWING_PALETTE = PALETTE + 1;
+constexpr int FOLLOWED_PALETTE = PALETTE + 2;
+constexpr int RESTRICTED_USER = 3;
 using Holdings = std::map<std::string, std::multiset<std::string>>; // by lamp, without addresses and numbers
 
 class PatchSession : public KeypadRig, public testing::WithParamInterface<unsigned>
@@ -85,7 +97,8 @@ protected:
         sel_clear_all();
         set_in_cue(2, 1, 1);
         stack_create(1);
-        pal_create_single(1, 0, "Test", PALETTE, pal_slot_by_id(PALETTE), 0);
+        for (const int palette : {PALETTE, FOLLOWING_PALETTE, FOLLOWED_PALETTE})
+            pal_create_single(1, 0, "Test", palette, pal_slot_by_id(palette), 0);
         grid_resize(1, 8, 8);
         std::vector<uint32_t> members;
         int cell = 0;
@@ -94,6 +107,10 @@ protected:
             set_in_cue(2, index, up_to(255));
             if (up_to(2) == 1)
                 pal_set_entry(index, up_to(255), 0, pal_slot_by_id(PALETTE), 0);
+            if (up_to(9) == 1) {
+                pal_set_entry(index, 99, 0, pal_slot_by_id(FOLLOWED_PALETTE), 0);
+                pal_set_entry(index, 99, FOLLOWED_PALETTE, pal_slot_by_id(FOLLOWING_PALETTE), 0);
+            }
             if (up_to(9) == 1)
                 stack_set_override(index, up_to(255), 0, stack_table[1]);
         }
@@ -105,6 +122,149 @@ protected:
         group_store(group_with_heads(1, members));
         group_changed(1);
         group_table[1]->icon = 1; // one without an icon gets one when it is read
+        user_table[RESTRICTED_USER].group = 1;
+        pal_update_all_attr_masks();
+    }
+
+    // ---- The programmer between two edits ----
+
+    void use_programmer()
+    {
+        const auto heads = heads_to_edit();
+        const auto any_head = [&] { return heads[size_t(up_to(heads.size()) - 1)]; };
+        const auto any_channel = [&] {
+            const auto records = head_all_records(any_head());
+            return int(records[size_t(up_to(records.size()) - 1)].index);
+        };
+        switch (up_to(8)) {
+        case 1:
+            prog_clear();
+            break;
+        case 2:
+            head_set_highlight(any_channel(), 255);
+            break;
+        case 3:
+            head_highlight_off();
+            break;
+        case 4:
+            if (group_by_id(1))
+                gcue_prog_set_simple(1, ATTRIB_INTENSITY, up_to(0xFFFF), 0, nullptr, 0);
+            break;
+        case 5:
+            sel_add_head(any_head());
+            [[fallthrough]];
+        default:
+            sel_add_head(any_head());
+            prog_set_channel(any_channel(), up_to(255), nullptr, 0);
+        }
+    }
+
+    // What no record of the show tells, by lamp: selection, programmer, highlight and the programmer's undo.
+    static Holdings live()
+    {
+        Holdings held;
+        const auto note = [&](const std::string &what, uint32_t index, int value) {
+            if (head_patched_record(index))
+                held[lamp_of(index)].insert(what + ' ' + std::to_string(head_table[index].attribute) + '+' +
+                                            std::to_string(head_table[index].head_offset) + '=' +
+                                            std::to_string(value));
+            else
+                ADD_FAILURE() << what << " names " << index;
+        };
+        for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
+            note("selected", record->index, 0);
+        for (const HeadRecord *record = prog_channels; record; record = record->next_prog)
+            note("programmer", record->index, record->prog_level);
+        for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+            if (record->state & STATE_HIGHLIGHT)
+                note("highlight", record->index, 0);
+        for (int slot = 0; slot < UNDO_RING_SIZE; ++slot)
+            for (const UndoEntry *entry = undo_ring[slot] ? undo_ring[slot]->first_prog : nullptr; entry;
+                 entry = entry->next_prog)
+                if (entry->index)
+                    note("undo " + std::to_string(slot), entry->index, entry->level);
+        return held;
+    }
+
+    static std::set<std::string> lamps_there()
+    {
+        std::set<std::string> names;
+        for (const int head : heads_to_edit())
+            names.insert(lamp_of(uint32_t(head)));
+        return names;
+    }
+
+    // Whatever lamp was there all the time holds what it held; one that has come holds nothing.
+    static void expect_same_lamps(const Holdings &before, const char *after_what)
+    {
+        const std::set<std::string> there = lamps_there();
+        Holdings expected = before;
+        std::erase_if(expected, [&](const auto &lamp) { return !there.contains(lamp.first); });
+        EXPECT_EQ(live(), expected) << "after " << after_what;
+    }
+
+    // What a master sends of the difference between two states of the show.
+    static void hear_from_master(const QByteArrayList &before, const QByteArrayList &after)
+    {
+        struct Record {
+            char letter;
+            uint32_t id;
+            QByteArray text;
+        };
+        const auto only_in = [](const QByteArrayList &some, const QByteArrayList &others) {
+            QByteArrayList texts;
+            std::set_difference(some.begin(), some.end(), others.begin(), others.end(),
+                                std::back_inserter(texts));
+            std::vector<Record> records;
+            for (const QByteArray &text : texts)
+                records.push_back({text[0], text.mid(2).split(',')[0].trimmed().toUInt(nullptr, 16), text});
+            std::ranges::sort(records, {}, &Record::id);
+            return records;
+        };
+        const auto old = only_in(before, after), fresh = only_in(after, before);
+        const QScopedValueRollback bulk(sync_bulk_in_progress, true);
+        const auto remove = [&](bool heads) {
+            for (const Record &record : old) {
+                const SyncKindInfo *kind = sync_kind_of_letter(record.letter);
+                if (kind && heads == (record.letter == 'L') &&
+                    std::ranges::none_of(fresh, [&](const Record &other) {
+                        return sync_kind_of_letter(other.letter) == kind && other.id == record.id;
+                    }))
+                    sync_apply_remove(SYNC_TO_SLAVES, kind->kind, record.id, 0);
+            }
+        };
+        remove(true);
+        for (const SyncKindInfo &kind : sync_kinds())
+            for (const Record &record : fresh)
+                if (sync_kind_of_letter(record.letter) == &kind) {
+                    const QByteArray text = record.text + ";\n";
+                    EXPECT_TRUE(sync_apply_payload(0, 0, text, int(text.size()), SYNC_TO_SLAVES, record.id,
+                                                   option_show_format))
+                        << text.toStdString();
+                }
+        for (const Record &record : fresh)
+            if (record.letter == 'u')
+                EXPECT_TRUE(sync_apply_payload(0, 0, record.text + ";\n", int(record.text.size()) + 2,
+                                               SYNC_TO_SLAVES, 0, option_show_format));
+        remove(false);
+        sync_bulk_in_progress = false;
+        sync_settle();
+    }
+
+    void go_back_and_forth(const QByteArrayList &before, const QByteArrayList &after)
+    {
+        const Holdings held = live();
+        ASSERT_TRUE(undo_action());
+        ASSERT_TRUE(show_is(before)) << "after an undo";
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held, "an undo"));
+        const Holdings held_before = live();
+        hear_from_master(before, after);
+        ASSERT_TRUE(show_is(after)) << "after a master's messages";
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held_before, "a master's messages"));
+        hear_from_master(after, before);
+        ASSERT_TRUE(undo_redo_action());
+        ASSERT_TRUE(show_is(after)) << "after a redo";
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held_before, "a redo"));
     }
 
     static Holdings holdings()
@@ -128,8 +288,9 @@ protected:
             note("palette", entry.channel, entry.value);
         for (const ChannelEntry &entry : std::span(stack_table[1]->overrides, stack_table[1]->override_count))
             note("stack", entry.channel, entry.value);
-        for (uint32_t head : group_heads(group_table[1]))
-            note("group", head, 0);
+        for (const Group *group : group_table)
+            for (uint32_t head : group ? group_heads(group) : std::span<uint32_t>())
+                note("group", head, 0);
         const auto cells = grid_cells(grid_table[1]);
         for (size_t i = 0; i < cells.size(); ++i)
             if (const int head = grid_cell_first_head(&cells[i])) {
@@ -165,13 +326,37 @@ protected:
         return changed;
     }
 
+    // A group and a palette that others name by their numbers.
+    void edit_names()
+    {
+        int group = 1;
+        while (group < 9 && !group_by_id(group))
+            ++group;
+        switch (up_to(4)) {
+        case 1:
+            group_move(group, up_to(9));
+            break;
+        case 2:
+            pal_move(FOLLOWED_PALETTE, FOLLOWED_PALETTE + 1);
+            break;
+        case 3:
+            pal_remove_attrs(FOLLOWED_PALETTE, ALL_ATTRIBUTES);
+            break;
+        default:
+            pal_set_entry(int(patched_channels->index), up_to(255), 0, pal_slot_by_id(FOLLOWED_PALETTE), 1);
+        }
+    }
+
     // Gives the lamps whose programming may differ afterwards.
     std::vector<std::string> edit()
     {
         const auto heads = heads_to_edit();
         const int head = heads[size_t(up_to(heads.size()) - 1)];
         const int other = heads[size_t(up_to(heads.size()) - 1)];
-        switch (up_to(14)) {
+        switch (up_to(15)) {
+        case 15:
+            edit_names();
+            return {};
         case 1:
             patch_renumber_heads(up_to(2) - 1);
             return {};
@@ -203,6 +388,7 @@ protected:
             return {lamp};
         }
         case 9:
+            prog_clear();
             return morph(head);
         default:
             patch_move_head(head, up_to(1500), MOVE_ASIDE);
@@ -222,6 +408,7 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
     std::vector<uint32_t> steps = {undo_step_counter};
     Holdings expected = holdings();
     for (int step = 1; step <= 150; ++step) {
+        use_programmer();
         const std::vector<std::string> changed = edit();
         ASSERT_TRUE(checkPatch()) << "after step " << step;
         ASSERT_NO_FATAL_FAILURE(check_further_addresses()) << "after step " << step;
@@ -236,6 +423,10 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
         if (undo_step_counter != steps.back()) {
             shows.push_back(saved_objects());
             steps.push_back(undo_step_counter);
+            if (shows.size() % 8 == 0) // each costs as much as ten edits
+                ASSERT_NO_FATAL_FAILURE(go_back_and_forth(shows.end()[-2], shows.back())) << "step " << step;
+            if (HasFailure())
+                return;
         }
     }
     for (size_t i : {shows.size() / 2, size_t(0), shows.size() - 1}) {

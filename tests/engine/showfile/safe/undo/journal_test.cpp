@@ -1,5 +1,7 @@
+#include <QDir>
 #include <QFile>
 #include <functional>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <random>
 #include <utime.h>
@@ -28,7 +30,9 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/macros.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/comms/sync.h"
+#include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/actions.h"
@@ -319,6 +323,81 @@ TEST_F(UndoJournal, AnUndoneDeletionGivesBackWhatReferredToTheObject)
         EXPECT_TRUE(show_is(after));
         ASSERT_TRUE(undo_action());
     }
+}
+
+TEST_F(UndoJournal, ALampThatComesBackHasItsDeviceAndCountsOn)
+{
+    constexpr uint64_t device = 0x21A400000001;
+    const int lamp = 132, elsewhere = 900;
+    const StageItem *item = item_find_for_head(lamp);
+    ASSERT_TRUE(item);
+    const uint32_t id = item->id;
+    head_table[lamp].rdm_uid = device;
+    undo_write_backups();
+    const std::function<int()> edits[] = {
+        [&] { return patch_move_head(lamp, elsewhere, MOVE_REFUSE); },
+        [&] { return patch_unpatch_head(lamp, 1); },
+    };
+    for (const auto &edit : edits) {
+        uint32_t count = item_find(id)->change_count;
+        ASSERT_TRUE(edit());
+        undo_finish_open_step();
+        if (const StageItem *moved = item_find(id))
+            count = moved->change_count;
+        ASSERT_TRUE(undo_action());
+        EXPECT_EQ(head_table[lamp].rdm_uid, device);
+        ASSERT_TRUE(item_find(id));
+        EXPECT_GT(item_find(id)->change_count, count) << "a visualiser would take it for the moved one";
+    }
+}
+
+TEST_F(UndoJournal, AUserLosesHisGroupOnlyToAnotherOne)
+{
+    constexpr int user = 4, member = 132;
+    ASSERT_TRUE(group_head_lookup(1, member));
+    user_table[user].group = 1;
+    undo_write_backups();
+    current_user = user;
+    const auto edit = [](auto change) {
+        current_user = 0;
+        ASSERT_TRUE(change());
+        undo_finish_open_step();
+        current_user = user;
+    };
+    edit([] { return group_delete(1); });
+    EXPECT_FALSE(user_current_may_control(member));
+    ASSERT_TRUE(undo_action());
+    EXPECT_TRUE(user_current_may_control(member));
+    edit([] { return group_delete(1); });
+    edit([] { return sel_add_head(member) && group_record(1); });
+    EXPECT_FALSE(user_current_may_control(member)) << "it isn't the group that he was given";
+    strcpy(user_table[user].name, "Ann"); // no part of any step
+    ASSERT_TRUE(undo_action() && undo_action());
+    EXPECT_TRUE(user_current_may_control(member));
+    EXPECT_STREQ(user_table[user].name, "Ann");
+}
+
+TEST_F(UndoJournal, AGridThatLostItsCellsComesBack)
+{
+    grid_resize(1, 2, 1);
+    undo_finish_open_step();
+    const QByteArrayList before = saved_objects();
+    grid_resize(1, 0, 0);
+    undo_finish_open_step();
+    ASSERT_NE(saved_objects(), before);
+    ASSERT_TRUE(undo_action());
+    EXPECT_TRUE(show_is(before));
+}
+
+TEST_F(UndoJournal, KeepsNoCopyInPlaceOfTheUsersBackups)
+{
+    option_backup_archive = 1;
+    for (const char *name : {"one", "two"}) {
+        name_cue(name);
+        ASSERT_TRUE(undo_action());
+        ASSERT_TRUE(QFile::exists(undo_file_path("preundo.shw")));
+    }
+    EXPECT_THAT(QDir(datadir_file_path("backuparchive")).entryList({"backup*"}), testing::IsEmpty());
 }
 
 TEST_F(UndoJournal, EachStepIsReadInTheFormatInWhichItWasWritten)

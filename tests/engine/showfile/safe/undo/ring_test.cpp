@@ -85,13 +85,15 @@ TEST_F(UndoRing, LeavesOutAHeadThatWasUnpatchedMeanwhile)
 {
     program_a_look();
     prog_clear();
+    Personality *type = head_table[heads[0]].personality;
     patch_unpatch_head(heads[0], 1);
+    ASSERT_TRUE(patch_place_head(heads[0], type, 50)); // isn't the lamp that was there
     patch_rebuild_if_changed();
     EXPECT_FALSE(undo_restore_last_selection());
     ASSERT_TRUE(undo_all(UNDO_REQUEST_UNDO));
     EXPECT_EQ(comms_selected_heads(), std::vector<uint32_t>{uint32_t(heads[1])});
     for (const HeadRecord *record = prog_channels; record; record = record->next_prog)
-        EXPECT_TRUE(record->personality);
+        EXPECT_NE(int(record->head_start), heads[0]);
     ASSERT_TRUE(prog_scene->fx);
     EXPECT_EQ(prog_scene->fx->part_count, 1u);
 }
