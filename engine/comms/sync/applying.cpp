@@ -348,8 +348,10 @@ void sync_settle()
     if (!sync_bulk_in_progress && std::exchange(sync_reconfigure_pending, false)) {
         show_configure_after_load();
         engine_refresh_flags |= REFRESH_ITEMS;
-    } else if (removed) {
-        rebuildDmxMap(); // else the lists of heads would go on naming the removed ones
+    } else if (removed) { // else the lists of heads would go on naming the removed ones
+        // Dimmers would be linked to whatever heads of their number are there already.
+        const QScopedValueRollback links_stay(morph_in_progress, true);
+        rebuildDmxMap();
     }
     if (!sync_bulk_in_progress) {
         make_grids_of_groups();
