@@ -31,11 +31,13 @@ void Engine::addLayer(const LayerContext &context)
     slot.applyPending();
 }
 
-void Engine::speedChange(const LayerContext &context, float periodMs)
+void Engine::speedChange(const LayerContext &context, float periodMs, bool isNewClip)
 {
     trace(context.id, "Engine::speedChange() %f", double(periodMs));
     constexpr float shortest = 1; // a tick. Some files claim a million frames a second
-    details.at(size_t(context.index)).pendingPeriodMs = periodMs > 0 ? std::max(periodMs, shortest) : 0;
+    Details &slot = details.at(size_t(context.index));
+    slot.pendingPeriodMs = periodMs > 0 ? std::max(periodMs, shortest) : 0;
+    slot.isNewClip |= isNewClip;
     wake();
 }
 

@@ -37,7 +37,8 @@ public:
     static const char *stateName(State state);
 
 public slots:
-    void speedChange(const LayerContext &context, float periodMs); // 0 stops the layer
+    // 0 stops the layer. A new clip's first frame is due at once, whatever the last clip's period leaves.
+    void speedChange(const LayerContext &context, float periodMs, bool isNewClip = false);
     void stopLayer(const LayerContext &context) { speedChange(context, 0); }
     void verticalSynch(TimeSource::TimeMs when);
 
@@ -65,6 +66,7 @@ private:
         float periodMs = INACTIVE;
         float ticksLeft = 0;
         float pendingPeriodMs = INACTIVE;
+        bool isNewClip = false; // whose period is pending
         bool master = false;
     };
     static constexpr int OWN_SLOT = MEDIA_LAYER_COUNT;

@@ -31,11 +31,12 @@ void Engine::Details::applyPending()
     } else {
         periodMs = pendingPeriodMs;
         if (!master) // whose frame is on its way
-            ticksLeft = std::max(ticksLeft + periodMs - old, 0.0f);
+            ticksLeft = isNewClip ? 0 : std::max(ticksLeft + periodMs - old, 0.0f);
         trace(id, "Engine::Details::setPeriodMs() active, new periodMs=%.3f (delta %.3f), ticksLeft=%.3f",
               double(periodMs), double(periodMs - old), double(ticksLeft));
     }
     pendingPeriodMs = INACTIVE;
+    isNewClip = false;
 }
 
 void Engine::Details::setMaster(bool on)

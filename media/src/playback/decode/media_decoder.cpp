@@ -3,6 +3,7 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/decode/ffmpeg_versions.h"
 #include "media/src/playback/decode/picture_reader.h"
+#include "media/src/render/layer/picture_turn.h"
 
 #include <algorithm>
 #include <chrono>
@@ -98,11 +99,14 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     return true;
 }
 
-void MediaDecoder::prepare(uint firstFrame)
+QSize MediaDecoder::prepare(uint firstFrame)
 {
     const std::lock_guard lock(mutex);
-    if (reader)
-        reader->prepare(std::min(firstFrame, claimedFrames - 1));
+    AVFrame *picture = reader ? reader->prepare(std::min(firstFrame, claimedFrames - 1)) : nullptr;
+    if (!picture)
+        return {0, 0};
+    addTurn(*picture);
+    return uprightSize(*picture);
 }
 
 bool MediaDecoder::reopen()

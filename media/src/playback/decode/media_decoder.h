@@ -29,8 +29,8 @@ public:
     QString name() const { return info().name; } // also after it was closed
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
-    bool reopen();                 // the file that was opened last
-    void prepare(uint firstFrame); // decodes the picture that will be asked for first
+    bool reopen();                  // the file that was opened last
+    QSize prepare(uint firstFrame); // decodes the picture that will be asked for first: its size, upright
     void close();
     // Closes it after some more sound: the next clip's first picture may take a while to the screen.
     void closeAfterSound();

@@ -52,14 +52,15 @@ int64_t PictureReader::numberAt(int64_t time) const
 
 // ---- Seeking ---------------------------------------------------------------------------------------------
 
-void PictureReader::prepare(int64_t number)
+AVFrame *PictureReader::prepare(int64_t number)
 {
     FramePtr picture;
     if (seek(number) || read(picture, preparedSound))
-        return;
+        return nullptr;
     if (file.audio)
         readSoundBeside(*picture, preparedSound, SOUND_AT_START);
     prepared = std::move(picture);
+    return prepared.get();
 }
 
 AvError PictureReader::seek(int64_t number)

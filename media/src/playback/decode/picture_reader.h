@@ -16,7 +16,7 @@ public:
     // The next read gives this picture, or the last one where the file ends before it.
     AvError seek(int64_t number);
     // Decodes the picture that will be sought first. When it is another one in the end, nothing is lost.
-    void prepare(int64_t number);
+    AVFrame *prepare(int64_t number); // which this keeps; null when it can't be decoded
     // Also hands over the sound that belongs beside the picture.
     AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
     void readSoundAhead(std::vector<FramePtr> &sound); // some of what would follow

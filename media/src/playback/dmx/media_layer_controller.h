@@ -19,16 +19,14 @@ public:
 
 private:
     void selectMedia();
-    void applyMedia(bool comesUp);
-    void applyMask();
-    bool applyIntensity();
-    void applyLook(bool all);
+    void applyMedia();
+    bool comesUpAgain();
     void applySound();
+    void applyLook();
 
     MediaLayer *const layer;
     MediaLibrary *const library;
     const char tag;
     MediaLayerPersonality personality;
-    bool wasDark = false;   // in a mode that starts again when the layer comes up
-    bool maskWaits = false; // to be loaded
+    bool wasDark = false; // in a mode that starts again when the layer comes up
 };

@@ -38,8 +38,7 @@ void QuickLayerController::playOn(MediaLayer *layer, float seconds)
 {
     const QuickModeLayerPersonality &p = personality;
     layer->playWithTransition(library->filePath(p.folder.value, p.file.value), int(p.transitionType.value),
-                              p.playMode.value, seconds);
-    layer->fileNumber = int(p.file.value);
+                              p.playMode.value, seconds, int(p.file.value));
 }
 
 // The current layer is in its place again: a wipe may have moved it.
@@ -55,11 +54,20 @@ void QuickLayerController::endTransition()
     placeLayers();
 }
 
-// On the same layer, whose picture stands until the new one is there.
+// What is seen stands until the new picture is there, also in the midst of a transition: then the clip that was
+// coming in gives way to the new one, and the other goes with it.
 void QuickLayerController::cut()
 {
-    endTransition();
-    playOn(current(), 0);
+    if (!transitioning) {
+        endTransition();
+        playOn(current(), 0);
+        return;
+    }
+    playOn(next(), 0);
+    next()->finishTransition();
+    current()->leaveWith(*next());
+    transitioning = false;
+    onLayerB = !onLayerB;
 }
 
 void QuickLayerController::startFresh()
@@ -105,6 +113,9 @@ void QuickLayerController::tickTransition()
     const int out = current()->tickTransition();
     const int in = next()->tickTransition();
     placeLayers();
+    if (next()->awaitsPicture()) // lit just now. Its time stands until then: a large photo takes long
+        for (MediaLayer *layer : {layerA, layerB})
+            layer->restartTransition();
     if (out < finished || in < finished)
         return;
     current()->setIntensity(0); // after a wipe it would be drawn, and a sound file heard, beside the screen

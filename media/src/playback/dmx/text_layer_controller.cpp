@@ -10,8 +10,7 @@ TextLayerController::TextLayerController(TextLayer *textLayer, const MediaLibrar
     personality.position.bindGeometry(textLayer->geometry);
 }
 
-// The layout comes before the text, so that a cue's new text is measured once, and starts to scroll over its
-// true length.
+// A cue's new text comes after what shapes it: it is measured once, and starts to scroll its own way.
 void TextLayerController::dmxChanged(const QByteArray &levels)
 {
     personality.decode(levels);
@@ -24,6 +23,10 @@ void TextLayerController::dmxChanged(const QByteArray &levels)
         textLayer->setBorder(p.border.value);
     if (p.font.isChanged())
         textLayer->setFont(int(p.font.value));
+    if (p.direction.isChanged() || p.speed.isChanged())
+        textLayer->scroller.setSpeedAndDirection(p.direction.value, p.speed.value);
+    if (p.loop.isChanged())
+        textLayer->scroller.setLoopMode(p.loop.value);
     if (p.folder.isChanged() || p.file.isChanged())
         loadText();
 
@@ -33,12 +36,8 @@ void TextLayerController::dmxChanged(const QByteArray &levels)
         textLayer->setColours(c.red.value, c.green.value, c.blue.value, c.backgroundRed.value,
                               c.backgroundGreen.value, c.backgroundBlue.value,
                               c.backgroundTransparency.value);
-    if (p.direction.isChanged() || p.speed.isChanged())
-        textLayer->scroller.setSpeedAndDirection(p.direction.value, p.speed.value);
     if (p.scrollChar.isChanged() || p.scrollLine.isChanged() || p.scrollTime.isChanged())
         textLayer->scroller.scrollTo(p.scrollChar.value, p.scrollLine.value, p.scrollTime.value);
-    if (p.loop.isChanged())
-        textLayer->scroller.setLoopMode(p.loop.value);
     personality.values.clearChanged();
 }
 

@@ -9,7 +9,7 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), decks{{Deck(context), Deck(context)}},
+    : layer(context), change(stage()), decks{{Deck(context), Deck(context)}},
       audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
       renderer(std::make_unique<NullPixelLayer>())
 {
@@ -31,9 +31,11 @@ MediaLayer::MediaLayer(const LayerContext &context)
         startDeck(deck);
     audioThread.start(QThread::TimeCriticalPriority);
     setAudioGainPan(1, 0.5);
+    steps.setTimerType(Qt::PreciseTimer);
+    connect(&steps, &QTimer::timeout, this, &MediaLayer::follow);
     reopening.setSingleShot(true);
     connect(&reopening, &QTimer::timeout, this, &MediaLayer::openAgain);
-    joinCues();
+    allLayers().push_back(this);
 }
 
 // ---- Threads ---------------------------------------------------------------------------------------------
@@ -63,8 +65,8 @@ void MediaLayer::startDeck(Deck &deck)
     connect(
         decoder, &MediaDecoder::opened, this,
         [this, &deck] {
-            if (&deck == &playing()) // again
-                clip = deck.decoder.info().mediaSequence;
+            if (&deck == &playing() && plays()) // again
+                change.setFile(&Clip::media, deck.decoder.info().mediaSequence);
         },
         Qt::QueuedConnection);
     connect(
@@ -85,7 +87,7 @@ void MediaLayer::connectAudioStream()
     connect(&audioThread, &QThread::started, stream, &AudioStream::threadStarted);
     connect(&audioThread, &QThread::finished, stream, &AudioStream::closeDevice);
     connect(stream, &AudioStream::audioLevel, this, [this](float left, float right) {
-        const float factor = left == -1 ? 1 : float(intensity); // -1 says that there is no sound
+        const float factor = left == -1 ? 1 : change.shown().level; // -1 says that there is no sound
         emit audioLevel(index(), true, left * factor, right * factor);
     });
     connect(stream, &AudioStream::stopped, this, &MediaLayer::audioStopped);
@@ -121,7 +123,7 @@ void MediaLayer::closeDecoder()
 
 MediaLayer::~MediaLayer()
 {
-    leaveCues();
+    std::erase(allLayers(), this);
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
@@ -136,7 +138,7 @@ void MediaLayer::prepareFrame(SequenceNumber sequence, LayerIndex layerIndex)
         return;
     const std::lock_guard lock(playbackMutex);
     if (playback)
-        playback->prepareFrame(sequence, layerIndex, intensity);
+        playback->prepareFrame(sequence, layerIndex, playedLevel);
 }
 
 void MediaLayer::skipFrame(SequenceNumber sequence, LayerIndex layerIndex)
@@ -168,13 +170,32 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         thumbnailTarget->setFixedImage(&speakerIcons[speakerFrame]);
     // A frame is drawn into several targets, and looks the same in each.
     if (sequence != lastRenderedSequence) {
-        chooseFrames(sequence);
-        isShowing = renderFromQueue(sequence);
-        shownIntensity = holdsPicture() ? shownIntensity : float(intensity);
+        if (sequence != nextSequence)
+            startFrame(sequence);
+        change.isDrawn = renderFromQueue(sequence);
     }
     lastRenderedSequence = sequence;
-    if (isShowing)
+    if (change.isDrawn)
         renderer->render(matrix * placementMatrix, sequence);
+}
+
+// For all layers at once: decoders go on while they are drawn, one after the other, and what leaves goes with
+// the first picture of another layer, whichever is drawn first.
+void MediaLayer::startFrame(SequenceNumber sequence)
+{
+    for (MediaLayer *one : allLayers()) {
+        one->nextFrame = one->frameQueue.frameFor(sequence);
+        one->nextSequence = sequence;
+        one->change.arrives = one->nextFrame && one->isFirstPicture(*one->nextFrame);
+    }
+    advance(true);
+}
+
+// One that was asked for in the dark isn't. Nor is one drawn ahead of its time: the sound begins with it.
+bool MediaLayer::isFirstPicture(const Frame &frame) const
+{
+    return change.state() == ClipChange::COMING && frame.mediaSequence == change.next().media &&
+           frame.isVisible() && frame.sequence <= nextSequence;
 }
 
 static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequence)
@@ -196,73 +217,74 @@ static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequen
               (long long)sequence, action, picture, double(frame.start) / 1e6);
 }
 
+// True when there is something to see.
 bool MediaLayer::renderFromQueue(SequenceNumber sequence)
 {
     const std::optional<Frame> frame = std::exchange(nextFrame, {});
-    if (!frame || !isDue(*frame)) {
-        shownFrame = 0;
-        if (playback)
-            TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
-                        (long long)sequence);
-        if (openMode != MediaMode::AUDIO) {
-            reportTime();
-            reportStatus();
-        }
-        return isShowing && holdsPicture();
-    }
+    const bool arrives = change.arrives;
+    if (!frame || !(arrives || frame->mediaSequence == change.shown().media))
+        return drawWithout(sequence);
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
+
+    // One that was asked for in the dark leaves the picture before it, if the layer is lit again before
+    // anybody saw it dark.
+    const bool is_visible = arrives || (change.shown().isLit() && (frame->isVisible() || change.isDrawn));
+    // A large photo takes long: the last clip's sound goes on until then.
+    const bool is_new = is_visible && upload(*frame);
+    if (arrives) {
+        change.show();
+        showNext();
+    }
     shownFrame = frame->frameNumber;
-    // One that was asked for in the dark isn't, unless the layer is lit again before anybody saw it dark.
-    const bool stays = isShowing && frame->mediaSequence == uploadedClip;
-    const bool visible =
-        frame->intensity > 0 || (intensity > 0 && (stays || frame->action == FrameAction::STOP));
-    const bool is_chosen = !opening && frame->mediaSequence == clip;
-    if (visible)
-        upload(*frame); // which takes long with a large photo: the last clip's sound goes on until then
-    if (is_chosen && held)
-        releasePicture();
-    if (visible) {
+    if (is_visible)
         leadSound(*frame);
-    } else {
+    else
         TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld zero intensity",
                     (long long)sequence);
+    if (is_new || !is_visible)
         reportTime();
-    }
     reportStatus();
-    if (playback && is_chosen)
+    if (playback && frame->mediaSequence == change.played().media)
         playback->renderedFrame(*frame);
     if (frame->action == FrameAction::STOP_BLACK) // shown once
         frameQueue.remove(*frame);
-    return visible || (isShowing && going != Going::NOT);
+    return is_visible;
 }
 
-// Pictures of the clip before are, as long as they are to be seen. The first one of a clip isn't drawn ahead
-// of its time: the sound begins with it.
-bool MediaLayer::isDue(const Frame &frame) const
+// The last picture stands until the next clip's is there.
+bool MediaLayer::drawWithout(SequenceNumber sequence)
 {
-    const bool is_chosen = !opening && frame.mediaSequence == clip;
-    if (frame.mediaSequence == uploadedClip)
-        return is_chosen || (isShowing && holdsPicture()); // it may come after its clip was closed
-    return is_chosen && going == Going::NOT && frame.sequence <= nextSequence;
+    const bool stands = change.state() != ClipChange::SHOWN;
+    if (playback)
+        TRACE_LAYER(LEVEL_FRAME_CLOCK, layer.id, "MediaLayer::renderFromQueue() ~%lld BLACK",
+                    (long long)sequence);
+    if (openMode != MediaMode::AUDIO && !stands) {
+        shownFrame = 0;
+        reportTime();
+    }
+    if (openMode != MediaMode::AUDIO)
+        reportStatus();
+    return stands && change.isDrawn && change.shown().isLit();
 }
 
-void MediaLayer::upload(const Frame &frame)
+// True unless the picture is there already.
+bool MediaLayer::upload(const Frame &frame)
 {
     if (frame.rendered) {
         TRACE_LAYER(LEVEL_RENDER, layer.id, "Frame already rendered");
-        return;
+        return false;
     }
-    const bool is_first = std::exchange(uploadedClip, frame.mediaSequence) != frame.mediaSequence;
-    if (is_first)
+    const bool is_first = change.arrives;
+    if (is_first && frame.mediaSequence != change.shown().media)
         emit replacingPicture();
     // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
     if (frame.frame || is_first)
         renderer->newFrame(frame);
     if (frame.frame && is_first)
-        setPictureSize(uprightSize(*frame.frame));
+        nextSize = uprightSize(*frame.frame);
     frameQueue.markRendered(frame);
-    reportTime();
+    return true;
 }
 
 Pts_us MediaLayer::timeToScreen() const
@@ -277,41 +299,6 @@ void MediaLayer::leadSound(const Frame &frame)
     Frame times = frame;
     times.frame.reset();
     emit renderingVideoFrame(times, timeToScreen());
-}
-
-// ---- From one clip to the next ---------------------------------------------------------------------------
-
-bool MediaLayer::awaitsPicture() const
-{
-    return opening || (going == Going::FOR_ANOTHER && pending.isFilm()) ||
-           (intensity > 0 && clip != NO_CLIP && clip != uploadedClip);
-}
-
-void MediaLayer::holdPicture()
-{
-    if (held)
-        return;
-    held = isShowing && shownIntensity > 0 && intensity > 0;
-    if (held)
-        renderer->setImageIntensity(shownIntensity);
-}
-
-void MediaLayer::releasePicture()
-{
-    if (!holdsPicture())
-        return;
-    held = false;
-    going = Going::NOT;
-    followSettings();
-}
-
-// Those that came meanwhile.
-void MediaLayer::followSettings()
-{
-    setSound();
-    renderer->setImageIntensity(intensity);
-    updatePlacement();
-    emit pictureReleased();
 }
 
 // ---- Reports ---------------------------------------------------------------------------------------------
@@ -333,12 +320,11 @@ void MediaLayer::reportTime()
         reportTimeAt(double(shownFrame) / double(playback->frameRate()));
 }
 
-// A file's number is the hour.
 void MediaLayer::reportTimeAt(double seconds)
 {
     constexpr double rounding = 1e-3; // 29 frames of 25 a second are a little less than 1.16
     if (timecodeSource)
-        emit reportTimecode(long((fileNumber * 3600 + seconds) * 100 + rounding));
+        emit reportTimecode(long((change.shown().number * 3600 + seconds) * 100 + rounding));
 }
 
 void MediaLayer::timerEvent(QTimerEvent *)

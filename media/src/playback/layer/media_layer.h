@@ -1,15 +1,13 @@
-// One layer of the media server: plays a file at a time, and draws it. The window's thread owns it. Its
+// One layer of the media server: plays a clip at a time, and draws it. The window's thread owns it. Its
 // decoders and its sound have threads of their own; the clock's calls may come from any.
 //
-// A clip plays on, with its sound, until the next one's first picture is decoded. The clock then asks for
-// that in place of the old clip's next picture, and all else that changes with the clip (its levels, its
-// look, its sound) waits until it is drawn: each picture tells by its media sequence number of which clip it
-// is.
+// How it gets from one clip to the next stands in clip_change.h. The layer brings that its news (a file is
+// open, a picture is there, a frame is drawn), and does what is due then.
 #pragma once
 
-#include "media/src/playback/sound/audio_files.h"
 #include "media/src/playback/sound/audio_playback.h"
 #include "media/src/playback/sound/audio_stream.h"
+#include "media/src/playback/layer/clip_change.h"
 #include "media/src/playback/layer/feature.h"
 #include "media/src/playback/decode/frame_queue.h"
 #include "media/src/playback/layer/growing_pause.h"
@@ -20,7 +18,6 @@
 #include "media/src/render/layer/i_pixel_layer.h"
 #include "media/src/render/layer/layer_geometry.h"
 
-#include <QElapsedTimer>
 #include <QPixmap>
 #include <QThread>
 #include <QTimer>
@@ -52,28 +49,37 @@ public:
     void setActive(bool on) override; // a layer that isn't plays nothing
     int featureIndex() const override { return layer.index; }
 
-    // The levels that are set between this and setMedia are for the new media, and known before it begins.
-    void announceMedia() { announced = true; }
-    // An empty path shows nothing. While a file is being opened the newest request waits. An end
-    // below 0 is the media's own.
+    // An empty path shows nothing. The newest request counts. An end below 0 is the media's own. The file's
+    // number is the hour of its timecode. What else a cue sets for this clip comes right after.
     void setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
-                  float speed);
+                  float speed, int fileNumber = 0);
     void playLooped(const QString &path);
-    void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds);
-    bool isOpening() const { return opening; }
+    void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds,
+                            int fileNumber = 0);
+    bool isOpening() const;
     bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
     void stop();
     void reset();
 
+    // How the clip is played that was chosen last.
     void setSpeed(float speed);
     void pause();
     void resume();
     void setPlayMode(PlayMode mode);
     void setStartFrame(int frame);
     void setEndFrame(int frame);
+
+    // How it looks and sounds.
     void setIntensity(float level);
     void setAudioGainPan(float gain, float pan);
-    void setMask(const QString &path);
+    void setMask(const QString &path) { set(&Clip::mask, path); }
+    template <typename Value> void set(Value Clip::*setting, const Value &value)
+    {
+        change.set(setting, value, now());
+        applySettings();
+    }
+    void leaveWith(const MediaLayer &next); // goes dark with that one's next picture
+
     void setRenderer(IPixelLayer *newRenderer); // takes it over; null: nothing is drawn
     IPixelLayer *pixelLayer() const { return renderer.get(); }
     AudioStream *sound() const { return audioStream.get(); }
@@ -83,10 +89,8 @@ public:
     void setScreenSize(QSize size);
     LayerGeometry *pictureGeometry() const { return layerGeometry.get(); }
     LayerGeometry *maskGeometry() const { return maskPlace.get(); }
+    void geometryChanged() { set(&Clip::place, change.next().place + 1); }
     void updatePlacement(); // at once, not with the next frame
-    // The last clip's picture stands, as it was, until the first one of the next: what is set meanwhile is
-    // for that.
-    bool holdsPicture() const { return held || going != Going::NOT; }
 
     // Transitions of the quick mode.
     void setTransitionType(int type) { transition.setType(type); }
@@ -100,7 +104,6 @@ public:
 
     FramebufferPixmap *thumbnailTarget = nullptr; // shows a speaker while there is only sound
     bool timecodeSource = false;                  // this layer reports timecode
-    int fileNumber = 0;                           // the hours of that
 
 public slots:
     // The clock's, from its own thread.
@@ -112,7 +115,7 @@ public slots:
 
 signals:
     void playbackStatus(LayerIndex index, const PlaybackStatus &status, float level);
-    void speedChange(const LayerContext &layer, float period_ms); // 0: no ticks
+    void speedChange(const LayerContext &layer, float period_ms, bool isNewClip = false); // 0: no ticks
     void closeStream();
     void openStream(const QString &path, bool audioOnly);
     void audioLevel(LayerIndex index, bool hasAudio, float left, float right);
@@ -123,7 +126,6 @@ signals:
     void setMasterVolume(float volume);
     void setAudioDevice(uint device);
     void mediaMode(LayerIndex index, MediaMode mode);
-    void pictureReleased(); // the next one is about to be drawn
     void audioStopped();
     void reportTimecode(long hundredths);
 
@@ -132,24 +134,6 @@ protected:
 
 private:
     using SteadyTime = std::chrono::steady_clock::time_point;
-    static constexpr int64_t NO_CLIP = -1;
-
-    struct MediaRequest {
-        bool isSound() const { return isAudioOnlyFile(path); }
-        bool isFilm() const { return !path.isEmpty() && !isSound(); } // or a still
-
-        QString path;
-        int start = 0;
-        int end = -1;
-        PlayMode mode = PlayMode::ONCE;
-        bool audioOnly = false;
-        float speed = 1;
-    };
-
-    // What plays goes as soon as the cue's other layers show their next clips.
-    // FOR_NOTHING: its next file doesn't open.
-    enum class Going { NOT, DARK, FOR_ANOTHER, FOR_NOTHING };
-    enum class Others { NONE, STAY, CHANGE };
 
     // What decodes a clip. There are two, so that one clip plays while the next one opens.
     struct Deck {
@@ -164,50 +148,37 @@ private:
     Deck &playing() { return decks[playingDeck]; }
     Deck &other() { return decks[1 - playingDeck]; }
 
+    static std::vector<MediaLayer *> &allLayers();
+    static ClipChange::Stage &stage();
+    static void startFrame(SequenceNumber sequence);
+    bool isFirstPicture(const Frame &frame) const;
     bool renderFromQueue(SequenceNumber sequence);
-    bool isDue(const Frame &frame) const;
-    void upload(const Frame &frame);
+    bool drawWithout(SequenceNumber sequence);
+    bool upload(const Frame &frame);
     Pts_us timeToScreen() const; // of what is drawn now
     void leadSound(const Frame &frame);
-    void holdPicture();
-    void releasePicture();
-    void followSettings();
     void reportStatus();
     void reportTime();
     void reportTimeAt(double seconds);
 
-    // media_layer_cue.cpp: what several layers do together.
-    void joinCues();
-    void leaveCues();
-    void chooseFrames(SequenceNumber sequence);
-    bool awaitsOthers() const;
-    void beginWithOthers();
-    bool isSeenOrHeard() const;
-    void goWithOthers(Going reason);
-    Others others() const;
-    bool comes() const;
-    bool comesToLight() const;
-    bool changesNow() const;
-    static void goTogether(bool isDrawn);
-    void followIntensity();
-    void go(Pts_us untilShown = 0);
-
-    void takeChoice(Pts_us untilShown = 0);
-    bool choiceWaits() const { return opening || going == Going::FOR_ANOTHER; }
+    // media_layer_clips.cpp: from one clip to the next.
+    static ClipChange::Time now();
+    static void advance(bool isDrawing);
+    void follow();
     void openBeside(const QString &path, bool audioOnly);
-    void onOpened(bool isOpen);
+    void onOpened(bool isOpen, QSize size);
     void begin(SequenceNumber first);
-    void setSound();
-    bool levelsAreForTheNextClip() const;
+    void leave(Pts_us untilShown);
+    void showNext();
     void closeMedia(Pts_us untilShown = 0);
-    void empty(Pts_us untilShown = 0);
     void streamError(int code);
-    void giveUp();
     void openAgainLater();
     void openAgain();
     void showMedia(MediaMode mode, SequenceNumber first = 0);
     void startPlayback(SequenceNumber first);
     void setPlayback(std::unique_ptr<Playback> next);
+
+    // media_layer_sound.cpp
     void playAudioFile(Pts_us untilShown);
     void onAudioFileEnd();
     void createAudioPlayback();
@@ -215,24 +186,30 @@ private:
     void reportAudioStatus(float seconds);
     void stopSpeaker();
 
+    void applySettings();
     void setPictureSize(QSize size);
+    bool isInPlace() const;
+    static float snapSpeed(float speed);
     void sendSpeed(float newSpeed);
+    bool plays() const { return change.next().stage == Clip::PLAYS; } // what was chosen last
     LayerIndex index() const { return LayerIndex(layer.index); }
 
     const LayerContext layer;
+    ClipChange change;
+    std::optional<Clip> applied; // the shown clip, as the picture and the sound know it
+
     std::array<Deck, 2> decks;
-    size_t playingDeck = 0; // where the last clip that has opened is
+    size_t playingDeck = 0; // where the last clip that has begun is
     QThread audioThread;
     std::unique_ptr<AudioStream> audioStream;
     std::unique_ptr<AudioPlayback> audioPlayback; // made for the first file that has only sound
-    QMetaObject::Connection audioStoppedConnection;
 
     FrameQueue frameQueue;
     std::mutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
     std::unique_ptr<Playback> playback;
     std::atomic<SequenceNumber> onScreen = 0;
     std::atomic<SteadyTime> shownAt = SteadyTime(); // the frame that is drawn now
-    std::atomic<float> intensity = 0;
+    std::atomic<float> playedLevel = 0;
 
     std::unique_ptr<IPixelLayer> renderer;
     std::unique_ptr<LayerGeometry> layerGeometry;
@@ -243,32 +220,18 @@ private:
     SequenceNumber lastRenderedSequence = 0;
     std::optional<Frame> nextFrame; // what the queue has for the frame that is drawn now
     SequenceNumber nextSequence = 0;
-    bool isShowing = false;   // at that sequence number
-    float shownIntensity = 0; // there
-    bool held = false;        // what is shown is still the last clip's
-    Going going = Going::NOT;
-    QElapsedTimer sinceGoing;
-    int64_t uploadedClip = 0; // whose picture the renderer has
     uint32_t shownFrame = 0;
 
-    MediaRequest pending;        // or playing
-    std::atomic<int> choice = 0; // its number
-    QElapsedTimer sinceChoice;
-    bool opening = false;
-    bool ready = false;     // the file is open, but those of the cue's other layers aren't
-    bool announced = false; // the next levels are for a clip that is about to be chosen
-    int64_t clip = NO_CLIP; // that plays
-    QTimer reopening;       // of a file whose disk is away
+    std::atomic<int> wantedFile = 0; // the choice that is to be opened
+    QSize nextSize;                  // of the next clip's pictures
+    QTimer steps;                    // while something waits for other layers, also when nothing is drawn
+    QTimer reopening;                // of a file whose disk is away
     GrowingPause reopeningPause;
     uint32_t lostAt = 0; // the frame where it goes on then
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";
 
-    float speed = 1;
-    float volume = 0; // the intensity, or in a transition its own
-    float audioGain = 1;
-    float audioPan = 0.5;
     float masterVolume = 1;
     std::optional<uint> audioDevice; // the system's until one is chosen
     LayerTransition transition;

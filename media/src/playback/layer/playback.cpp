@@ -43,7 +43,7 @@ void Playback::sendSpeed(float speed)
         return;
     const float period = speed == 0 ? 0 : 1000 / (frameRate() * std::fabs(speed));
     LOG_STEP("Playback::sendSpeed() %f, period %f", double(speed), double(period));
-    emit speedChange(context, period);
+    emit speedChange(context, period, lastSentSpeed == NO_SPEED);
     lastSentSpeed = speed;
 }
 
@@ -195,8 +195,11 @@ void Playback::turn()
 void Playback::prepareFrame(SequenceNumber sequence, LayerIndex, float intensity)
 {
     const std::lock_guard lock(mutex);
-    if (!runs() || sequence < firstSequence)
+    // The first frame is asked for at the first chance: in slow motion the next one comes late.
+    const bool is_early = sequence <= firstSequence;
+    if (!runs() || (is_early && lastRequest.sequence == firstSequence))
         return;
+    sequence = std::max(sequence, firstSequence);
     lastRequest = Frame(sequence, cursor.current, cursor.action(), intensity);
     logRequest("Playback::prepareFrame()", lastRequest.action, sequence);
     emit decoder->seekToAndGetFrameRequest(lastRequest);

@@ -22,7 +22,7 @@ public:
              uint endFrame, float speed, PlayMode mode);
 
     void goOnAt(uint frame);               // instead of where a run begins; before start()
-    void beginAt(SequenceNumber sequence); // earlier frames of the clock pass without it; before start()
+    void beginAt(SequenceNumber sequence); // not with an earlier frame of the clock; before start()
     void start();
     void stop();
 
@@ -45,7 +45,7 @@ public slots:
     void frameCountUpdated(uint count);
 
 signals:
-    void speedChange(const LayerContext &layer, float period_ms); // 0: no more ticks
+    void speedChange(const LayerContext &layer, float period_ms, bool isNewClip); // 0: no more ticks
     void directionChange(bool isForward);
 
 private:
@@ -55,6 +55,8 @@ private:
         PAUSED, // in the midst of the clip, and goes on from there
         ENDED,
     };
+
+    static constexpr float NO_SPEED = -98765.43F; // none is like it, so the first is always sent
 
     bool runs() const { return state == State::STARTING || state == State::RUNNING; }
     bool hasNews() const;
@@ -75,7 +77,7 @@ private:
     SequenceNumber firstSequence = 0;
     Frame lastRequest;                // once it has stopped, the clock ticks until this one is drawn
     bool reversed = false;            // the mode has turned the direction
-    float lastSentSpeed = -98765.43F; // no speed is like it, so the first is always sent
+    float lastSentSpeed = NO_SPEED;
     uint wantedStart;                 // the limits as they were set, though one held the other back
     uint wantedEnd;
 };

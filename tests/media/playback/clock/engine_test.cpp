@@ -101,6 +101,20 @@ TEST_F(EngineTest, SlowerLayersPrepareAtTheirOwnPeriod)
     EXPECT_NEAR(double(prepared[1].size()), 20, 2);
 }
 
+TEST_F(EngineTest, ANewClipsFirstFrameIsDueAtOnceAlsoInSlowMotion)
+{
+    for (const int layer : {0, 3}) { // that sets the pace, and that follows it
+        play(0, 40);
+        play(3, 40);
+        engine.enableRendering(true);
+        run(500);
+        prepared.clear();
+        engine.speedChange(LayerContext(layer, "layer"), 1000, true);
+        run(90);
+        EXPECT_GE(prepared[layer].size(), 1u) << layer;
+    }
+}
+
 TEST_F(EngineTest, WaitsForALateWindowAndCatchesUp)
 {
     play(0, 40);

@@ -3,6 +3,7 @@
 #include "media/src/library/media_library.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/media/clip.h"
 #include "tests/support/media_files.h"
 
@@ -53,7 +54,8 @@ protected:
         av_log_set_level(AV_LOG_QUIET);
         data.write("show/media/index.csv", "12,0,none,none,4\n" +
                                                makeMedia(data, "012_Concert", "007_sunset.mov") +
-                                               makeMedia(data, "012_Concert", "008_rain.mov"));
+                                               makeMedia(data, "012_Concert", "008_rain.mov") +
+                                               makeMedia(data, "012_Concert", "009_song.wav"));
         library = std::make_unique<MediaLibrary>(data.path("show/media/index.csv"));
         layer.setRenderer(new Look(calls));
         controller = std::make_unique<MediaLayerController>(LayerContext(0, nullptr), &layer, library.get());
@@ -92,23 +94,25 @@ TEST_F(MediaLayerControllerTest, PassesOnWhatHasChanged)
 {
     EXPECT_EQ(send({}), QStringList());
     EXPECT_EQ(send({{23, 8}, {26, 9}}), QStringList("open 008_rain.mov"));
-    EXPECT_EQ(layer.fileNumber, 8);
     EXPECT_EQ(send({{14, 0}}), QStringList("colour 0 0 0 0 0 1 1"));
     EXPECT_EQ(send({{17, 3}, {20, 77}, {21, 2}}), QStringList({"colour 3 0 0 77 0 1 1", "blend 2"}));
     EXPECT_EQ(send({{43, 1}, {46, 5}, {12, 4}}), QStringList({"effect 1 0 0 5", "tile 4"}));
     EXPECT_EQ(send({{36, 12}, {37, 7}, {35, 0}, {38, 1}}),
               QStringList({"load 007_sunset.mov", "mask 0", "invert 1"}));
-    EXPECT_EQ(send({{37, 9}}), QStringList("load "));
+    EXPECT_EQ(send({{37, 10}}), QStringList("load "));
 }
 
-// Else a sound file begins as loud as the cue before, and a short one isn't heard at all.
-TEST_F(MediaLayerControllerTest, SetsTheLevelsBeforeTheFileOpens)
+TEST_F(MediaLayerControllerTest, ASoundFileBeginsAsLoudAsItsCueSays)
 {
-    QObject::connect(layer.sound(), &AudioStream::volumeChanged, [this] { calls += "volume"; });
-    QObject::connect(layer.sound(), &AudioStream::gainPanChanged, [this] { calls += "gain"; });
-    QStringList order = send({{1, 128}, {23, 8}, {41, 26}});
-    order.removeDuplicates();
-    EXPECT_EQ(order, QStringList({"gain", "volume", "open 008_rain.mov"}));
+    const LogCapture log;
+    Logger::instance()->setLevelEnabled(LEVEL_AUDIO, true);
+    levels[1 - 1] = char(128);
+    levels[23 - 1] = 9;
+    levels[41 - 1] = 26; // as recorded
+    controller->dmxChanged(levels);
+    const auto begun = [&] { return log.lines().filter("AudioPlayback::play"); };
+    ASSERT_TRUE(waitFor([&] { return !begun().isEmpty(); }));
+    EXPECT_NEAR(begun()[0].section(' ', -1).toDouble(), 0.5, 0.03) << qPrintable(begun()[0]);
 }
 
 TEST_F(MediaLayerControllerTest, APictureKeepsItsLookUntilTheNextIsThere)

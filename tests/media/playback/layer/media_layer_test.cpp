@@ -54,10 +54,10 @@ protected:
         QObject::connect(&layer, &MediaLayer::reportTimecode, [this](long now) { timecode = now; });
     }
 
-    void choose(const QString &path, PlayMode playMode, int start = 0, int end = -1)
+    void choose(const QString &path, PlayMode playMode, int start = 0, int end = -1, int number = 0)
     {
         mode = MediaMode::NONE;
-        layer.setMedia(path, start, end, playMode, false, 1);
+        layer.setMedia(path, start, end, playMode, false, 1, number);
         ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
     }
 
@@ -116,8 +116,7 @@ TEST_F(MediaLayerTest, DrawsTheFramesOfTheRange)
 {
     const QString clip = clips.make("007_clip.mov", "-c:v mjpeg", 60);
     layer.timecodeSource = true;
-    layer.fileNumber = 2;
-    choose(clip, PlayMode::ONCE, 48, 50);
+    choose(clip, PlayMode::ONCE, 48, 50, 2);
     EXPECT_EQ(period, 40);
     EXPECT_EQ(play(9), (Numbers{48, 49, 50}));
     EXPECT_STREQ(status.name, "007_clip.mov");
@@ -135,6 +134,30 @@ TEST_F(MediaLayerTest, DrawsTheFramesOfTheRange)
     layer.setStartFrame(10);
     layer.setEndFrame(52);
     EXPECT_EQ(play(9), (Numbers{50, 51, 52}));
+}
+
+// Else a console that follows the timecode plays cues of a place where nobody is.
+TEST_F(MediaLayerTest, EachTimecodeIsOneOfTheClipThatIsSeen)
+{
+    const QString first = clips.make("first.mov", "-c:v mjpeg", 60);
+    const QString photo = clips.make("photo.jpg", "-frames:v 1 -q:v 2", 1);
+    layer.timecodeSource = true;
+    choose(first, PlayMode::LOOP, 50, -1, 1);
+    EXPECT_EQ(play(3), (Numbers{50, 51, 52}));
+    std::set<long> times;
+    QObject::connect(&layer, &MediaLayer::reportTimecode, [&](long now) { times.insert(now); });
+    for (const auto &[file, number] : {std::pair(photo, 3), std::pair(first, 4)}) {
+        layer.setMedia(file, 0, -1, PlayMode::LOOP, false, 1, number);
+        ASSERT_TRUE(waitFor([&] {
+            ask();
+            draw();
+            return timecode / 360'000 == number;
+        }));
+    }
+    for (const long time : times) {
+        const long hour = time / 360'000, part = time % 360'000;
+        EXPECT_TRUE(hour == 1 ? part >= 200 && part < 240 : part < 40) << time;
+    }
 }
 
 TEST_F(MediaLayerTest, TheFirstPictureHasItsOwnProportions)
@@ -156,11 +179,12 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
     const QMatrix4x4 placement = screen->placement;
 
     // The numbers that are drawn until the next clip is there.
-    const auto change_to = [this](const QString &clip, int start) {
+    const auto change_to = [this](const QString &clip, int start, float level) {
         std::set<int> numbers;
         bool asked = false;
         mode = MediaMode::NONE;
         layer.setMedia(clip, start, -1, PlayMode::LOOP, false, 1);
+        layer.setIntensity(level);
         EXPECT_TRUE(waitFor([&] {
             if (mode == MediaMode::VIDEO && !std::exchange(asked, true))
                 ask();
@@ -170,11 +194,10 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
         return numbers;
     };
     const QString next = clips.make("high.mov", "-c:v mjpeg -vf pad=80:160", 60);
-    layer.setIntensity(0.5F);
     screen->onDraw = [&] {
         EXPECT_TRUE(screen->shown != 1 || (screen->placement == placement && screen->intensity == 1));
     };
-    EXPECT_EQ(change_to(next, 50), (std::set<int>{1, 50}));
+    EXPECT_EQ(change_to(next, 50, 0.5F), (std::set<int>{1, 50}));
     EXPECT_NE(screen->placement, placement);
     EXPECT_EQ(screen->intensity, 0.5F);
 
@@ -184,8 +207,7 @@ TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
     EXPECT_TRUE(waitFor([this] { return draw() == -1; }));
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
     draw();
-    layer.setIntensity(1);
-    EXPECT_EQ(change_to(next, 55), (std::set<int>{-1, 55}));
+    EXPECT_EQ(change_to(next, 55, 1), (std::set<int>{-1, 55}));
 }
 
 TEST_F(MediaLayerTest, AClipPlaysOnWhileTheNextOneOpens)
@@ -468,9 +490,10 @@ TEST_F(MediaLayerTest, ShowsNothingAtIntensityZero)
     EXPECT_EQ(play(2), (Numbers{4, 5})); // the clip went on
     layer.setIntensity(0);
     EXPECT_TRUE(passesInTheDark(6));
+    EXPECT_TRUE(passesInTheDark(7));
     layer.setPlayMode(PlayMode::PAUSE);
     layer.setIntensity(1);
-    EXPECT_EQ(play(9), Numbers{7});
+    EXPECT_EQ(play(9), Numbers{8});
 }
 
 TEST_F(MediaLayerTest, PausesAndGoesOn)
@@ -501,7 +524,7 @@ TEST_F(MediaLayerTest, TellsTheSoundTheSpeedOfEachClip)
     period = -1;
     ASSERT_TRUE(waitFor([this] { return period == 0; }));
     layer.setMedia(clips.path("a.mov"), 0, -1, PlayMode::PAUSE, false, 1);
-    EXPECT_EQ(speeds, (std::vector<float>{2, 1, 0}));
+    EXPECT_TRUE(waitFor([&] { return speeds == std::vector<float>{2, 1, 0}; }));
 }
 
 TEST_F(MediaLayerTest, ForgetsWhatWasOpeningWhenItIsReset)

@@ -213,6 +213,17 @@ TEST_F(PlaybackTest, SkippedFramesPassWithoutARequest)
     EXPECT_EQ(tick(1), "3STOP");
 }
 
+// The clips of one cue begin with the same frame, and in slow motion the clock comes back late.
+TEST_F(PlaybackTest, AsksOnceForAFirstFrameThatIsNotDueYet)
+{
+    play(PlayMode::LOOP, 0, 9);
+    playback->beginAt(3);
+    EXPECT_EQ(tick(1), "0");
+    EXPECT_EQ(request.sequence, 3u);
+    EXPECT_EQ(tick(2), "");
+    EXPECT_EQ(tick(2), "1 2");
+}
+
 TEST_F(PlaybackTest, ClosesTheFileAfterAnError)
 {
     play(PlayMode::LOOP, 0, 3);

@@ -145,6 +145,26 @@ TEST_F(AudioPlaybackTest, KeepsToItsRangeAndLoopsWithoutAClick)
     EXPECT_LT(largestStep(heard), 300); // the tone's own are up to 170
 }
 
+// Of a short file several rounds are read ahead.
+TEST_F(AudioPlaybackTest, AFileEndsWithItsRoundWhenItsLoopIsSwitchedOff)
+{
+    NEED_SOUND(server);
+    create();
+    int rounds = 0;
+    float last = 0;
+    const auto begins_a_round = [&] { return std::exchange(last, seconds) > seconds && ++rounds > 0; };
+    playback->setLoop(true);
+    playback->play(clips.makeSound("tone.wav", "-ar 48000", 0.1), 0, TO_THE_END, 1);
+    ASSERT_TRUE(waitFor([&] { return begins_a_round() && rounds > 5; }));
+    playback->setLoop(false);
+    rounds = 0;
+    EXPECT_TRUE(waitFor([&] {
+        begins_a_round();
+        return stops > 0;
+    }));
+    EXPECT_LE(rounds, 1); // the next one may have begun before the request arrived
+}
+
 TEST_F(AudioPlaybackTest, AStartPointThatIsMovedCountsFromTheNextRound)
 {
     NEED_SOUND(server);

@@ -1,0 +1,199 @@
+#include "media/src/playback/layer/clip_change.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+ClipChange::ClipChange(Stage &stage) : stage(stage)
+{
+    stage.push_back(this);
+}
+
+ClipChange::~ClipChange()
+{
+    std::erase(stage, this);
+}
+
+ClipChange::State ClipChange::state() const
+{
+    if (shownClip.choice == nextClip.choice && shownClip.isLit() == nextClip.isLit())
+        return SHOWN;
+    if (!nextClip.isFilm() || (!nextClip.isLit() && isPresent()))
+        return LEAVING;
+    return nextClip.stage == Clip::PLAYS ? COMING : OPENING;
+}
+
+const Clip &ClipChange::played() const
+{
+    return nextClip.stage == Clip::PLAYS ? nextClip : shownClip;
+}
+
+float ClipChange::playedLevel() const
+{
+    // One that goes dark is still seen, and one that is lit isn't yet.
+    return shownClip.choice == nextClip.choice ? std::max(shownClip.level, nextClip.level) : played().level;
+}
+
+// ---- What the operator does ------------------------------------------------------------------------------
+
+void ClipChange::choose(const Clip &file, Time now)
+{
+    const State before = state();
+    const int choice = nextClip.choice + 1;
+    nextClip.file = file.file;
+    nextClip.number = file.number;
+    nextClip.start = file.start;
+    nextClip.end = file.end;
+    nextClip.mode = file.mode;
+    nextClip.speed = file.speed;
+    nextClip.choice = choice;
+    nextClip.stage = Clip::CHOSEN;
+    nextClip.media = -1;
+    chosen = now;
+    noteLeaving(before, now);
+}
+
+void ClipChange::setLevel(float level, Time now)
+{
+    const State before = state();
+    const bool is_same = shownClip.choice == nextClip.choice;
+    if (!nextClip.isLit() && level > 0) {
+        chosen = now; // perhaps long ago, in the dark
+        successor = nullptr;
+    }
+    nextClip.level = nextClip.volume = level;
+    // A level never lights a clip that is to be followed, nor one whose picture is an old one. What goes dark
+    // may have to wait.
+    const bool is_seen = shownClip.isLit() || (is_same && (isDrawn || !shownClip.isFilm()));
+    const bool counts = is_same || !isOfThisCue(now);
+    if (counts && (level > 0 ? is_seen : !isPresent()))
+        shownClip.level = shownClip.volume = level;
+    noteLeaving(before, now);
+}
+
+void ClipChange::leaveWith(const ClipChange &other)
+{
+    nextClip.level = nextClip.volume = 0;
+    successor = &other;
+}
+
+void ClipChange::noteLeaving(State before, Time now)
+{
+    if (state() == LEAVING && before != LEAVING)
+        leaving = now;
+}
+
+// ---- What becomes of the next clip -----------------------------------------------------------------------
+
+void ClipChange::chooseAgain()
+{
+    nextClip.choice++;
+    nextClip.stage = Clip::CHOSEN;
+}
+
+void ClipChange::opened(bool isOpen, Time now)
+{
+    const State before = state();
+    nextClip.stage = isOpen ? Clip::OPEN : Clip::ENDED;
+    noteLeaving(before, now);
+}
+
+void ClipChange::begin(int64_t media)
+{
+    nextClip.stage = Clip::PLAYS;
+    nextClip.media = media;
+    if (!nextClip.isLit())
+        show();
+}
+
+void ClipChange::show()
+{
+    isDrawn = isDrawn && shownClip.media == nextClip.media;
+    shownClip = nextClip;
+    arrives = false;
+}
+
+void ClipChange::end(Time now)
+{
+    const State before = state();
+    nextClip.stage = Clip::ENDED;
+    if (shownClip.choice == nextClip.choice)
+        show();
+    noteLeaving(before, now);
+}
+
+void ClipChange::endShown()
+{
+    shownClip.stage = Clip::ENDED;
+    if (shownClip.choice == nextClip.choice)
+        nextClip.stage = Clip::ENDED;
+}
+
+void ClipChange::reset()
+{
+    const int choice = nextClip.choice + 1;
+    nextClip = {};
+    nextClip.choice = choice;
+    show();
+    isDrawn = false;
+    successor = nullptr;
+}
+
+// ---- What is due -----------------------------------------------------------------------------------------
+
+// What is drawn goes with a frame, and its sound when that is on the screen.
+ClipChange::Step ClipChange::due(Time now, bool isDrawing) const
+{
+    const State now_is = state();
+    if (now_is == OPENING && nextClip.stage == Clip::OPEN && !waits(now))
+        return BEGIN;
+    const bool awaits_frame = isDrawn && !isDrawing && now - leaving < LONGEST_WAIT;
+    return now_is == LEAVING && !awaits_frame && !waits(now) ? LEAVE : NONE;
+}
+
+bool ClipChange::waits(Time now) const
+{
+    if (successor)
+        return successor->comes();
+    const bool opens = state() == OPENING;
+    const Time since = opens ? chosen : leaving;
+    if (now - since >= LONGEST_WAIT || (!opens && !isPresent() && !nextClip.isSound()))
+        return false;
+
+    const auto any_of_cue = [&](auto is_so) {
+        return std::any_of(stage.begin(), stage.end(), [&](const ClipChange *other) {
+            return std::abs(other->chosen - since) <= SAME_CUE && is_so(*other);
+        });
+    };
+    if (opens)
+        return any_of_cue([](const ClipChange &other) {
+            return other.state() == OPENING && other.nextClip.stage == Clip::CHOSEN;
+        });
+    if (any_of_cue([](const ClipChange &other) { return other.arrives; }))
+        return false;
+    return now - since < LEVELS_ARE_THERE ||
+           any_of_cue([&](const ClipChange &other) { return other.comes() || other.mayBeFilled(now); });
+}
+
+// To be seen.
+bool ClipChange::comes() const
+{
+    return !arrives && nextClip.isLit() && (state() == OPENING || state() == COMING);
+}
+
+// The folder is there, and the file comes with the next levels.
+bool ClipChange::mayBeFilled(Time now) const
+{
+    return nextClip.isLit() && nextClip.file.isEmpty() && now - chosen < SAME_CUE;
+}
+
+void ClipChange::leave()
+{
+    successor = nullptr;
+    if (nextClip.isFilm() && nextClip.stage != Clip::PLAYS) {
+        shownClip.level = shownClip.volume = 0;
+        return;
+    }
+    if (nextClip.isSound() && nextClip.stage == Clip::CHOSEN)
+        nextClip.stage = Clip::PLAYS;
+    show();
+}

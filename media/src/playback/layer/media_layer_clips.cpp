@@ -1,0 +1,335 @@
+// From one clip to the next: what a layer does when that is due.
+#include "media/src/base/layer_log.h"
+#include "media/src/playback/layer/media_layer.h"
+#include "media/src/playback/layer/play_cursor.h"
+
+extern "C" {
+#include <libavutil/error.h>
+}
+
+#include <QFileInfo>
+#include <utility>
+
+static constexpr int SPEAKER_PERIOD = 1000; // ms
+
+// DMX hardly hits 1 exactly, and sound needs that.
+float MediaLayer::snapSpeed(float speed)
+{
+    return speed >= 0.962F && speed <= 1.015F ? 1 : speed;
+}
+
+std::vector<MediaLayer *> &MediaLayer::allLayers()
+{
+    static std::vector<MediaLayer *> layers;
+    return layers;
+}
+
+ClipChange::Stage &MediaLayer::stage()
+{
+    static ClipChange::Stage clips;
+    return clips;
+}
+
+ClipChange::Time MediaLayer::now()
+{
+    using namespace std::chrono;
+    return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+}
+
+// ---- Choosing --------------------------------------------------------------------------------------------
+
+void MediaLayer::playLooped(const QString &path)
+{
+    setMedia(path, 0, -1, PlayMode::LOOP, false, 1);
+}
+
+void MediaLayer::playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds,
+                                    int fileNumber)
+{
+    transition.setType(transitionType);
+    transition.setSeconds(seconds);
+    setMedia(path, 0, -1, mode, false, 1, fileNumber);
+    if (seconds == 0)
+        setIntensity(1);
+}
+
+void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, PlayMode mode, bool audioOnly,
+                          float speed, int fileNumber)
+{
+    if (isOpening() && !path.isEmpty())
+        logPrintf(LEVEL_ERROR, layer.id, "Can't open '%s': already opening '%s'", qPrintable(path),
+                  qPrintable(change.next().file));
+    Clip clip;
+    clip.number = fileNumber;
+    clip.start = startFrame;
+    clip.end = endFrame;
+    clip.mode = mode;
+    clip.speed = snapSpeed(speed);
+    if (active && !path.endsWith(".txt")) // texts belong to the text layer
+        clip.file = path;
+    change.choose(clip, now());
+    wantedFile = change.next().choice;
+    reopening.stop();
+    reopeningPause.reset();
+    lostAt = 0;
+    if (change.next().isFilm())
+        emit openStream(clip.file, audioOnly);
+    follow();
+}
+
+void MediaLayer::setActive(bool on)
+{
+    if (active && !on)
+        playLooped({});
+    active = on;
+}
+
+bool MediaLayer::isOpening() const
+{
+    return change.next().isFilm() && !plays();
+}
+
+bool MediaLayer::awaitsPicture() const
+{
+    return isOpening() || change.state() == ClipChange::COMING;
+}
+
+// ---- What is due -----------------------------------------------------------------------------------------
+
+// After any news.
+void MediaLayer::follow()
+{
+    advance(false);
+    const ClipChange::State state = change.state();
+    const bool waits = state == ClipChange::LEAVING || (state == ClipChange::OPENING && change.isOpen());
+    if (waits && !steps.isActive())
+        steps.start(ClipChange::LEVELS_ARE_THERE);
+    else if (!waits)
+        steps.stop();
+}
+
+// All layers are asked before one does anything. What they do may make more of it due.
+void MediaLayer::advance(bool isDrawing)
+{
+    std::vector<MediaLayer *> begin, leave;
+    const ClipChange::Time time = now();
+    do {
+        begin.clear();
+        leave.clear();
+        bool any_arrives = false;
+        for (MediaLayer *one : allLayers()) {
+            const ClipChange::Step step = one->change.due(time, isDrawing);
+            if (step != ClipChange::NONE)
+                (step == ClipChange::BEGIN ? begin : leave).push_back(one);
+            any_arrives |= one->change.arrives;
+        }
+        for (MediaLayer *one : leave)
+            one->leave(any_arrives || one->change.isDrawn ? one->timeToScreen() : 0);
+        // The clock may have asked one layer for the next frame already, and not the other.
+        for (MediaLayer *one : begin)
+            one->begin(begin.size() > 1 ? one->onScreen + 2 : 0);
+    } while (!begin.empty() || !leave.empty());
+}
+
+void MediaLayer::leave(Pts_us untilShown)
+{
+    const int before = change.shown().choice;
+    change.leave();
+    const Clip &clip = change.shown();
+    if (clip.choice == before) { // it only goes dark
+        applySettings();
+    } else if (clip.isFilm()) { // which plays in the dark
+        showNext();
+    } else {
+        closeMedia(untilShown);
+        emit stopAudio();
+        if (clip.isSound() && clip.stage == Clip::PLAYS)
+            playAudioFile(untilShown);
+        else
+            stop();
+        showNext();
+    }
+}
+
+// ---- A file that opens -----------------------------------------------------------------------------------
+
+void MediaLayer::openBeside(const QString &path, bool audioOnly)
+{
+    MediaDecoder *decoder = &other().decoder;
+    const Clip &clip = change.next();
+    const PlayCursor cursor(UINT32_MAX, clip.mode, uint(clip.start), uint(clip.end), clip.speed);
+    QMetaObject::invokeMethod(decoder, [=, this, first = cursor.current, number = wantedFile.load()] {
+        if (number != wantedFile) // folder and file often change in two DMX frames, sooner than a file opens
+            return;
+        const bool is_open = decoder->open(path, false, audioOnly);
+        const QSize size = decoder->prepare(first);
+        QMetaObject::invokeMethod(this, [=, this] {
+            if (number == wantedFile)
+                onOpened(is_open, size);
+        });
+    });
+}
+
+void MediaLayer::onOpened(bool isOpen, QSize size)
+{
+    nextSize = size;
+    change.opened(isOpen, now());
+    if (!isOpen) {
+        logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(change.next().file));
+        openAgainLater();
+    }
+    follow();
+}
+
+void MediaLayer::begin(SequenceNumber first)
+{
+    playingDeck = 1 - playingDeck;
+    const MediaInfo info = playing().decoder.info();
+    change.begin(info.mediaSequence);
+    if (info.mode() == MediaMode::AUDIO) // no picture will come
+        change.show();
+    if (change.state() == ClipChange::SHOWN)
+        showNext();
+    applySettings();
+    showMedia(info.mode(), first);
+    // Behind the last pictures that were asked of the clip before.
+    QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::closeAfterSound);
+}
+
+// The next clip is the one that is shown from here on.
+void MediaLayer::showNext()
+{
+    if (applied && applied->isSound() && applied->choice != change.shown().choice && audioPlayback &&
+        !change.shown().isSound())
+        audioPlayback->stop(int(timeToScreen() / 1000));
+    applySettings();
+    emit audioStream->speedChanged(change.shown().soundSpeed());
+    if (change.shown().isFilm())
+        setPictureSize(nextSize);
+}
+
+void MediaLayer::showMedia(MediaMode mode, SequenceNumber first)
+{
+    qstrncpy(displayName, QFileInfo(change.next().file).fileName().toUtf8().constData(), sizeof displayName);
+    openMode = mode;
+    if (mode == MediaMode::AUDIO) {
+        setPlayback(nullptr);
+        frameQueue.clear();
+        setEnabled(true);
+        setPictureSize({0, 0});
+        if (speakerTimer == 0)
+            speakerTimer = startTimer(SPEAKER_PERIOD, Qt::CoarseTimer);
+        reportAudioStatus(0);
+    } else {
+        startPlayback(first);
+        stopSpeaker();
+        reportStatus();
+    }
+    emit mediaMode(index(), mode);
+}
+
+void MediaLayer::startPlayback(SequenceNumber first)
+{
+    const Clip &clip = change.next();
+    auto next = std::make_unique<Playback>(this, layer, &playing().decoder, uint(clip.start), uint(clip.end),
+                                           clip.speed, clip.mode);
+    connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
+    connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
+    if (lostAt)
+        next->goOnAt(lostAt); // and next time again, until the disk gives a picture
+    next->beginAt(first);
+    setPlayback(std::move(next));
+    playback->start();
+}
+
+// ---- The end ---------------------------------------------------------------------------------------------
+
+void MediaLayer::closeMedia(Pts_us untilShown)
+{
+    shownFrame = 0;
+    setPlayback(nullptr);
+    emit closeStream();
+    if (audioPlayback)
+        audioPlayback->stop(int(untilShown / 1000));
+    emit audioLevel(index(), false, 0, 0);
+    openMode = MediaMode::NONE;
+}
+
+void MediaLayer::stop()
+{
+    displayName[0] = '\0';
+    setEnabled(false);
+    change.isDrawn = false;
+    shownFrame = 0;
+    reportTimeAt(0);
+    frameQueue.clear();
+    emit speedChange(layer, 0);
+    openMode = MediaMode::NONE;
+    emit stopAudio();
+    emit mediaMode(index(), openMode);
+    emit audioLevel(index(), false, 0, 0);
+    stopSpeaker();
+    reportStatus();
+}
+
+void MediaLayer::reset()
+{
+    change.reset();
+    wantedFile = change.next().choice;
+    openMode = MediaMode::NONE;
+    if (playback)
+        playback->stop();
+    closeDecoder();
+    frameQueue.clear();
+    finishTransition();
+    applied.reset(); // the picture's look may be set past the layer now
+    applySettings();
+    stopSpeaker();
+    steps.stop();
+    reopening.stop();
+    active = true;
+    shownFrame = 0;
+    lastRenderedSequence = nextSequence = 0;
+    nextFrame.reset();
+    speakerFrame = 0;
+    timecodeSource = false;
+    transition = {};
+}
+
+// Damaged pictures have codes of FFmpeg's own, or tell of a bad value.
+static bool is_of_disk(int code)
+{
+    constexpr int highest = 1000; // of the system's error numbers
+    return code < 0 && code > -highest && code != AVERROR(EINVAL) && code != AVERROR(ENOMEM);
+}
+
+// Of a clip that plays. One that is to be followed goes anyhow.
+void MediaLayer::streamError(int code)
+{
+    TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
+    if (!plays())
+        return;
+    const bool is_shown = change.state() == ClipChange::SHOWN;
+    if (is_shown && shownFrame)
+        lostAt = shownFrame;
+    change.end(now());
+    if (is_shown)
+        stop();
+    if (is_of_disk(code)) // a damaged film would flash up each time
+        openAgainLater();
+    follow();
+}
+
+// The console still asks for the file, and its disk may be back in a moment.
+void MediaLayer::openAgainLater()
+{
+    reopening.start(reopeningPause.next());
+}
+
+void MediaLayer::openAgain()
+{
+    closeMedia();
+    change.chooseAgain();
+    wantedFile = change.next().choice;
+    emit openStream(change.next().file, false);
+}

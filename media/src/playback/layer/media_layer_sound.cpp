@@ -1,0 +1,82 @@
+// Files with nothing but sound.
+#include "media/src/playback/layer/media_layer.h"
+
+#include <utility>
+
+static constexpr int SOUND_FRAMES = 25; // a second, where there are no pictures
+
+void MediaLayer::playAudioFile(Pts_us untilShown)
+{
+    if (!audioPlayback)
+        createAudioPlayback();
+    const Clip &clip = change.shown();
+    audioPlayback->setLoop(clip.loops());
+    showMedia(MediaMode::AUDIO);
+    audioPlayback->holdStart();
+    // It takes whole seconds. An end below 0 comes out behind any file's.
+    audioPlayback->play(clip.file, uint(clip.start) / SOUND_FRAMES, uint(clip.end) / SOUND_FRAMES + 1,
+                        clip.level * clip.gain);
+    sendAudioRange();
+    audioPlayback->setGainPan(clip.level * clip.gain, clip.pan); // it begins in the middle,
+    audioPlayback->setSpeed(clip.soundSpeed());                  // and at speed 1
+    audioPlayback->startIn(int(untilShown / 1000));
+}
+
+void MediaLayer::onAudioFileEnd()
+{
+    if (!change.shown().isSound())
+        return;
+    const bool is_last = change.state() == ClipChange::SHOWN;
+    change.endShown();
+    if (is_last)
+        stop();
+    follow();
+}
+
+void MediaLayer::createAudioPlayback()
+{
+    audioPlayback = std::make_unique<AudioPlayback>();
+    AudioPlayback *player = audioPlayback.get();
+    connect(this, &MediaLayer::setMasterVolume, player, &AudioPlayback::setMasterVolume);
+    connect(this, &MediaLayer::setAudioDevice, player, &AudioPlayback::setDevice);
+    connect(player, &AudioPlayback::audioLevel, this, [this](AudioPlayback::Id, float left, float right) {
+        emit audioLevel(index(), true, left, right);
+    });
+    connect(player, &AudioPlayback::progress, this,
+            [this](AudioPlayback::Id, AudioPlayback::Seconds seconds) { reportAudioStatus(seconds); });
+    connect(player, &AudioPlayback::stopped, this, &MediaLayer::onAudioFileEnd);
+    player->setMasterVolume(masterVolume);
+    if (audioDevice)
+        player->setDevice(*audioDevice);
+}
+
+// Each limit holds the other back, so the start is set again behind the new end.
+void MediaLayer::sendAudioRange()
+{
+    if (!audioPlayback)
+        return;
+    const Clip &clip = change.next();
+    audioPlayback->setStartFrame(uint(clip.start));
+    audioPlayback->setEndFrame(uint(clip.end));
+    audioPlayback->setStartFrame(uint(clip.start));
+}
+
+void MediaLayer::reportAudioStatus(float seconds)
+{
+    PlaybackStatus status;
+    status.name = displayName;
+    if (audioPlayback) {
+        status.start = uint32_t(audioPlayback->startFrame());
+        status.current = uint32_t(seconds * SOUND_FRAMES);
+        status.end = uint32_t(audioPlayback->endFrame());
+        status.count = uint32_t(audioPlayback->duration() * SOUND_FRAMES);
+    }
+    emit playbackStatus(index(), status, change.shown().level);
+    reportTimeAt(double(seconds));
+}
+
+void MediaLayer::stopSpeaker()
+{
+    if (speakerTimer != 0)
+        killTimer(std::exchange(speakerTimer, 0));
+}
