@@ -2,7 +2,6 @@
 
 #include "media/src/library/media_library.h"
 #include "media/src/render/text/text_layer.h"
-#include "tests/support/log_capture.h"
 #include "tests/support/media/drawing.h"
 #include "tests/support/media_files.h"
 
@@ -29,8 +28,7 @@ TEST(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
             levels[channel - 1] = char(128);
         for (const int channel : {1, 12, 13, 14}) // white letters
             levels[channel - 1] = char(255);
-        levels[24 - 1] = 0x55; // a line in 25 seconds: drawing lets time pass
-        levels[25 - 1] = char(255);
+        levels[24 - 1] = char(0x81); // a line in 25 seconds: drawing lets time pass
         levels[19 - 1] = 12;
         levels[20 - 1] = char(file);
         levels[22 - 1] = 2; // lines
@@ -38,8 +36,6 @@ TEST(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
         levels[26 - 1] = char(loop);
         controller.dmxChanged(levels);
     };
-    const LogCapture log;
-    Logger::instance()->setLevelEnabled(LEVEL_TEXT_LAYER, true);
     const auto first_line_is_seen = [&] { return qRed(drawing.draw(layer).pixel(100, 25)) > 128; };
     for (const LoopMode loop : {LoopMode::STOP, LoopMode::LOOP}) {
         SCOPED_TRACE(loopModeName(loop));
@@ -51,5 +47,4 @@ TEST(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
         layer.scroller.advanceBy(100);
         EXPECT_FALSE(first_line_is_seen());
     }
-    puts(qPrintable(log.lines().filter(QRegExp("^((?!Font).)*$")).join("\n")));
 }
