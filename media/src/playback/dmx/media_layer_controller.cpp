@@ -86,19 +86,18 @@ void MediaLayerController::applyLook()
     if (p.mask.inverted.isChanged())
         layer->set(&Clip::maskInverted, p.mask.inverted.value);
     if (const auto &c = p.colour; c.isChanged())
-        layer->set(&Clip::colour,
-                   ClipColour{{parameter(c.effect),
-                               {parameter(c.parameterRed), parameter(c.parameterGreen),
-                                parameter(c.parameterBlue)}},
-                              c.red.value,
-                              c.green.value,
-                              c.blue.value});
+        layer->set(&Clip::colour, ClipColour{{parameter(c.effect),
+                                              {parameter(c.parameterRed), parameter(c.parameterGreen),
+                                               parameter(c.parameterBlue)}},
+                                             c.red.value,
+                                             c.green.value,
+                                             c.blue.value});
     if (p.blend.isChanged())
         layer->set(&Clip::blend, parameter(p.blend));
     if (const auto &fx = p.physFx; fx.isChanged())
-        layer->set(&Clip::movement,
-                   ClipEffect{parameter(fx.effect),
-                              {parameter(fx.parameter1), parameter(fx.parameter2), parameter(fx.parameter3)}});
+        layer->set(&Clip::movement, ClipEffect{parameter(fx.effect),
+                                               {parameter(fx.parameter1), parameter(fx.parameter2),
+                                                parameter(fx.parameter3)}});
     if (p.position.mirror.isChanged())
         layer->set(&Clip::mirror, parameter(p.position.mirror));
     if (p.position.ticksSinceChange() == 0 || p.mask.ticksSinceChange() == 0)

@@ -54,8 +54,8 @@ void QuickLayerController::endTransition()
     placeLayers();
 }
 
-// What is seen stands until the new picture is there, also in the midst of a transition: then the clip that was
-// coming in gives way to the new one, and the other goes with it.
+// What is seen stands until the new picture is there, also in the midst of a transition: then the clip that
+// was coming in gives way to the new one, and the other goes with it.
 void QuickLayerController::cut()
 {
     if (!transitioning) {

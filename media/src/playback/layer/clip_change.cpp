@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cstdlib>
 
-ClipChange::ClipChange(Stage &stage) : stage(stage)
+ClipChange::ClipChange(Group &group) : group(group)
 {
-    stage.push_back(this);
+    group.push_back(this);
 }
 
 ClipChange::~ClipChange()
 {
-    std::erase(stage, this);
+    std::erase(group, this);
 }
 
 ClipChange::State ClipChange::state() const
@@ -160,7 +160,7 @@ bool ClipChange::waits(Time now) const
         return false;
 
     const auto any_of_cue = [&](auto is_so) {
-        return std::any_of(stage.begin(), stage.end(), [&](const ClipChange *other) {
+        return std::any_of(group.begin(), group.end(), [&](const ClipChange *other) {
             return std::abs(other->chosen - since) <= SAME_CUE && is_so(*other);
         });
     };

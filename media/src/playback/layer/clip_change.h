@@ -1,22 +1,23 @@
 // How a layer gets from one clip to the next. It knows no decoder, no window and no clock: those bring news.
 //
-// There are two clips: the one that is shown, and the one that comes next. In the state SHOWN both are the
-// same. What is set together with a choice is for the next clip, and counts from its first picture. All else
-// counts at once.
+// There are two clips: the one that is shown, and the one that comes next. What is set together with a choice
+// is for the next clip, and counts from its first picture. All else counts at once. The state says what the
+// layer waits for:
 //
-//         a film is chosen             its file is open              its first picture
-//   SHOWN ----------------> OPENING --------------------> COMING --------------------> SHOWN
+//   from       to         when
+//   any        OPENING    a film is chosen
+//   OPENING    COMING     its file is open, and so are those of the cue's other layers
+//   COMING     SHOWN      its first picture is there: now both clips are the same
+//   any        LEAVING    the layer goes dark, or no picture follows: the next clip is empty, has only sound
+//                         or doesn't open
+//   LEAVING    SHOWN      another layer of the cue has its first picture, or none comes
+//   LEAVING    as before  the layer is lit again
 //
-//         the layer goes dark, or no picture follows: the           it goes
-//   any   next clip is empty, has only sound or doesn't open        (OPENING, when a film was chosen
-//   state ---------------------------------------------> LEAVING -------------------> SHOWN    in the dark)
+// In the dark no picture is awaited. A film that is chosen then, or was when the layer went dark, goes from
+// OPENING to SHOWN, and is COMING when the layer is lit.
 //
-// Layers of one cue do this together. Else pictures of two cues would be mixed, or the stage be black for as
-// long as a file takes to open. So a clip whose file is open waits for the others' files, and one that leaves
-// waits for another layer's first picture: waits() is the whole rule.
-//
-// A layer that is lit again while it leaves goes on where it was. In the dark no picture is awaited: a clip is
-// SHOWN as soon as it plays, and COMING once more when the layer is lit.
+// Layers of one cue change together. Else pictures of two cues would be mixed, or the stage be black for as
+// long as a file takes to open. waits() is the whole rule for that.
 #pragma once
 
 #include "media/src/playback/layer/clip.h"
@@ -27,20 +28,20 @@ class ClipChange
 {
 public:
     enum State {
-        SHOWN,   // the clip that was chosen last
-        OPENING, // the next clip's file is awaited. The shown one plays on
-        COMING,  // the next clip's first picture is. The shown one's last picture stands
-        LEAVING, // the shown clip plays on until another layer of the cue has its first picture
+        SHOWN,   // nothing: the clip that was chosen last is there
+        OPENING, // the next clip's file. The shown clip plays on
+        COMING,  // the next clip's first picture. The shown clip's last one stands
+        LEAVING, // another layer's first picture. The shown clip plays on
     };
     enum Step { NONE, BEGIN, LEAVE };
     using Time = int64_t; // ms of any clock
-    using Stage = std::vector<ClipChange *>;
+    using Group = std::vector<ClipChange *>;
 
     static constexpr Time LEVELS_ARE_THERE = 5; // all layers get theirs in a row
     static constexpr Time SAME_CUE = 45;        // folder and file may change in two frames of DMX
     static constexpr Time LONGEST_WAIT = 100;
 
-    explicit ClipChange(Stage &stage); // the layers that are seen together, to which it adds itself
+    explicit ClipChange(Group &group); // the layers that are seen together, to which it adds itself
     ~ClipChange();
     ClipChange(const ClipChange &) = delete;
 
@@ -93,10 +94,10 @@ private:
     bool isOfThisCue(Time now) const { return now - chosen <= SAME_CUE; }
     void noteLeaving(State before, Time now);
 
-    Stage &stage;
+    Group &group;
     Clip shownClip;
     Clip nextClip;
-    Time chosen = -LONGEST_WAIT;          // the next clip, or when it was lit
-    Time leaving = 0;                     // since then
+    Time chosen = -LONGEST_WAIT;           // the next clip, or when it was lit
+    Time leaving = 0;                      // since then
     const ClipChange *successor = nullptr; // of a layer that leaves with it alone
 };

@@ -9,7 +9,7 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), change(stage()), decks{{Deck(context), Deck(context)}},
+    : layer(context), change(group()), decks{{Deck(context), Deck(context)}},
       audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
       renderer(std::make_unique<NullPixelLayer>())
 {

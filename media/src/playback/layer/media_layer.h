@@ -149,7 +149,7 @@ private:
     Deck &other() { return decks[1 - playingDeck]; }
 
     static std::vector<MediaLayer *> &allLayers();
-    static ClipChange::Stage &stage();
+    static ClipChange::Group &group();
     static void startFrame(SequenceNumber sequence);
     bool isFirstPicture(const Frame &frame) const;
     bool renderFromQueue(SequenceNumber sequence);

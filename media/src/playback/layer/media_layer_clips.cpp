@@ -24,9 +24,9 @@ std::vector<MediaLayer *> &MediaLayer::allLayers()
     return layers;
 }
 
-ClipChange::Stage &MediaLayer::stage()
+ClipChange::Group &MediaLayer::group()
 {
-    static ClipChange::Stage clips;
+    static ClipChange::Group clips;
     return clips;
 }
 

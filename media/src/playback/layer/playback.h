@@ -75,9 +75,9 @@ private:
     PlayCursor cursor;
     State state = State::STARTING;
     SequenceNumber firstSequence = 0;
-    Frame lastRequest;                // once it has stopped, the clock ticks until this one is drawn
-    bool reversed = false;            // the mode has turned the direction
+    Frame lastRequest;     // once it has stopped, the clock ticks until this one is drawn
+    bool reversed = false; // the mode has turned the direction
     float lastSentSpeed = NO_SPEED;
-    uint wantedStart;                 // the limits as they were set, though one held the other back
+    uint wantedStart; // the limits as they were set, though one held the other back
     uint wantedEnd;
 };

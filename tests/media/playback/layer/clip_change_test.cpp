@@ -58,7 +58,8 @@ protected:
     }
 
     // How long a layer that goes is still seen, with a frame each 10 ms.
-    int staysFor(const ClipChange &layer, const std::function<void(int)> &happens = [](int) {})
+    int staysFor(
+        const ClipChange &layer, const std::function<void(int)> &happens = [](int) {})
     {
         for (int ms = 0; ms < 1000; ms += 5, wait(5)) {
             happens(ms);
@@ -70,9 +71,9 @@ protected:
         return 1000;
     }
 
-    ClipChange::Stage stage;
-    ClipChange a{stage};
-    ClipChange b{stage};
+    ClipChange::Group group;
+    ClipChange a{group};
+    ClipChange b{group};
     ClipChange::Time now = 5000;
     int64_t media = 0;
 };
