@@ -170,6 +170,15 @@ TEST_F(MediaLayerTest, TheFirstPictureHasItsOwnProportions)
     EXPECT_LT(screen->placement(1, 1), 0.5);
 }
 
+// Others may be as wide as this one ("Stretch"), also before it is lit.
+TEST_F(MediaLayerTest, AClipHasItsProportionsInTheDark)
+{
+    layer.setScreenSize({100, 1000});
+    layer.setIntensity(0);
+    choose(clips.make("clip.mov", "-c:v mjpeg", 10), PlayMode::LOOP);
+    EXPECT_NEAR(layer.pictureGeometry()->stretchFactors().y, 0.02, 0.001);
+}
+
 TEST_F(MediaLayerTest, APictureStandsAsItWasUntilThatOfTheNextClipIsThere)
 {
     layer.setScreenSize({100, 1000});
@@ -363,7 +372,7 @@ TEST_F(TwoLayersTest, AClipHasTheLevelThatCameWhileTheOneBeforeWent)
 TEST_F(MediaLayerTest, ClipsOfOneCueBeginTogether)
 {
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 60);
-    const QString large = clips.make("large.mov", "-c:v mjpeg -vf pad=1600:1200", 60);
+    const QString large = clips.make("large.mov", "-c:v mjpeg -vf pad=640:480", 60);
     auto *upper_screen = new Screen;
     MediaLayer upper{LayerContext(3, nullptr)};
     upper.setRenderer(upper_screen);
