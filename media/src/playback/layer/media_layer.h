@@ -75,7 +75,7 @@ public:
     void setMask(const QString &path) { set(&Clip::mask, path); }
     template <typename Value> void set(Value Clip::*setting, const Value &value)
     {
-        change.set(setting, value, now());
+        change.set(setting, value, cueTime());
         applySettings();
     }
     void leaveWith(const MediaLayer &next); // goes dark with that one's next picture
@@ -163,6 +163,7 @@ private:
 
     // media_layer_clips.cpp: from one clip to the next.
     static ClipChange::Time now();
+    ClipChange::Time cueTime() const { return choosing ? *choosing : now(); }
     static void advance(bool isDrawing);
     void follow();
     void openBeside(const QString &path, bool audioOnly);
@@ -196,7 +197,8 @@ private:
 
     const LayerContext layer;
     ClipChange change;
-    std::optional<Clip> applied; // the shown clip, as the picture and the sound know it
+    std::optional<ClipChange::Time> choosing; // since then, until all is set that came with the choice
+    std::optional<Clip> applied;              // the shown clip, as the picture and the sound know it
 
     std::array<Deck, 2> decks;
     size_t playingDeck = 0; // where the last clip that has begun is

@@ -67,7 +67,11 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     clip.speed = snapSpeed(speed);
     if (active && !path.endsWith(".txt")) // texts belong to the text layer
         clip.file = path;
-    change.choose(clip, now());
+    // A busy computer may take long from here to the last setting of the cue.
+    if (!std::exchange(choosing, now()))
+        QMetaObject::invokeMethod(
+            this, [this] { choosing.reset(); }, Qt::QueuedConnection);
+    change.choose(clip, *choosing);
     wantedFile = change.next().choice;
     reopening.stop();
     reopeningPause.reset();

@@ -70,7 +70,7 @@ void MediaLayer::setEndFrame(int frame)
 
 void MediaLayer::setIntensity(float level)
 {
-    change.setLevel(level, now());
+    change.setLevel(level, cueTime());
     follow();
     applySettings();
     if (!playback)
@@ -79,7 +79,7 @@ void MediaLayer::setIntensity(float level)
 
 void MediaLayer::setAudioGainPan(float gain, float pan)
 {
-    change.set(&Clip::gain, gain, now());
+    change.set(&Clip::gain, gain, cueTime());
     set(&Clip::pan, pan);
 }
 
@@ -195,7 +195,7 @@ int MediaLayer::tickTransition()
 {
     const LayerTransition::Effect effect = transition.tick(QDateTime::currentMSecsSinceEpoch());
     if (effect.intensity)
-        change.setLevel(*effect.intensity, now());
+        change.setLevel(*effect.intensity, cueTime());
     if (effect.offsetX)
         layerGeometry->setOffsetX(*effect.offsetX);
     if (effect.offsetY)
