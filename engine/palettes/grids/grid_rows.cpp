@@ -74,8 +74,9 @@ Grid *grid_join(const Grid *upper, const Grid *lower)
 {
     if (!upper || !lower)
         return nullptr;
+    const uint32_t width = std::max(upper->width, lower->width);
     const uint32_t height = uint32_t(upper->height) + lower->height;
-    Grid *grid = alloc_grid(upper->id, std::max(upper->width, lower->width), height, height);
+    Grid *grid = grid_size_valid(width, height) ? alloc_grid(upper->id, width, height, height) : nullptr;
     if (!grid)
         return nullptr;
     GridCell *row = grid->cells;

@@ -34,7 +34,7 @@ QString readTextFile(const QString &path)
     const QString text = decode_text_file(file.read(MAX_TEXT_FILE_BYTES));
     if (text.contains(QChar::Null))
         return refuse_text_file(path, "holds binary data, not a text.");
-    if (text.trimmed().isEmpty())
+    if (text.isEmpty()) // blanks show the background
         return refuse_text_file(path, "has nothing to show.");
     if (!file.atEnd())
         log_printf(LEVEL_WARNING, "Text file \"%s\" is too long: showing its first %d kB.",

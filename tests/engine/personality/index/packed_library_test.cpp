@@ -256,6 +256,15 @@ TEST_F(PackedLibraryTest, TheSecondStartReadsTheCache)
     EXPECT_STREQ(start(), "built");
     EXPECT_EQ(headidx_count(), 1000);
 
+    // A packed one that was changed here, and then thrown away.
+    Fixture("Acme", "Spot", "Wide").channel("Pan", ATTRIB_PAN).channel("Tilt", ATTRIB_TILT).save();
+    headidx_refresh_file(heads("Acme_Spot_Wide.hed"));
+    EXPECT_STREQ(start(), "read");
+    EXPECT_EQ(headidx_find_by_file("Acme_Spot_Wide")->channel_count, 2);
+    QFile::remove(heads("Acme_Spot_Wide.hed"));
+    EXPECT_STREQ(start(), "built");
+    EXPECT_EQ(headidx_find_by_file("Acme_Spot_Wide")->channel_count, 1);
+
     QFile library(heads("heads.all"));
     ASSERT_TRUE(library.open(QIODevice::Append));
     library.setFileTime(QDateTime::currentDateTime().addSecs(5), QFileDevice::FileModificationTime);

@@ -99,9 +99,13 @@ TEST_F(TextLayerTest, IsWholeAlsoWhenLargerThanTheScreen)
     EXPECT_EQ(at(190, 90), LETTER);
 }
 
-TEST_F(TextLayerTest, ShowsNoBackgroundWithoutAText)
+TEST_F(TextLayerTest, ATextOfBlanksIsAColourPlateAndAnEmptyOneNothing)
 {
-    show("\n\n");
+    for (const char *blanks : {" ", "\n\n"}) {
+        show(blanks);
+        EXPECT_EQ(at(100, 50), BACKGROUND);
+    }
+    show("");
     layer.setEnabled(true);
     EXPECT_EQ(at(100, 50), NOTHING);
 }

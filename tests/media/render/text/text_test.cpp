@@ -25,10 +25,9 @@ TEST(TextFile, LogsOneLineForWhatItCannotShow)
 {
     const DataDirectory data;
     data.write("empty.txt", "");
-    data.write("breaks.txt", "\n\r\n\n");
     data.write("binary.txt", QByteArray("\x89PNG\0\0\1", 7));
     data.write("capitals.TXT", "Hello");
-    for (const char *name : {"empty.txt", "breaks.txt", "binary.txt", "capitals.TXT", "missing.txt"}) {
+    for (const char *name : {"empty.txt", "binary.txt", "capitals.TXT", "missing.txt"}) {
         const LogCapture log;
         EXPECT_EQ(readTextFile(data.path(name)), "") << name;
         EXPECT_EQ(log.lines().filter(name).size(), 1) << name;
