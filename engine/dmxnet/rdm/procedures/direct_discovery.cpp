@@ -60,7 +60,7 @@ void send_mute(DirectDiscovery &search)
 
 void begin_pass(DirectDiscovery &search)
 {
-    search.ranges = {ALL_UIDS};
+    search.ranges.assign(1, ALL_UIDS);
     send_branch(search, {0, RDM_BROADCAST});
 }
 

@@ -1,6 +1,7 @@
 #include "media/src/playback/decode/picture_reader.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/playback/decode/ffmpeg_versions.h"
 
 #include <algorithm>
 #include <utility>
@@ -265,7 +266,7 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
         if (landing == LOST)
             continue;
 
-        buildsOnOthers |= !decoded->key_frame;
+        buildsOnOthers |= !av_is_key_frame(*decoded);
         if (file.audioStream && !leavesOut && (!passed.empty() || next < wanted))
             drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
         if (next++ >= wanted) {
@@ -284,7 +285,7 @@ PictureReader::Landing PictureReader::place(const AVFrame &picture)
         startTime = time;
     if (next != UNKNOWN)
         return PLACED;
-    if (!picture.key_frame) // it builds on some that weren't read
+    if (!av_is_key_frame(picture)) // it builds on some that weren't read
         return LOST;
     const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : std::max<int64_t>(0, numberAt(time));
     if (number > wanted)

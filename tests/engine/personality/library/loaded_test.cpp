@@ -217,7 +217,7 @@ TEST(LoadedPersonalities, ElementsOfOldShowsAreStillTheirFixtures)
     for (const auto &[name, mode, old_stem] : cells) {
         Personality *cell = make_person("Acme", name, mode, {0, 16, 17, 18});
         Personality *bar = make_bar_of(cell);
-        const QByteArray stem = QByteArray("\"") + cell->file_stem + '"';
+        const QByteArray stem = '"' + QByteArray(cell->file_stem) + '"';
         const auto old_text = [&](Personality *person) {
             return record_text(person).replace(stem, QByteArray("\"") + old_stem + '"');
         };
