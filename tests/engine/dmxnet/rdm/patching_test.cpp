@@ -115,6 +115,12 @@ TEST_F(RdmPatching, AHeadFollowsItsDeviceOnceThatConfirms)
     expect_at(device, 30);
     rdm_reset_head_links();
     EXPECT_EQ(head_table[30].rdm_uid, device->uid);
+
+    uint32_t &marks = head_table[30].personality->marks;
+    EXPECT_TRUE(marks & PERSON_MARK_GROUPS);
+    marks = 0;
+    rdm_fix_all(1, 1);
+    EXPECT_FALSE(marks) << "a check that moves nothing leaves the user's groups alone";
 }
 
 TEST_F(RdmPatching, AHeadIsMorphedToItsDevicesNewMode)
