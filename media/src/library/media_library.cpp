@@ -89,7 +89,7 @@ void MediaLibrary::take(std::unique_ptr<Contents> fresh)
     contents.swap(fresh);
 }
 
-void MediaLibrary::followFolders(const QList<QFileInfo> &found)
+bool MediaLibrary::followFolders(const QList<QFileInfo> &found)
 {
     const auto isKnown = [this](const QFileInfo &folder) {
         const QString name = folder.fileName();
@@ -97,7 +97,7 @@ void MediaLibrary::followFolders(const QList<QFileInfo> &found)
     };
     const QMutexLocker changing(&changes);
     if (std::all_of(found.begin(), found.end(), isKnown))
-        return;
+        return false;
     auto fresh = std::make_unique<Contents>();
     fresh->mediaFolder = mediaFolder;
     fresh->verbose = verbose;
@@ -108,6 +108,7 @@ void MediaLibrary::followFolders(const QList<QFileInfo> &found)
         fresh->readLine(line.trimmed());
     fresh->valid = !fresh->refusedLines && !fresh->entries.empty();
     take(std::move(fresh));
+    return true;
 }
 
 bool MediaLibrary::write(const QString &path, const std::function<bool()> &mayReplace) const

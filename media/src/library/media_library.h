@@ -63,8 +63,8 @@ public:
     // The same, of an index that was made of the files alone: media keep their names, and a library whose
     // disk wasn't there keeps its lines.
     bool reloadRebuilt(const QString &rebuiltIndex);
-    // Libraries whose folders have other names now. The index doesn't name them, so it stays right.
-    void followFolders(const QList<QFileInfo> &found);
+    // Libraries whose folders have other names now, or have just come. False when nothing has changed.
+    bool followFolders(const QList<QFileInfo> &found);
     // False when the file couldn't be written, or mustn't be replaced any more by the time that the disk has
     // the new one. Then the old one is still there.
     bool write(const QString &path, const std::function<bool()> &mayReplace = {}) const;

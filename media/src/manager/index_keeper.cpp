@@ -38,10 +38,17 @@ void IndexKeeper::open()
         connect(watcher.get(), signal, this, [this] {
             watch();
             readChanges();
-            library.followFolders(libraryFolders(QFileInfo(path).path()));
+            followFolders(libraryFolders(QFileInfo(path).path()));
         });
     }
     watch();
+}
+
+// The index doesn't name them. But whoever waits for a film, and the consoles, hear of it with the next one.
+void IndexKeeper::followFolders(const QList<QFileInfo> &found)
+{
+    if (library.followFolders(found))
+        writeSoon();
 }
 
 // A file that was replaced isn't watched any more, and one that is made anew wasn't yet.

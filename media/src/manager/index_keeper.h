@@ -4,6 +4,7 @@
 
 #include "media/src/library/file_stamp.h"
 
+#include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QObject>
 #include <QTimer>
@@ -29,8 +30,9 @@ public:
     bool write();
     void writeSoon();
 
-    void takeConversions(); // what jobs have left on the disk
-    void catchUp();         // with all that has gone wrong or unnoticed
+    void followFolders(const QList<QFileInfo> &found); // those of the libraries
+    void takeConversions();                            // what jobs have left on the disk
+    void catchUp();                                    // with all that has gone wrong or unnoticed
 
 signals:
     void copyChanged(); // the one beside the thumbnails

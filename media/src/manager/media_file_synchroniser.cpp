@@ -60,7 +60,7 @@ void MediaFileSynchroniser::check()
     index.catchUp();
     // After that, since a slow disk takes its time: a film that seems to have gone could lose its number.
     const QList<QFileInfo> folders = libraryFolders(mediaFilePath({}));
-    library.followFolders(folders);
+    index.followFolders(folders);
     lookAtFiles(folders);
     if (library.takeArrived())
         index.writeSoon(); // and so consoles hear of them

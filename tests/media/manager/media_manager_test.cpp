@@ -68,6 +68,22 @@ TEST_F(MediaManagerTest, FollowsTheDisk)
         [&] { return manager.library.filePath(12, 8) == QString(other).replace("Concert", "Tour"); }));
 }
 
+TEST_F(MediaManagerTest, TellsWhenALibraryComesLaterThanTheServer)
+{
+    QDir folders(data.path("show/media"));
+    ASSERT_TRUE(folders.rename("012_Concert", "../away"));
+    MediaManager manager(60000);
+    manager.start();
+    manager.writeMediaLibrary();
+    ASSERT_TRUE(waitFor([&] { return data.read("show/media/index.csv").startsWith("0,0,none"); }));
+    EXPECT_EQ(manager.library.filePath(12, 7), "");
+    bool isTold = false;
+    QObject::connect(&manager, &MediaManager::thumbsIndexChanged,
+                     [&] { isTold = !manager.library.filePath(12, 7).isEmpty(); });
+    ASSERT_TRUE(folders.rename("../away", "012_Concert"));
+    EXPECT_TRUE(waitFor([&] { return isTold; }, 20000));
+}
+
 TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)
 {
     data.write("show/media/index.csv", QByteArray(sunset).replace("Clip 7", "sunset.mp4"));

@@ -32,10 +32,17 @@ void MediaLayerController::dmxChanged(const QByteArray &levels)
 void MediaLayerController::selectMedia()
 {
     const MediaLayerPersonality &p = personality;
-    layer->setMedia(library->filePath(p.folder.value, p.file.value), int(p.startFrame.value),
-                    int(p.endFrame.value), p.playMode.value, false, p.speed.value, int(p.file.value));
+    path = library->filePath(p.folder.value, p.file.value);
+    layer->setMedia(path, int(p.startFrame.value), int(p.endFrame.value), p.playMode.value, false,
+                    p.speed.value, int(p.file.value));
     TRACE_LAYER(LEVEL_DEBUG, tag, "media %d/%d, %u-%u %s x%f", int(p.folder.value), int(p.file.value),
                 p.startFrame.value, p.endFrame.value, playModeName(p.playMode.value), double(p.speed.value));
+}
+
+void MediaLayerController::libraryChanged()
+{
+    if (layer->lacksFile() && path != library->filePath(personality.folder.value, personality.file.value))
+        selectMedia();
 }
 
 void MediaLayerController::applyMedia()

@@ -16,6 +16,7 @@ public:
     MediaLayerController(const LayerContext &context, MediaLayer *layer, MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
+    void libraryChanged(); // a film's folder may come later than its cue, or have another name now
 
 private:
     void selectMedia();
@@ -28,5 +29,6 @@ private:
     MediaLibrary *const library;
     const char tag;
     MediaLayerPersonality personality;
+    QString path;         // of the film that the console asks for, empty while the library doesn't know it
     bool wasDark = false; // in a mode that starts again when the layer comes up
 };

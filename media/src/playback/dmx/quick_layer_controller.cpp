@@ -37,8 +37,17 @@ void QuickLayerController::dmxChanged(const QByteArray &levels)
 void QuickLayerController::playOn(MediaLayer *layer, float seconds)
 {
     const QuickModeLayerPersonality &p = personality;
-    layer->playWithTransition(library->filePath(p.folder.value, p.file.value), int(p.transitionType.value),
-                              p.playMode.value, seconds, int(p.file.value));
+    path = library->filePath(p.folder.value, p.file.value);
+    layer->playWithTransition(path, int(p.transitionType.value), p.playMode.value, seconds,
+                              int(p.file.value));
+}
+
+void QuickLayerController::libraryChanged()
+{
+    const QuickModeLayerPersonality &p = personality;
+    const MediaLayer *newest = transitioning ? next() : current();
+    if (!firstStart && newest->lacksFile() && path != library->filePath(p.folder.value, p.file.value))
+        cut();
 }
 
 // The current layer is in its place again: a wipe may have moved it.

@@ -19,6 +19,7 @@ public:
                          VideoWindow *window, const MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
+    void libraryChanged(); // a film's folder may come later than its cue, or have another name now
 
 private:
     void startFresh();
@@ -38,6 +39,7 @@ private:
     MediaLayer *const layerB;
     const MediaLibrary *const library;
     QuickModeLayerPersonality personality;
+    QString path; // of the film that the console asks for, empty while the library doesn't know it
     bool transitioning = false;
     bool onLayerB = false;  // the current clip
     bool firstStart = true; // nothing has played since the intensity was last 0

@@ -57,6 +57,7 @@ public:
     void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds,
                             int fileNumber = 0);
     bool isOpening() const;
+    bool lacksFile() const;     // none was chosen, or it isn't there
     bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
     void stop();
     void reset();

@@ -93,6 +93,12 @@ bool MediaLayer::isOpening() const
     return change.next().isFilm() && !plays();
 }
 
+bool MediaLayer::lacksFile() const
+{
+    const Clip &clip = change.next();
+    return clip.file.isEmpty() || (!clip.isSound() && !plays());
+}
+
 bool MediaLayer::awaitsPicture() const
 {
     return isOpening() || change.state() == ClipChange::COMING;

@@ -77,9 +77,12 @@ void Player::enterMode()
 void Player::initFull()
 {
     MediaLibrary *library = &mediaManager.library;
-    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i)
-        dmxDecoder.setLayer(i, new MediaLayerPersonality(contextOf(i)),
-                            new MediaLayerController(contextOf(i), mediaLayers[size_t(i)].get(), library));
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
+        auto *controller = new MediaLayerController(contextOf(i), mediaLayers[size_t(i)].get(), library);
+        connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller,
+                &MediaLayerController::libraryChanged);
+        dmxDecoder.setLayer(i, new MediaLayerPersonality(contextOf(i)), controller);
+    }
     dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality,
                         new TextLayerController(textLayer.get(), library));
     outputController = new OutputLayerController(videoWindow.get(), library);
@@ -119,9 +122,11 @@ void Player::initQuick()
     remove_layer_effects(*upper);
     remove_layer_effects(*lower);
     remove_output_effects(*videoWindow);
-    dmxDecoder.setLayer(
-        0, new QuickModeLayerPersonality(contextOf(0)),
-        new QuickLayerController(contextOf(1), upper, lower, videoWindow.get(), &mediaManager.library));
+    auto *controller =
+        new QuickLayerController(contextOf(1), upper, lower, videoWindow.get(), &mediaManager.library);
+    connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller,
+            &QuickLayerController::libraryChanged);
+    dmxDecoder.setLayer(0, new QuickModeLayerPersonality(contextOf(0)), controller);
 }
 
 // The status display and the test grid are bent with the picture. The warning shows where the corners are,

@@ -8,6 +8,7 @@
 #include "tests/support/media_files.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QElapsedTimer>
 #include <gtest/gtest.h>
 
@@ -150,6 +151,31 @@ TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)
     EXPECT_EQ(send({{1, 128}}), QStringList());
     send({{1, 0}});
     EXPECT_EQ(send({{1, 128}, {23, 8}}), QStringList("open 008_rain.mov")); // once
+}
+
+TEST_F(MediaLayerControllerTest, AFilmBeginsOnceWhenItsDiskComesLaterThanItsCue)
+{
+    const auto hear = [this] {
+        calls.clear();
+        controller->libraryChanged();
+        return calls;
+    };
+    const QDir folders(data.path("show/media"));
+    const QByteArray late = makeMedia(data, "013_Late", "001_late.mov");
+    data.write("show/media/index.csv", late);
+    ASSERT_TRUE(QDir().rename(folders.filePath("013_Late"), data.path("away")));
+    library->reload();
+    EXPECT_EQ(send({{22, 13}, {23, 1}}), QStringList());
+    EXPECT_EQ(hear(), QStringList());
+    ASSERT_TRUE(QDir().rename(data.path("away"), folders.filePath("013_Late")));
+    library->reload();
+    EXPECT_EQ(hear(), QStringList("open 001_late.mov"));
+    EXPECT_EQ(hear(), QStringList());
+
+    ASSERT_TRUE(QDir().rename(folders.filePath("013_Late"), folders.filePath("013_Tour")));
+    library->reload();
+    EXPECT_EQ(hear(), QStringList("open 001_late.mov")) << "it isn't where it was";
+    EXPECT_EQ(hear(), QStringList());
 }
 
 TEST_F(MediaLayerControllerTest, PlacesPictureAndMask)
