@@ -93,9 +93,16 @@ void read_device_details(FieldReader &fields, uint32_t count, const std::vector<
 
 void write_devices(FieldWriter &fields)
 {
-    const auto each = [&](auto write) {
-        for (int i = 0; i < rdm_device_count; ++i)
-            write(rdm_device_table[i]);
+    // Heads are linked in this order when the show is loaded. Others may have the same address: one that was
+    // replaced, or one that is fresh from its box.
+    std::vector<RdmDevice *> devices;
+    for (const bool owners : {true, false})
+        for (RdmDevice &device : rdm_devices())
+            if (rdm_is_at_its_head(device) == owners)
+                devices.push_back(&device);
+    const auto each = [&devices](auto write) {
+        for (RdmDevice *device : devices)
+            write(*device);
     };
     each([&](RdmDevice &device) { device_fields(fields, device); });
     each([&](RdmDevice &device) {

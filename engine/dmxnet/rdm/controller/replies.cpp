@@ -112,6 +112,9 @@ void take_response(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
         rdm_note_number_heard(device, reply);
     if (awaited == Awaited::queued_message && reply.response_type != RDM_ACK_TIMER)
         rdm_end_ack_timer(reply.source);
+    // A message about one of its parts, such as a dimmer of a rack, which has an address of its own.
+    if (reply.sub_device)
+        return fetch_announced_messages(device, reply, false);
     if (reply.command_class == RDM_SET_RESPONSE)
         rdm_edit_answered(reply.source, reply.pid);
     if (reply.response_type == RDM_NACK)

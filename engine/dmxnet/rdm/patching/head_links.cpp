@@ -110,12 +110,11 @@ void rdm_reset_head_links()
     for (HeadRecord *record = patched_channels; record; record = record->next_patched)
         record->rdm_uid = 0;
     for (const RdmDevice &device : rdm_devices())
-        rdm_link_head(&device);
-    for (const RdmDevice &device : rdm_devices())
-        rdm_link_head_by_place(&device);
+        if (!rdm_link_head(&device))
+            rdm_link_head_by_place(&device);
 }
 
-void rdm_unlink_moved_heads()
+void rdm_unlink_moved_heads(int universe)
 {
     for (HeadRecord *head = patched_channels; head; head = head->next_patched) {
         if (head->head_offset || !head->rdm_uid)
@@ -123,7 +122,8 @@ void rdm_unlink_moved_heads()
         // A device that is on its way to a new address still has the old one in the table, and one in
         // conflict will want its head back.
         const RdmDevice *device = rdm_find_device(head->rdm_uid);
-        if (device && (device->flags & (RDM_READDRESS_PENDING | RDM_HEAD_SILENCED) ||
+        if (device && (!rdm_on_universe(*device, universe) ||
+                       device->flags & (RDM_READDRESS_PENDING | RDM_HEAD_SILENCED) ||
                        rdm_device_channel(device) == int(head->index)))
             continue;
         for (HeadRecord &record : head_records(int(head->index)))

@@ -28,5 +28,5 @@ int rdm_link_head(const RdmDevice *device);          // if that is of its type
 int rdm_link_head_by_place(const RdmDevice *device); // if that has as many channels, whatever its type
 void rdm_give_head(HeadRecord *head, const RdmDevice &device);
 
-void rdm_reset_head_links(); // finds all of them anew
-void rdm_unlink_moved_heads();
+void rdm_reset_head_links();               // finds all of them anew
+void rdm_unlink_moved_heads(int universe); // from the devices there that are elsewhere

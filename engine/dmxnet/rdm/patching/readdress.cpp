@@ -164,7 +164,7 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
         // Only now, since a head makes way once its device is told to go elsewhere.
         for (const auto &[device, new_address] : row)
             patch_at_new_address(device, new_address);
-        rdm_unlink_moved_heads();
+        rdm_unlink_moved_heads(universe);
     }
     return address != 0;
 }

@@ -56,6 +56,7 @@ bool rdm_read_message(const uint8_t *packet, int length, RdmMessage *message)
                 .transaction = packet[RDM_AT_TRANSACTION],
                 .response_type = packet[RDM_AT_RESPONSE_TYPE],
                 .message_count = packet[RDM_AT_MESSAGE_COUNT],
+                .sub_device = get_be16(packet + RDM_AT_SUB_DEVICE),
                 .command_class = packet[RDM_AT_CLASS],
                 .pid = get_be16(packet + RDM_AT_PID),
                 .size = size,

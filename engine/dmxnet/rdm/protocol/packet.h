@@ -25,6 +25,7 @@ enum RdmHeaderOffset {
     RDM_AT_PORT_ID = 16,
     RDM_AT_RESPONSE_TYPE = 16, // a reply has it in place of the port id
     RDM_AT_MESSAGE_COUNT = 17,
+    RDM_AT_SUB_DEVICE = 18,
     RDM_AT_CLASS = 20,
     RDM_AT_PID = 21,
     RDM_AT_DATA_SIZE = 23,
@@ -50,6 +51,7 @@ struct RdmMessage {
     uint8_t transaction;
     uint8_t response_type;
     uint8_t message_count; // that the device has queued
+    uint16_t sub_device;   // 0 = the device itself
     uint8_t command_class;
     uint16_t pid;
     int size;

@@ -20,6 +20,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/showfile/settings.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/fixture.h"
 #include "tests/support/patch.h"
@@ -378,6 +379,16 @@ TEST_F(RdmPatching, FixturesThatAreSwitchedOffKeepTheirPlaceInTheRow)
         expect_at(devices[i], 1 + 4 * i);
 }
 
+TEST_F(RdmPatching, ARowInOneUniversePartsNoFixtureOfAnotherFromItsHead)
+{
+    RdmDevice *moved = line.add(0x123400000009, {.port = 1});
+    ASSERT_TRUE(rdm_patch_device(moved));
+    moved->start_address = 30; // by hand
+    device_at(10);
+    EXPECT_TRUE(rdm_readdress_universe(0, 1, 0));
+    EXPECT_EQ(rdm_device_head(moved), UNIVERSE_SLOTS + 1);
+}
+
 TEST_F(RdmPatching, AConsoleThatFollowsAnotherMovesNeitherFixturesNorHeads)
 {
     RdmDevice *device = device_at(1);
@@ -446,6 +457,21 @@ TEST_F(RdmPatching, DimmersWithoutIdsKeepTheirHeadsWhenTheShowIsLoadedAgain)
     show_load_file(file, 0);
     for (int i : {0, 1})
         EXPECT_EQ(rdm_device_head(rdm_find_device(uids[i])), 10 + i);
+}
+
+TEST_F(RdmPatching, ALoadedShowLeavesHeadsToTheFixturesThatHadThem)
+{
+    // The first was replaced, and the last came fresh from its box.
+    uint64_t uids[3];
+    for (uint64_t &uid : uids)
+        uid = device_at(20)->uid;
+    plain_head_at(20, 50);
+    head_table[20].rdm_uid = uids[1];
+    const QByteArray file = data_path("show/test.shw");
+    ASSERT_TRUE(show_save_file(file, 0));
+    show_new(0);
+    ASSERT_TRUE(show_load_file(file, 0));
+    EXPECT_EQ(head_table[20].rdm_uid, uids[1]);
 }
 
 TEST_F(RdmPatching, ASavedShowsAddressesComeBackAndNothingElse)

@@ -32,7 +32,7 @@ TEST(RdmReplies, BrokenOnesChangeNothing)
         return packet;
     };
     for (const Bytes &packet : {with(0, 0xCC, 25), with(0, 0xCC, 42), with(1, 2), with(23, 200),
-                                with(23, 255, 300), with(23, 18), with(16, 9), with(20, 0x20)}) {
+                                with(23, 255, 300), with(23, 18), with(16, 9), with(19, 3), with(20, 0x20)}) {
         receive(packet);
         EXPECT_EQ(device->model_id, 7) << testing::PrintToString(packet);
     }
