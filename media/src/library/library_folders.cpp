@@ -3,8 +3,10 @@
 #include "engine/foundation/files/files.h"
 #include "media/src/library/media_names.h"
 
+#include <QDir>
 #include <QElapsedTimer>
 #include <QMutex>
+#include <algorithm>
 #include <map>
 
 namespace
@@ -25,26 +27,52 @@ QString own_key(const QFileInfo &folder)
     return fs_join2(folder.absolutePath(), threeDigitNumber(folderNumber(folder.fileName())));
 }
 
-// Names with blanks can't be a library's. File managers make such ones: "012_Concert (copy)".
-bool is_better_folder(const QFileInfo &folder, const QFileInfo &other)
+QStringList films_of_index(const QFileInfo &folder)
+{
+    constexpr int fileField = 8;
+    QStringList films;
+    QFile index(fs_join2(folder.absolutePath(), MEDIA_INDEX));
+    if (!index.open(QIODevice::ReadOnly))
+        return films;
+    while (!index.atEnd()) {
+        const QStringList fields = QString::fromUtf8(index.readLine()).trimmed().split(',');
+        if (fields.size() > fileField && fields[0].toUInt() == folderNumber(folder.fileName()))
+            films += fs_safe_name(fields[fileField]);
+    }
+    return films;
+}
+
+// A folder of old versions has few films of the index. Names with blanks can't be a library's. File managers
+// make such ones: "012_Concert (copy)".
+bool is_better_folder(const QFileInfo &folder, const QFileInfo &other, const QStringList &films)
 {
     const bool isName = !folder.fileName().contains(' '), isOther = !other.fileName().contains(' ');
-    return isName != isOther ? isName : fs_file_time(other) < fs_file_time(folder);
+    const auto count = [&films](const QFileInfo &one) {
+        const QDir dir(one.filePath());
+        return std::count_if(films.begin(), films.end(),
+                             [&](const QString &film) { return dir.exists(film); });
+    };
+    if (isName != isOther)
+        return isName;
+    const auto has = count(folder), otherHas = count(other);
+    return has != otherHas ? has > otherHas : fs_file_time(other) < fs_file_time(folder);
 }
 
 // Of those with one number.
 QFileInfo choose_folder(const QList<QFileInfo> &folders)
 {
     OwnFolder &own = own_folders[own_key(folders.first())];
-    QFileInfo best = folders.first();
     for (const QFileInfo &folder : folders) {
         if (folder.fileName() == own.name) {
             own.away.invalidate();
             return folder;
         }
-        if (is_better_folder(folder, best))
-            best = folder;
     }
+    const QStringList films = folders.size() > 1 ? films_of_index(folders.first()) : QStringList();
+    QFileInfo best = folders.first();
+    for (const QFileInfo &folder : folders)
+        if (is_better_folder(folder, best, films))
+            best = folder;
     if (!own.away.isValid())
         own.away.start();
     const bool isFree = own.name.isEmpty() || own.away.hasExpired(LONGEST_ABSENCE_MS);

@@ -60,6 +60,17 @@ TEST(MediaNames, ListsOneFolderPerLibrary)
     EXPECT_EQ(folderOf12(), "012_Concert");
 }
 
+TEST(MediaNames, AYoungerFolderOfOldFilmsIsNotTheLibrary)
+{
+    const DataDirectory data;
+    data.write("show/media/index.csv", "12,1,t,n,1,1,1,1,001_a.mp4,1\n12,2,t,n,1,1,1,1,002_b.mp4,1\n");
+    for (const char *film : {"012_Concert/001_a.mp4", "012_Concert/002_b.mp4"})
+        data.write(QString("show/media/") + film, "x");
+    QThread::msleep(20);
+    data.write("show/media/012_Old/001_a.mp4", "x");
+    EXPECT_EQ(libraryFolders(data.path("show/media")).first().fileName(), "012_Concert");
+}
+
 TEST(MediaNames, TheTestPictureIsNoBasicMedia)
 {
     const DataDirectory data;
