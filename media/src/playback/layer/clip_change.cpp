@@ -17,7 +17,7 @@ ClipChange::State ClipChange::state() const
 {
     if (shownClip.choice == nextClip.choice && shownClip.isLit() == nextClip.isLit())
         return SHOWN;
-    if (!nextClip.isFilm() || (!nextClip.isLit() && isPresent()))
+    if (!nextClip.isFilm() || (!nextClip.isLit() && (isPresent() || nextClip.stage == Clip::PLAYS)))
         return LEAVING;
     return nextClip.stage == Clip::PLAYS ? COMING : OPENING;
 }

@@ -5,7 +5,7 @@
 // layer waits for:
 //
 //   from       to         when
-//   any        OPENING    a film is chosen
+//   any        OPENING    a film is chosen. A sound file that is heard ends
 //   OPENING    COMING     its file is open, and so are those of the cue's other layers
 //   COMING     SHOWN      its first picture is there: now both clips are the same
 //   any        LEAVING    the layer goes dark, or no picture follows: the next clip is empty, has only sound
@@ -13,8 +13,9 @@
 //   LEAVING    SHOWN      another layer of the cue has its first picture, or none comes
 //   LEAVING    as before  the layer is lit again
 //
-// In the dark no picture is awaited. A film that is chosen then, or was when the layer went dark, goes from
-// OPENING to SHOWN, and is COMING when the layer is lit.
+// In the dark no picture is awaited: a film that is chosen there goes from OPENING to SHOWN. So does one
+// whose file still opens when the layer goes dark, from LEAVING to OPENING first. When the layer is lit, its
+// film is COMING once more.
 //
 // Layers of one cue change together. Else pictures of two cues would be mixed, or the stage be black for as
 // long as a file takes to open. waits() is the whole rule for that.
@@ -30,7 +31,7 @@ public:
     enum State {
         SHOWN,   // nothing: the clip that was chosen last is there
         OPENING, // the next clip's file. The shown clip plays on
-        COMING,  // the next clip's first picture. The shown clip's last one stands
+        COMING,  // the next clip's first picture. The shown clip's last one stands, and its sound goes on
         LEAVING, // another layer's first picture. The shown clip plays on
     };
     enum Step { NONE, BEGIN, LEAVE };

@@ -76,8 +76,13 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     reopening.stop();
     reopeningPause.reset();
     lostAt = 0;
-    if (change.next().isFilm())
+    if (change.next().isFilm()) {
+        if (change.shown().isSound()) { // it could go on for ever behind a film that never comes
+            change.endShown();
+            closeMedia();
+        }
         emit openStream(clip.file, audioOnly);
+    }
     follow();
 }
 
@@ -209,9 +214,6 @@ void MediaLayer::begin(SequenceNumber first)
 // The next clip is the one that is shown from here on.
 void MediaLayer::showNext()
 {
-    if (applied && applied->isSound() && applied->choice != change.shown().choice && audioPlayback &&
-        !change.shown().isSound())
-        audioPlayback->stop(int(timeToScreen() / 1000));
     applySettings();
     emit audioStream->speedChanged(change.shown().soundSpeed());
     if (change.shown().isFilm())

@@ -243,6 +243,20 @@ TEST_F(ClipChangeTest, InTheDarkNoPictureIsAwaited)
     EXPECT_EQ(a.playedLevel(), 0.5F);
     draw({&a});
     EXPECT_EQ(a.shown().level, 0.5F);
+
+    // One that was to be seen, and is switched off before its picture is there.
+    a.setLevel(0, now);
+    wait(1000);
+    draw();
+    a.choose(clip("3.mov"), now);
+    a.setLevel(1, now);
+    a.opened(true, now);
+    act(false);
+    EXPECT_EQ(a.state(), ClipChange::COMING);
+    a.setLevel(0, now);
+    act(false);
+    EXPECT_EQ(a.state(), ClipChange::SHOWN);
+    EXPECT_EQ(a.shown().file, "3.mov");
 }
 
 TEST_F(ClipChangeTest, ALayerThatIsLitAgainGoesOnWhereItWas)

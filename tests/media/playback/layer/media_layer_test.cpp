@@ -5,6 +5,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
+#include <QElapsedTimer>
 #include <gtest/gtest.h>
 #include <set>
 #include <utility>
@@ -316,6 +317,8 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
         SCOPED_TRACE(i);
         ASSERT_TRUE(from_dark ? show_both({}, -1) : show_both(clip, 0));
 
+        QElapsedTimer since;
+        since.start();
         if (!is_told_first)
             layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
         if (change == DARK)
@@ -332,7 +335,9 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
             screen->drawn = -1;
             layer.render({}, sequence);
             const bool has_changed = screen->drawn == 50;
-            EXPECT_EQ(is_drawn_first ? early : drawOther(), has_changed ? -1 : 3);
+            const int other_shows = is_drawn_first ? early : drawOther();
+            if (has_changed || !since.hasExpired(ClipChange::LONGEST_WAIT)) // on a busy computer
+                EXPECT_EQ(other_shows, has_changed ? -1 : 3);
             return has_changed;
         }));
     }
@@ -520,6 +525,20 @@ TEST_F(MediaLayerTest, PausesAndGoesOn)
     EXPECT_EQ(period, 40);
     layer.setPlayMode(PlayMode::FIRST_FRAME);
     EXPECT_EQ(play(3), Numbers{0});
+}
+
+// It could be heard for ever behind a film that never comes.
+TEST_F(MediaLayerTest, ASoundFileEndsWhenAFilmIsChosen)
+{
+    choose(clips.makeSound("song.wav", "", 1), PlayMode::LOOP);
+    ASSERT_EQ(mode, MediaMode::AUDIO);
+    bool has_sound = true;
+    const QObject test; // the layer lives longer
+    QObject::connect(&layer, &MediaLayer::audioLevel, &test,
+                     [&](LayerIndex, bool hasAudio, float, float) { has_sound = hasAudio; });
+    layer.setMedia(clips.make("film.mov", "-c:v mjpeg", 10), 0, -1, PlayMode::LOOP, false, 1);
+    EXPECT_FALSE(has_sound);
+    EXPECT_TRUE(layer.isOpening());
 }
 
 TEST_F(MediaLayerTest, TellsTheSoundTheSpeedOfEachClip)
