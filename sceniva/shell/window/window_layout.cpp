@@ -39,11 +39,13 @@ void VisWindowPrivate::rebuildLayout()
     switch (mode) {
     case MODE_LIVE_PREVIEW:
         buildSplitter({OUTPUT_SLOT, 0});
+        setActiveWidget(view(OUTPUT_SLOT));
         break;
     case MODE_3D_PLOT:
         buildSplitter({0});
         splitter->addWidget(createPlot(false));
         splitter->setSizes({window->width(), window->width()}); // equal shares
+        setActiveWidget(view(0));
         break;
     case MODE_PLOT:
         layout->addWidget(createPlot(true));

@@ -66,6 +66,8 @@ TEST_F(VisWindowTest, ShowsWhatItsModeAndTheConsoleAllow)
     EXPECT_EQ(mode(window), MODE_3D);
     window.setMode(MODE_LIVE); // only for further windows
     EXPECT_EQ(mode(window), MODE_3D);
+    window.setMode(MODE_3D_PLOT); // the plot's menus come with a click into it
+    EXPECT_EQ(menus(window), QStringList({"File", "3D View", "Source", "Window"}));
 
     window.setMode(MODE_TRI_CONSOLES);
     EXPECT_TRUE(inner(window).view(4));
