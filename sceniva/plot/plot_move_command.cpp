@@ -28,10 +28,12 @@ void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way) c
         const StageItem *item = item_find(moved.id), *carrier = item ? carrierOf(*item) : nullptr;
         if (!item || (carrier && carrier->id != moved.carrier)) // it was hung on another one since
             continue;
-        QVector3D place = moved.start + fromStart;
-        if (carrier)
-            place = to_qt(item_frame_of(carrier) * moved.carrierThen.inverse() * to_eigen(place));
-        vis_move_item(moved.id, placesAreKnown ? place - QVector3D(item->x, item->y, item->z) : way, true,
-                      false, 0);
+        const Frame since =
+            carrier ? item_frame_of(carrier) * moved.carrierThen.inverse() : Frame::Identity();
+        const QVector3D place = to_qt(since * to_eigen(moved.start + fromStart));
+        vis_move_item(moved.id,
+                      placesAreKnown ? place - QVector3D(item->x, item->y, item->z)
+                                     : to_qt(since.linear() * to_eigen(way)),
+                      true, false, 0);
     }
 }

@@ -118,18 +118,25 @@ TEST_F(PlotConsoleTest, UndoFindsAHeadsOldPlaceOnItsTrussWhereverThatIsNow)
     const QVector3D start = item_position_in_parent(&head(501)), onStage = where(head(501));
     mouse.drag(placeOf(501), placeOf(501) + QPointF(1, 0));
     answers();
+    const QVector3D dropped = item_position_in_parent(&head(501));
     const std::string id = " #" + std::to_string(truss.id);
     console.run("move" + id + " 0 2 1");
     console.run("turn" + id + " 30");
     answers();
-    const auto offBy = [&start] { return (item_position_in_parent(&head(501)) - start).length(); };
+    const auto offFrom = [](const QVector3D &place) {
+        return (item_position_in_parent(&head(501)) - place).length();
+    };
     constexpr float rounded = 0.02f; // consoles tell places in centimetres
     scene.undo();
     answers();
-    EXPECT_LT(offBy(), rounded);
+    EXPECT_LT(offFrom(start), rounded);
     scene.redo();
     answers();
-    EXPECT_NEAR(offBy(), 1, rounded);
+    EXPECT_LT(offFrom(dropped), rounded);
+    scene.undo();
+    scene.redo(); // before the console has answered
+    answers();
+    EXPECT_LT(offFrom(dropped), rounded);
 
     console.run("truss Other 8");
     console.run("hang Other 501");
