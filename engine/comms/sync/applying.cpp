@@ -75,7 +75,7 @@ int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
     case 'B': return show_read_page(file, 1);
     case 'A': return show_read_text(file);
     case 'X': return show_read_fx(file, nullptr, 1);
-    case 'W': return show_read_wave(file, 0, nullptr, 1, 0) != nullptr;
+    case 'W': return show_read_wave(file, 1, nullptr, 1, 0) != nullptr;
     case 'R': return show_read_grid(file, 0, 1);
     case 'M': return show_read_exec_grid(file, 1);
     case 'N': return show_read_exec_grid_items(file);

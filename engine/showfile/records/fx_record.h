@@ -7,8 +7,9 @@
 struct Wave;
 
 // Gives the wave that the record now stands for, which can be one that was there before. `stored_id`, which
-// may be null, gets the id in the file. With `keep_ids` (shows) the wave keeps it, with `notify` other
-// consoles are told.
+// may be null, gets the id in the file. With `keep_ids` (shows, other consoles) the wave keeps it, with
+// `replace` it takes the place of the one with that id, or else with its name. With `notify` other consoles
+// are told.
 Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace, int notify);
 // All but the steps, into a wave that stands for itself.
 int show_read_wave_settings(FILE *file, Wave *wave);

@@ -257,23 +257,22 @@ Wave *read_with_id(FieldReader &fields, WaveDraft &draft, int id, Wave *same_nam
     return take(wave, notify);
 }
 
-Wave *read_by_name(FieldReader &fields, WaveDraft &draft, Wave *same_name, int replace, int notify)
+Wave *replace_wave(FieldReader &fields, WaveDraft &draft, Wave *old, int notify)
 {
-    if (same_name && !replace)
-        return same_name;
-    if (!read_rest(fields, draft))
+    if (!read_rest(fields, draft) ||
+        !resize_wave(draft.wave.head_count, draft.wave.attribute_count, draft.wave.step_count, old))
         return nullptr;
-    if (!same_name) {
-        Wave *wave = make_wave(lowest_free_id(), draft);
-        if (!wave)
-            return nullptr;
-        insert(wave);
-        return take(wave, notify);
-    }
-    if (!resize_wave(draft.wave.head_count, draft.wave.attribute_count, draft.wave.step_count, same_name))
+    fill(*old, draft);
+    return take(old, notify);
+}
+
+Wave *read_new(FieldReader &fields, WaveDraft &draft, int id, int notify)
+{
+    Wave *wave = read_rest(fields, draft) ? make_wave(id, draft) : nullptr;
+    if (!wave)
         return nullptr;
-    fill(*same_name, draft);
-    return take(same_name, notify);
+    insert(wave);
+    return take(wave, notify);
 }
 
 } // namespace
@@ -287,8 +286,12 @@ Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace,
         *stored_id = id;
 
     Wave *same_name = find_wave([&](const Wave &wave) { return !strcasecmp(wave.name, draft.wave.name); });
-    return keep_ids ? read_with_id(fields, draft, id, same_name, notify)
-                    : read_by_name(fields, draft, same_name, replace, notify);
+    if (keep_ids && !replace)
+        return read_with_id(fields, draft, id, same_name, notify);
+    Wave *old = keep_ids ? find_wave([&](const Wave &wave) { return wave.id == id; }) : same_name;
+    if (!old)
+        return read_new(fields, draft, keep_ids ? id : lowest_free_id(), notify);
+    return replace ? replace_wave(fields, draft, old, notify) : old;
 }
 
 int show_read_wave_settings(FILE *file, Wave *wave)

@@ -70,7 +70,7 @@ TEST_F(SyncedKinds, EachComesAndGoesAsTheMasterSays)
         {SYNC_KIND_AUTOMATION, 2, "D,2,;"},
         {SYNC_KIND_CURVE, 2, "U,2,\"Curve\",;"},
         {SYNC_KIND_FX, 2, "X,2,\"FX\",;"},
-        {SYNC_KIND_WAVE, 1, "W,1,\"Mine\",1,1,2,0,1,2,0,100,100,0,0,0,0,10,20,0,0,;"},
+        {SYNC_KIND_WAVE, 2, "W,2,\"Mine\",1,1,2,0,1,2,0,100,100,0,0,0,0,10,20,0,0,;"},
         {SYNC_KIND_MARKER_SET, 2, "k,1,1,2,\"Song\",ff00ff,0,0,1,2,10,0,4,100,ff,\"Verse\",0,;"},
     };
     group_table[1]->icon = 0x21000001; // one without gets an icon when it is read

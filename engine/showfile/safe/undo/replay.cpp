@@ -11,7 +11,6 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/cues/fx.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/palettes/grids/grids.h"
@@ -20,7 +19,6 @@
 #include "engine/programmer/users.h"
 #include "engine/showfile/names/names.h"
 #include "engine/showfile/options.h"
-#include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/safe/autosave.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/journal.h"
@@ -109,8 +107,6 @@ public:
             empty_page(int(object.id));
         else if (!position)
             sync_apply_remove(SYNC_TO_SLAVES, object.sync_kind(), object.id, 0);
-        else if (object.letter() == 'W')
-            restore_wave(object.id, position);
         else if (object.letter() == 'u')
             restore_groups_of_users(position);
         else
@@ -137,21 +133,6 @@ private:
     void undo_apply_journal_record(uint32_t id, uint32_t position) const
     {
         sync_apply_record(file_of(position), SYNC_REPLAY, begin_record(position), id, 0);
-    }
-
-    // Between consoles a wave goes by its name. Here it must keep its id, by which the cues know it.
-    void restore_wave(uint32_t id, uint32_t position) const
-    {
-        FILE *file = file_of(position);
-        begin_record(position);
-        Wave *wave = sync_wave_of(id);
-        if (!wave) {
-            show_read_wave(file, /*keep_ids=*/1, nullptr, /*replace=*/0, /*notify=*/0);
-            return;
-        }
-        rf_read_hex16(file);
-        rf_read_text(file, wave->name, sizeof wave->name);
-        undo_apply_journal_record(id, position);
     }
 
     // Their names and passwords are no part of the steps.
