@@ -19,6 +19,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
+#include "engine/programmer/programmer.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/cue_reduced_record.h"
 #include "engine/showfile/records/curve_record.h"
@@ -49,6 +50,7 @@ namespace
 
 int bulk_link = -1;
 bool heads_were_removed;
+bool groups_came;                       // the programmer can hold values for them
 std::set<uint32_t> groups_without_grid; // that came, and no record of their grid since
 
 // ---- Reading ----
@@ -124,6 +126,7 @@ void follow_record(SyncKind kind, uint32_t id, int flags = 0)
     } else if (kind == SYNC_KIND_GROUP) {
         if (!(flags & SYNC_REPLAY)) // the journal has the grids
             follow_group(id);
+        groups_came = true;
         vis_group_changed(int(id));
     } else if (kind == SYNC_KIND_GRID && id > USER_GRIDS) {
         groups_without_grid.erase(id - USER_GRIDS);
@@ -355,6 +358,8 @@ void sync_settle()
     }
     if (!sync_bulk_in_progress) {
         make_grids_of_groups();
+        if (std::exchange(groups_came, false))
+            prog_groups_follow_patch();
         lamps_came_back();
     }
 }

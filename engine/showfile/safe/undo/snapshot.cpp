@@ -247,7 +247,8 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
             continue;
         const ChannelValue &value = before[channel];
         const bool timed = value.time.delay || value.time.fade;
-        const uint32_t state = STATE_IN_PROGRAMMER | (left_out.count(channel) ? STATE_SUBSELECT_OUT : 0) |
+        const uint32_t state = STATE_IN_PROGRAMMER |
+                               (left_out.count(channel) ? uint32_t(STATE_SUBSELECT_OUT) : 0) |
                                (timed ? STATE_OWN_TIMES | value.time.flags : 0);
         *entry = {snapshot.first_prog, nullptr,     channel,         state,           0,
                   value.palette,       value.level, value.time.fade, value.time.delay};

@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/comms/sync.h"
+#include "engine/comms/sync/applying.h"
 #include "engine/cues/fx.h"
+#include "engine/foundation/records/record_file.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_conversion.h"
@@ -16,6 +19,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/records/group_record.h"
 #include "engine/showfile/safe/undo.h"
 #include "tests/engine/palettes/groups/group_commands.h"
 
@@ -46,6 +50,20 @@ TEST_F(GroupCommands, ReachTheOutputFromTheKeypadAndFromACue)
     record_mode = RECORD_REMOVE;
     ASSERT_TRUE(group_record_merge(1));
     EXPECT_THAT(output(dimmers), ElementsAre(0, 0, 127, 255)) << "the group has changed";
+}
+
+TEST_F(GroupCommands, FollowAGroupThatAnotherConsoleChanges)
+{
+    const Heads dimmers = patch("Dimmer", 4);
+    record_group(1, dimmers);
+    char record[1000];
+    rf_open_memory_write(record, sizeof record);
+    show_write_group(nullptr, group_table[1]);
+    const auto length = int(rf_memory_length());
+    record_group(1, {dimmers[0]});
+    enter_group("1@50");
+    ASSERT_TRUE(sync_apply_payload(1, 2, record, length, SYNC_TO_SLAVES, 1, rf_format_version));
+    EXPECT_THAT(output(dimmers), Each(127));
 }
 
 TEST_F(GroupCommands, HeedTheSubSelection)
