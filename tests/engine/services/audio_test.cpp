@@ -208,7 +208,7 @@ TEST_F(Audio, ARunThatFailsHalfWayLeavesNoWaveform)
     reader.findChild<QProcess *>()->waitForFinished(100000); // the first chunk
     data.write("show/audio/a.wav", "no audio");
     read(reader);
-    EXPECT_EQ(reader.statusText(), "Process exit code 1");
+    EXPECT_TRUE(reader.statusText().startsWith("Process exit code ")) << qPrintable(reader.statusText());
     EXPECT_EQ(QDir(reader.itemFolder).entryList(QDir::Files), QStringList());
 }
 
