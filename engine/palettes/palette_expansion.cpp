@@ -166,17 +166,21 @@ template <typename Wanted> static int store_stand_ins(Palette **slot, Wanted wan
     return pal_merge_entries(slot, added);
 }
 
+static bool makes_colour(const HeadRecord &channel)
+{
+    return pal_type_of_attribute(channel.attribute) == PALETTE_COLOUR && pal_colour_element(channel) >= 0;
+}
+
 int pal_expand_by_extra(Palette **slot)
 {
-    return slot && *slot && (*slot)->extra && store_stand_ins(slot, [](const HeadRecord &) { return true; });
+    return slot && *slot && (*slot)->extra && store_stand_ins(slot, [slot](const HeadRecord &channel) {
+               return pal_has_generic_value(*slot, channel.attribute) || makes_colour(channel);
+           });
 }
 
 int pal_expand_by_colour(Palette **slot)
 {
-    return slot && *slot && store_stand_ins(slot, [](const HeadRecord &channel) {
-               return pal_type_of_attribute(channel.attribute) == PALETTE_COLOUR &&
-                      pal_colour_element(channel) >= 0;
-           });
+    return slot && *slot && store_stand_ins(slot, makes_colour);
 }
 
 int pal_spread_to_elements(int channel, Palette **slot)
