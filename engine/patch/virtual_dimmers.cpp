@@ -321,7 +321,8 @@ void vdim_keep_tied(int old_head, int new_head)
         return dimmer && !vdim_came_by_itself(*dimmer);
     });
     const PartIntensities parts(head);
-    if (tied == old_records.end() || parts.any_intensity())
+    const bool has_elements = head[0].chan_type & CHAN_MULTI_HEAD; // one dimmer can't serve them all
+    if (tied == old_records.end() || has_elements || parts.any_intensity())
         return;
     patch_remove_vdims(new_head);
     for (HeadRecord &record : head)

@@ -162,18 +162,6 @@ char open_payload(const char *payload, int length, int format)
     return rf_begin_read(nullptr, "") && rf_read_token(nullptr, token) ? token[0] : 0;
 }
 
-// The master may have given the id to another fixture, while heads of the old one still stand here.
-void drop_other_fixture(const char *payload, int length, uint32_t id, int format)
-{
-    Personality *holder = sync_personality_of(id);
-    char maker[sizeof holder->manufacturer], name[sizeof holder->short_name], mode[sizeof holder->mode];
-    if (holder && open_payload(payload, length, format) == 'P' &&
-        pers_find_loaded_by_header(nullptr, maker, name, mode) != holder) {
-        pers_unload_one(holder, false, true);
-        follow_record(SYNC_KIND_PERSONALITY, id);
-    }
-}
-
 bool is_edit_for_this_master(int flags)
 {
     return master_active && flags & SYNC_TO_MASTER;
@@ -183,8 +171,6 @@ int apply_records(const char *payload, int length, int flags, uint32_t id, uint3
 {
     // On the master a follower's edit is an edit like any other, with all that comes of it.
     const QScopedValueRollback applying(sync_applying, !is_edit_for_this_master(flags));
-    if (flags & SYNC_TO_SLAVES)
-        drop_other_fixture(payload, length, id, format);
     char token[rf_field_size] = {open_payload(payload, length, format)};
     int applied;
     do

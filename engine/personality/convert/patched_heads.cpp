@@ -182,6 +182,7 @@ void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead>
 {
     if (heads.empty())
         return;
+    sync_personality_changed(personality);
     Parts parts;
     for (const MultiHead &head : heads) {
         // A damaged show can hold a head with parts missing.
@@ -191,8 +192,7 @@ void multi_heads_make_dup(Personality *personality, const std::vector<MultiHead>
         const HeadRecords records(&head_table[head.start], count);
         collect_parts(records, *personality, parts);
         join_parts(records, head.main, personality);
-        if (StageItem *item = item_find_for_head(uint32_t(head.main)))
-            item->head_index = uint32_t(head.start);
+        items_set_head_index(uint32_t(head.main), uint32_t(head.start));
     }
     for (Group *group : group_table)
         if (group)

@@ -406,6 +406,11 @@ Personality *pers_read(FILE *file, const PersonReadOptions &options)
         return read_into(reader, header, nullptr);
 
     Personality *personality = options.replace;
+    if (personality && sync_applying && !may_replace(*personality, header)) {
+        // Undo or a master has another fixture there, or one of another size. Its heads' records follow.
+        pers_unload_one(personality, false, true);
+        personality = nullptr;
+    }
     if (personality) {
         if (!may_replace(*personality, header)) {
             rf_report_error("Replace personality mismatch");

@@ -318,6 +318,13 @@ TEST_F(PatchCommands, ALampOfTheUsersStaysWhenTheFixtureThatItDimsGoes)
              patch_morph_heads(513, MOVE_ASK);
              EXPECT_EQ(head_vdim_channel(513), 100);
          }},
+        {"morphed into one with cells, which need a dimmer each",
+         [] {
+             chosen_personality = load(PIXEL_STRING);
+             patch_morph_heads(513, MOVE_ASK);
+             for (int cell = 513; cell < 573; cell += 3)
+                 EXPECT_TRUE(head_vdim_channel(cell)) << cell;
+         }},
         {"without virtual dimmers", [] { patch_remove_vdims(513); }},
         {"renumbered",
          [] {

@@ -7,10 +7,17 @@
 #include "engine/personality/convert/convert.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/edit/ranges.h"
+#include "engine/personality/library/library.h"
 #include "engine/personality/library/queries.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo/actions.h"
+#include "engine/showfile/safe/undo/journal.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
 #include "tests/support/fixture.h"
+#include "tests/support/saved_objects.h"
 #include "tests/support/shipped_library.h"
 
 using testing::ElementsAre;
@@ -116,6 +123,40 @@ INSTANTIATE_TEST_SUITE_P(EachForm, ConvertPatched,
                                          std::pair("Generic_Pixel String_20 cells 60ch", false),
                                          std::pair("Generic_Pixel Batten_10 cells 42ch", false),
                                          std::pair("Generic_LED Matrix_6x6 110ch", false)));
+
+TEST_F(Convert, OfPatchedHeadsCanBeUndone)
+{
+    option_visualiser = VISUALISER_AUTO_INSERT;
+    option_undo_mode = UNDO_MODE_ACTIONS;
+    // All but the types, which count their changes.
+    const auto show = [] {
+        QByteArrayList objects = saved_objects();
+        const auto is_type = [](const QByteArray &record) { return record.startsWith('P'); };
+        objects.erase(std::remove_if(objects.begin(), objects.end(), is_type), objects.end());
+        return objects;
+    };
+    for (const char *stem : {"Generic_Pixel String_20 cells 60ch", "Generic_Pixel Batten_10 cells 42ch"}) {
+        SCOPED_TRACE(stem);
+        show_new(0);
+        Personality *person = load(stem);
+        ASSERT_TRUE(patch_place_head(1, person, 100) && patch_place_head(201, person, 200));
+        rebuildDmxMap();
+        const QStringList channels = layout(person);
+        undo_write_backups();
+        const QByteArrayList before = show();
+        ASSERT_TRUE(pers_multi_to_dup(person, &reason)) << reason;
+        undo_finish_open_step();
+        const QByteArrayList converted = show();
+        for (const bool undone : {true, false}) {
+            ASSERT_TRUE(undone ? undo_action() : undo_redo_action());
+            EXPECT_TRUE(show() == (undone ? before : converted));
+            EXPECT_TRUE(checkPatch());
+            const Personality *type = pers_find_by_stem(stem);
+            EXPECT_EQ(layout(type), channels);
+            EXPECT_EQ(!(type->options & HEAD_OPTIONS_DUP), undone);
+        }
+    }
+}
 
 TEST_F(Convert, GroupsMeanTheSamePartsOfPatchedHeads)
 {
