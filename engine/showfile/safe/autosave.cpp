@@ -34,6 +34,8 @@ constexpr int cues_at_once = 100;
 // take almost as long: they begin soon after an edit.
 constexpr uint64_t ticks_of_rest = 5;
 constexpr uint64_t ticks_in_steps = 2000;
+// The complete file goes to the disk by itself meanwhile, so that little is left to wait for.
+constexpr uint64_t ticks_of_writing_out = 33;
 
 // Which part of the show comes next.
 enum Stage { IDLE, PATCH, PALETTES, GROUPS, CUES, STACKS, DONE };
@@ -42,7 +44,8 @@ struct Autosave {
     Stage stage;
     int next_cue;
     int write_status;
-    bool outdated; // the show has changed since it was begun
+    bool outdated;      // the show has changed since it was begun
+    uint64_t completed; // when the last part was written
     std::unique_ptr<UnfinishedFile> temporary;
     char target[PATH_FIELD_SIZE];
 };
@@ -112,18 +115,27 @@ void write_stage(FILE *file)
     }
 }
 
-// The engine's ticks wait for the disk only once, when the file is complete.
+// The parts stay in memory until all are there: to remove a file that is on its way to the disk takes as long
+// as the disk, and each edit ends an attempt.
 bool close_part(FILE *file)
 {
-    if (autosave.stage == DONE)
-        return file_close_synced(file);
     const bool written = !ferror(file) && fflush(file) == 0;
-    sync_file_range(fileno(file), 0, 0, SYNC_FILE_RANGE_WRITE); // begins, so that little is left to wait for
+    if (autosave.stage == DONE) {
+        autosave.completed = engine_tick;
+        sync_file_range(fileno(file), 0, 0, SYNC_FILE_RANGE_WRITE);
+    }
     return fclose(file) == 0 && written;
 }
 
+// The only tick that waits for the disk.
 int finish()
 {
+    FILE *file = autosave.temporary->open();
+    host_set_busy_timeout(busy_seconds);
+    const bool written = file && file_close_synced(file);
+    host_set_busy_timeout(0);
+    if (!written)
+        return give_up();
     const QByteArray last_show = QFile::encodeName(datadir_file_path("show/lastshow.shw"));
     if (!show_replace_file(autosave.temporary->path(), autosave.target, last_show.constData()))
         return give_up();
@@ -197,7 +209,7 @@ void autosave_step()
     snprintf(target, sizeof target, "%s", show_file_name);
     path_set_extension(target, "sbk", true);
     running = autosave_begin(target, 1);
-    while (running && in_one_go)
+    while (running && in_one_go && autosave.stage != DONE)
         running = autosave.stage != IDLE && autosave_write_stage();
 }
 
@@ -237,6 +249,8 @@ int autosave_write_stage()
         autosave_discard_temp();
         return 0;
     }
+    if (autosave.stage == DONE) // a change since then is for the next one
+        return engine_tick < autosave.completed + ticks_of_writing_out || finish();
     if (autosave.outdated)
         return begin_anew();
     // A file that somebody removed meanwhile isn't begun anew in its middle.
@@ -247,9 +261,7 @@ int autosave_write_stage()
     write_stage(file);
     const bool written = close_part(file);
     host_set_busy_timeout(0);
-    if (!written)
-        return give_up();
-    return autosave.stage == DONE ? finish() : 1;
+    return written || give_up();
 }
 
 int autosave_discard_temp()

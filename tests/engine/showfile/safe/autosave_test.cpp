@@ -37,6 +37,8 @@ namespace
 class Autosave : public testing::Test
 {
 protected:
+    static constexpr int whole_save = 50; // ticks
+
     EmptyPatch patch;
     const DataDirectory &data = patch.data;
 
@@ -74,7 +76,7 @@ TEST_F(Autosave, BeginsWhenTheShowChanged)
 
     show_mark_changed();
     run(2000);
-    run(20);
+    run(whole_save);
     const QByteArray first = data.read("show/a.sbk");
     EXPECT_TRUE(first.contains("\"first\""));
     EXPECT_TRUE(last_save_was_auto);
@@ -83,7 +85,7 @@ TEST_F(Autosave, BeginsWhenTheShowChanged)
     show_mark_changed(1);
     run(3);
     EXPECT_EQ(data.read("show/a.sbk"), first) << "the new one isn't complete yet";
-    run(20);
+    run(whole_save);
     EXPECT_TRUE(data.read("show/a.sbk").contains("\"second\""));
     EXPECT_EQ(data.read("show/lastshow.shw"), first);
 
@@ -147,7 +149,7 @@ TEST_F(Autosave, ASaveByHandEndsIt)
     show_mark_changed(1);
     run(2);
     EXPECT_EQ(show_save_file(show_file_name, 0), 1);
-    run(20);
+    run(whole_save);
     EXPECT_EQ(shows(), QStringList({"a.shw"}));
 }
 
@@ -158,7 +160,7 @@ TEST_F(Autosave, ACopyLeavesItAlone)
     last_save_tick = 0;
     EXPECT_EQ(show_save_file(data.path("show/copy.shw").toUtf8(), 0), 1);
     EXPECT_EQ(last_save_tick, 0u) << "the show in use isn't saved";
-    run(20);
+    run(whole_save);
     EXPECT_TRUE(data.has("show/a.sbk"));
 }
 
@@ -172,7 +174,7 @@ TEST_F(Autosave, AnotherShowEndsIt)
             show_load_file(data.path("show/a.shw").toUtf8(), 0);
         else
             show_new(0);
-        run(20);
+        run(whole_save);
         EXPECT_EQ(shows().filter(QRegularExpression("sbk|unfinished")), QStringList());
     }
 }
@@ -206,10 +208,24 @@ TEST_F(Autosave, HoldsOneStateOfAShowThatChangesMeanwhile)
     EXPECT_TRUE(busy.contains("user " + QByteArray::number(number) + '.'));
 }
 
+TEST_F(Autosave, AnEditWhileTheDiskIsAtWorkIsInTheNextOne)
+{
+    option_auto_backup = 1;
+    show_mark_changed(1);
+    run(20);
+    EXPECT_FALSE(data.has("show/a.sbk")) << "all parts are written, but aren't on the disk yet";
+    name_last_user("late");
+    show_mark_changed();
+    run(whole_save);
+    EXPECT_TRUE(data.read("show/a.sbk").contains("\"first\""));
+    run(2000 + whole_save);
+    EXPECT_TRUE(data.read("show/a.sbk").contains("\"late\""));
+}
+
 TEST_F(Autosave, AFullDiskLeavesTheOldFile)
 {
     show_mark_changed(1);
-    run(20);
+    run(whole_save);
     const QByteArray whole = data.read("show/a.sbk");
     ASSERT_FALSE(whole.isEmpty());
     text_table[1000] = alloc_text("a long text");
@@ -219,7 +235,7 @@ TEST_F(Autosave, AFullDiskLeavesTheOldFile)
         const rlimit limit = {rlim_t(size), RLIM_INFINITY};
         setrlimit(RLIMIT_FSIZE, &limit);
         show_mark_changed(1);
-        run(20);
+        run(whole_save);
         const int saved = show_save_file(data.path("show/a.sbk").toUtf8(), 0);
         const rlimit none = {RLIM_INFINITY, RLIM_INFINITY};
         setrlimit(RLIMIT_FSIZE, &none);
@@ -237,11 +253,11 @@ TEST_F(Autosave, AKillAtAnyMomentLeavesAWholeFile)
 {
     option_backup_archive = 1;
     show_mark_changed(1);
-    run(20);
+    run(whole_save);
     const auto autosave = [&](int turn) {
         name_last_user(std::to_string(turn).c_str());
         show_mark_changed(1);
-        run(9);
+        run(whole_save);
     };
     std::set<QByteArray> seen;
     kill_at_any_moment(autosave, [&] {
