@@ -243,9 +243,10 @@ protected:
                         << text.toStdString();
                 }
         for (const Record &record : fresh)
-            if (record.letter == 'u')
+            if (record.letter == 'u') {
                 EXPECT_TRUE(sync_apply_payload(0, 0, record.text + ";\n", int(record.text.size()) + 2,
                                                SYNC_TO_SLAVES, 0, option_show_format));
+            }
         remove(false);
         sync_bulk_in_progress = false;
         sync_settle();
@@ -423,8 +424,9 @@ TEST_P(PatchSession, KeepsEveryLampsProgrammingAndCanBeUndone)
         if (undo_step_counter != steps.back()) {
             shows.push_back(saved_objects());
             steps.push_back(undo_step_counter);
-            if (shows.size() % 8 == 0) // each costs as much as ten edits
+            if (shows.size() % 8 == 0) { // each costs as much as ten edits
                 ASSERT_NO_FATAL_FAILURE(go_back_and_forth(shows.end()[-2], shows.back())) << "step " << step;
+            }
             if (HasFailure())
                 return;
         }
