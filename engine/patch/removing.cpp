@@ -77,7 +77,8 @@ int patch_unpatch_head(int index, int force)
 
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(first);
-    lamps_gone(first, int(records.size()));
+    // A dimmer that came by itself is nobody's to patch again.
+    lamps_gone(first, int(records.size()), force || vdim_came_by_itself(records[0]));
 
     bool repeats_other = false; // whose further address the slots go on being
     for (HeadRecord &record : records) {

@@ -153,10 +153,10 @@ const LampHolder lamp_holders[] = {
     {"programmer", nullptr, leave_programmer, nullptr}, // comes back with the selection
     {"selected elements", move_element_selection, leave_element_selection, element_selection_back},
     {"programmer's undo", undo_follow_move, undo_forget_channels, undo_lamps_came_back},
-    {"groups", move_in_groups, leave_groups, nullptr},
+    {"groups", move_in_groups, leave_groups, nullptr, /*waits=*/true},
     {"cues", move_in_cues, leave_cues, nullptr},
     {"stored FX", move_in_stored_fx, leave_stored_fx, nullptr},
-    {"palettes", move_in_palettes, leave_palettes, nullptr},
+    {"palettes", move_in_palettes, leave_palettes, nullptr, /*waits=*/true},
     {"grids", grids_move_channels, leave_grids, nullptr},
     {"stage items", move_items, remove_items, nullptr},
     {"virtual dimmers", vdims_follow_move, release_dimmers, nullptr},
@@ -176,12 +176,12 @@ void lamps_moved(int first, int new_first, int count)
             holder.moved(first, new_first, count);
 }
 
-void lamps_gone(int first, int count)
+void lamps_gone(int first, int count, bool for_good)
 {
     const SelectionEdit selection;
     const ProgrammerEdit programmer;
     for (const LampHolder &holder : lamp_holders)
-        if (holder.gone)
+        if (holder.gone && (for_good || !holder.waits))
             holder.gone(first, count);
 }
 

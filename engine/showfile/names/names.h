@@ -15,8 +15,8 @@
 
 // An edit makes one call for a whole run, while the records still stand where they stood. Selection and
 // programmer belong to the records: who moves those takes them along.
-void lamps_moved(int first, int new_first, int count); // the runs may overlap
-void lamps_gone(int first, int count);
+void lamps_moved(int first, int new_first, int count);       // the runs may overlap
+void lamps_gone(int first, int count, bool for_good = true); // false: it may be patched there again
 
 // Some of them alone. They give 1 when something changed.
 int lamps_leave_cues(int first, int count); // with their FX, and cue stacks
@@ -54,6 +54,7 @@ struct LampHolder {
     void (*moved)(int first, int new_first, int count);
     void (*gone)(int first, int count);
     void (*came_back)(const LampsBack &lamps); // null: its own record comes back, too
+    bool waits = false;                        // keeps a lamp that hasn't gone for good
 };
 
 // ---- Groups, palettes and cues ----

@@ -13,6 +13,7 @@
 #include "engine/foundation/time/time_texts.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo/journal.h"
 #include "engine/showfile/show_file.h"
 
 namespace
@@ -87,10 +88,8 @@ int show_replace_file(const char *temporary, const char *target, const char *kee
     // That of a stick which was pulled out would be made anew, on the computer's own disk.
     if (!QFileInfo(path).dir().exists() && datadir_relative_path(path) == path)
         return 0;
-    // What undo keeps there is no show of the user's, and would take the place of one.
-    const bool is_in_archive =
-        QFileInfo(path).absolutePath() == QFileInfo(archive_file(QString())).absolutePath();
-    const bool archived = option_backup_archive && !is_in_archive;
+    // What undo keeps is no show of the user's, and would take the place of one.
+    const bool archived = option_backup_archive && undo_file_path(SHOW_BEFORE_UNDO) != target;
     const auto old = archived || keep_as ? second_name(path) : nullptr;
     if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true))
         return 0;

@@ -148,6 +148,11 @@ TEST(Patching, UnpatchingTakesTheHeadOutOfTheShow)
     EXPECT_EQ(group_table[9]->elements[0], 1u);
     EXPECT_TRUE(patch_changed);
     EXPECT_FALSE(patch_unpatch_head(4, 1)) << "nothing there any more";
+
+    group_table[10] = alloc_group(10, 1);
+    group_table[10]->heads[0] = 5;
+    ASSERT_TRUE(patch_unpatch_head(5, 0));
+    EXPECT_EQ(group_table[10]->head_count, 1u) << "it may be patched there again";
 }
 
 TEST(Patching, BelongsToTheConsoleThatIsFollowed)

@@ -83,7 +83,7 @@ bool undo_rebuild_to_step(size_t marker)
         return refuse_undo("Unable to load undo show file");
     }
     if (!std::exchange(show_before_undo_is_kept, true))
-        show_save_file(undo_file_path("preundo.shw"), 0);
+        show_save_file(undo_file_path(SHOW_BEFORE_UNDO), 0);
 
     const size_t first = std::min(marker, present_marker()), last = std::max(marker, present_marker());
     undo_positions.move_to(undo_journal_index, marker + 1);

@@ -28,6 +28,8 @@ extern uint64_t undo_close_deadline; // tick; 0 = none
 extern UndoIndex undo_journal_index;
 extern UndoIndex undo_base_index;
 
+constexpr char SHOW_BEFORE_UNDO[] = "preundo.shw";
+
 QByteArray undo_file_path(const char *name);
 void undo_write_step_record(FILE *file, int flags, uint32_t kind, uint32_t number, const char *text,
                             uint32_t address);

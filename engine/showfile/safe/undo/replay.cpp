@@ -174,6 +174,10 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
                 replay.undo_restore_object(object);
     };
 
+    // Lamps keep what a group gave them, wherever they go: now they still stand where it has them.
+    for (const UndoObject &object : objects)
+        if (object.sync_kind() == SYNC_KIND_GROUP && !positions.undo_lookup_position(object))
+            name_going(SYNC_KIND_GROUP, int(object.id));
     for (const UndoObject &object : objects)
         if (object.letter() == 'L')
             lamp_noted(int(object.id));

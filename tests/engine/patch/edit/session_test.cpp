@@ -11,6 +11,7 @@
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/group_programmer.h"
+#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palettes.h"
@@ -159,15 +160,20 @@ protected:
         }
     }
 
+    static std::string entry(const std::string &what, uint32_t index, int value)
+    {
+        const HeadRecord &record = head_table[index];
+        return what + ' ' + std::to_string(record.attribute) + '+' + std::to_string(record.head_offset) +
+               '=' + std::to_string(value);
+    }
+
     // What no record of the show tells, by lamp: selection, programmer, highlight and the programmer's undo.
     static Holdings live()
     {
         Holdings held;
         const auto note = [&](const std::string &what, uint32_t index, int value) {
             if (head_patched_record(index))
-                held[lamp_of(index)].insert(what + ' ' + std::to_string(head_table[index].attribute) + '+' +
-                                            std::to_string(head_table[index].head_offset) + '=' +
-                                            std::to_string(value));
+                held[lamp_of(index)].insert(entry(what, index, value));
             else
                 ADD_FAILURE() << what << " names " << index;
         };
@@ -186,6 +192,36 @@ protected:
         return held;
     }
 
+    // What lamps without a value of their own keep when their group goes, as live() tells it.
+    struct GroupValue {
+        const Scene *from;
+        std::string lamp, value;
+    };
+
+    static std::vector<GroupValue> values_of_groups()
+    {
+        std::vector<GroupValue> values;
+        const auto note = [&](const std::string &where, const Scene &scene, const std::set<uint32_t> &own) {
+            const std::vector<ChannelValue> given = gcue_values(&scene);
+            for (uint32_t index = 1; index < given.size(); ++index)
+                if (given[index].set && !own.contains(index))
+                    values.push_back({&scene, lamp_of(index), entry(where, index, given[index].level)});
+        };
+        std::set<uint32_t> own;
+        for (const HeadRecord *record = prog_channels; record; record = record->next_prog)
+            own.insert(record->index);
+        note("programmer", *prog_scene, own);
+        for (int slot = 0; slot < UNDO_RING_SIZE; ++slot) {
+            own.clear();
+            for (const UndoEntry *entry = undo_ring[slot] ? undo_ring[slot]->first_prog : nullptr; entry;
+                 entry = entry->next_prog)
+                own.insert(entry->index);
+            if (undo_ring[slot])
+                note("undo " + std::to_string(slot), undo_ring[slot]->scene, own);
+        }
+        return values;
+    }
+
     static std::set<std::string> lamps_there()
     {
         std::set<std::string> names;
@@ -195,10 +231,14 @@ protected:
     }
 
     // Whatever lamp was there all the time holds what it held; one that has come holds nothing.
-    static void expect_same_lamps(const Holdings &before, const char *after_what)
+    static void expect_same_lamps(const Holdings &before, const std::vector<GroupValue> &of_groups,
+                                  const char *after_what)
     {
         const std::set<std::string> there = lamps_there();
         Holdings expected = before;
+        for (const auto &[from, lamp, value] : of_groups)
+            if (!from->groups)
+                expected[lamp].insert(value);
         std::erase_if(expected, [&](const auto &lamp) { return !there.contains(lamp.first); });
         EXPECT_EQ(live(), expected) << "after " << after_what;
     }
@@ -254,18 +294,20 @@ protected:
 
     void go_back_and_forth(const QByteArrayList &before, const QByteArrayList &after)
     {
-        const Holdings held = live();
+        Holdings held = live();
+        std::vector<GroupValue> of_groups = values_of_groups();
         ASSERT_TRUE(undo_action());
         ASSERT_TRUE(show_is(before)) << "after an undo";
-        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held, "an undo"));
-        const Holdings held_before = live();
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held, of_groups, "an undo"));
+        held = live();
+        of_groups = values_of_groups();
         hear_from_master(before, after);
         ASSERT_TRUE(show_is(after)) << "after a master's messages";
-        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held_before, "a master's messages"));
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held, of_groups, "a master's messages"));
         hear_from_master(after, before);
         ASSERT_TRUE(undo_redo_action());
         ASSERT_TRUE(show_is(after)) << "after a redo";
-        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held_before, "a redo"));
+        ASSERT_NO_FATAL_FAILURE(expect_same_lamps(held, of_groups, "a redo"));
     }
 
     static Holdings holdings()

@@ -18,11 +18,13 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
+#include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/edit/patch_commands.h"
+#include "engine/patch/head_records.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
@@ -349,6 +351,21 @@ TEST_F(UndoJournal, ALampThatComesBackHasItsDeviceAndCountsOn)
         ASSERT_TRUE(item_find(id));
         EXPECT_GT(item_find(id)->change_count, count) << "a visualiser would take it for the moved one";
     }
+}
+
+TEST_F(UndoJournal, AMovedLampStaysLitWhenItsGroupGoesWithTheMove)
+{
+    const int lamp = 132, elsewhere = 900;
+    const uint32_t before = undo_step_counter;
+    ASSERT_TRUE(patch_move_head(lamp, elsewhere, MOVE_REFUSE));
+    sel_add_head(elsewhere);
+    ASSERT_TRUE(group_record(2));
+    undo_finish_open_step();
+    ASSERT_TRUE(gcue_prog_set_simple(2, ATTRIB_INTENSITY, 0x8080, 0, nullptr, 0));
+    ASSERT_TRUE(undo_to_step(before));
+    const HeadRecord &intensity = head_table[head_value_channel(lamp, ATTRIB_INTENSITY)];
+    EXPECT_TRUE(intensity.state & STATE_IN_PROGRAMMER);
+    EXPECT_EQ(intensity.prog_level, 0x80);
 }
 
 TEST_F(UndoJournal, AUserLosesHisGroupOnlyToAnotherOne)
