@@ -159,9 +159,11 @@ bool ClipChange::waits(Time now) const
     if (now - since >= LONGEST_WAIT || (!opens && !isPresent() && !nextClip.isSound()))
         return false;
 
+    // It may take a while until a file turns out not to open.
+    const Time cue = nextClip.stage == Clip::ENDED ? chosen : since;
     const auto any_of_cue = [&](auto is_so) {
         return std::any_of(group.begin(), group.end(), [&](const ClipChange *other) {
-            return std::abs(other->chosen - since) <= SAME_CUE && is_so(*other);
+            return std::abs(other->chosen - cue) <= SAME_CUE && is_so(*other);
         });
     };
     if (opens)

@@ -221,6 +221,25 @@ TEST_F(ClipChangeTest, WhatHasNoPictureFollowsWithoutOne)
     }
 }
 
+TEST_F(ClipChangeTest, AFileThatFailsLateStillGoesWithItsCue)
+{
+    play(a, "1.mov");
+    play(b, "2.mov");
+    a.choose(clip("missing.mov"), now);
+    b.choose(clip("3.mov"), now);
+    wait(60);
+    a.opened(false, now);
+    EXPECT_EQ(staysFor(a,
+                       [&](int ms) {
+                           if (ms != 50)
+                               return;
+                           b.opened(true, now);
+                           act(false);
+                           draw({&b});
+                       }),
+              50);
+}
+
 TEST_F(ClipChangeTest, InTheDarkNoPictureIsAwaited)
 {
     play(a, "1.mov");
