@@ -1,4 +1,5 @@
 #include "engine/patch/addresses.h"
+#include "engine/patch/free_run.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
@@ -16,16 +17,7 @@ bool slot_is_taken(const HeadRecord &record)
 
 int find_free_run(int from, int to, int count)
 {
-    int start = from;
-    for (int i = from; i <= to; ++i) {
-        if (head_table[i].personality || (head_table[i].chan_type & CHAN_EXTRA_CHAN))
-            start = i + 1;
-        else if (i - start + 1 == count && address_splits_head(start, count))
-            start = int(address_index(address_universe(i), 1));
-        else if (i - start + 1 == count)
-            return start;
-    }
-    return 0;
+    return free_run_find(from, to, count, [](int) { return false; });
 }
 
 template <typename Each> void for_each_head(Each each)

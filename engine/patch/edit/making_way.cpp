@@ -7,9 +7,9 @@
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/addresses.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/moving.h"
+#include "engine/patch/free_run.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
@@ -36,17 +36,7 @@ int refuse_move(const char *reason)
 
 int find_room(int from, int count, const SlotRuns &barred)
 {
-    int start = from;
-    for (int i = from; i < channel_count; ++i) {
-        const HeadRecord &slot = head_table[i];
-        if (slot.personality || (slot.chan_type & CHAN_EXTRA_CHAN) || barred.meet({i, 1}))
-            start = i + 1;
-        else if (i - start + 1 == count && address_splits_head(start, count))
-            start = int(address_index(address_universe(i), 1));
-        else if (i - start + 1 == count)
-            return start;
-    }
-    return 0;
+    return free_run_find(from, channel_count - 1, count, [&](int i) { return barred.meet({i, 1}); });
 }
 
 int find_room_aside(int cursor, int count, const SlotRuns &barred)
