@@ -166,7 +166,8 @@ int addVirtualDimmer(int index)
         cmd_report(reason, 1);
         return 0;
     }
-    if (dimmer_waits(*main)) {
+    // Heads that replace one count up from its number. A dimmer that they meet there is another lamp.
+    if (!morph_in_progress && dimmer_waits(*main)) {
         expecting_lamps.push_back(index);
         vdim_links_changed = true;
         return 1;

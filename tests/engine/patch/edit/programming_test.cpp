@@ -245,6 +245,22 @@ TEST_F(HeadProgramming, APixelStringAndABattenAreLitByTheSameCues)
     EXPECT_THAT(intensities(2), testing::Each(100));
 }
 
+TEST_F(HeadProgramming, HeadsThatWereAPixelStringLeaveTheLampsNumberedAfterItAlone)
+{
+    elements_same_number = true;
+    type_in(PIXEL_STRING, "1@1*1");
+    type_in(DIMMER, "1@101*7");
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        if (record->attribute == ATTRIB_INTENSITY)
+            set_in_cue(1, int(record->index), record->index == 101 ? 0 : 200);
+    chosen_personality = load(RGB_PAR);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    EXPECT_FALSE(head_table[101].state & STATE_VDIM_RECORD);
+    EXPECT_EQ(in_cue(1, 101), 0);
+    for (int par = 1; par <= 60; par += 3)
+        EXPECT_EQ(in_cue(1, int(head_table[par].vdim_channel)), 200) << par;
+}
+
 TEST_F(HeadProgramming, HeadsThatWereAPixelStringKeepItsName)
 {
     type_in(PIXEL_STRING, "1@1");
