@@ -177,8 +177,12 @@ TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
     }));
 
     layer.setActive(false);
-    EXPECT_EQ(mode, MediaMode::NONE);
+    EXPECT_TRUE(waitFor([&] {
+        layer.render({}, 1);
+        return mode == MediaMode::NONE;
+    }));
     layer.setMedia(song, 0, -1, PlayMode::LOOP, false, 1);
+    layer.render({}, 1);
     EXPECT_EQ(mode, MediaMode::NONE);
     layer.thumbnailTarget = nullptr;
 }
