@@ -6,12 +6,14 @@
 #include "media/src/playback/decode/spare_decoders.h"
 
 extern "C" {
+#include <libavutil/opt.h>
 #include <libavutil/pixdesc.h>
 }
 
 #include <QLoggingCategory>
 #include <algorithm>
 #include <climits>
+#include <cstring>
 #include <mutex>
 #include <utility>
 
@@ -88,15 +90,12 @@ static bool header_tells_all(const AVFormatContext &format)
 }
 
 // Sound ends with the block in which its range does. FFmpeg 7 would read WAVE files in blocks of up to a
-// tenth of a second.
-static int open_in_short_blocks(AVFormatContext **format, const QString &path)
+// tenth of a second. Other formats have an option of that name too, with another meaning.
+static void read_in_short_blocks(AVFormatContext &format)
 {
     constexpr int64_t block_bytes = 4096;
-    AVDictionary *options = nullptr;
-    av_dict_set_int(&options, "max_size", block_bytes, 0);
-    const int result = avformat_open_input(format, path.toUtf8().constData(), nullptr, &options);
-    av_dict_free(&options); // other formats leave it there
-    return result;
+    if (!strcmp(format.iformat->name, "wav"))
+        av_opt_set_int(format.priv_data, "max_size", block_bytes, 0);
 }
 
 AvError MediaFile::openFormat(const QString &path)
@@ -109,12 +108,14 @@ AvError MediaFile::openFormat(const QString &path)
     if (logged)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p, filePath=%s", static_cast<void *>(opened),
                   qPrintable(path));
-    if (const int result = open_in_short_blocks(&opened, path); result < 0) {
+    if (const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr);
+        result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_open_input returned %i", result);
         return {"avformat_open_input()", result};
     }
     format.reset(opened);
+    read_in_short_blocks(*opened);
     if (logged)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p", static_cast<void *>(opened));
     headerSuffices = wish == PICTURES_AND_SOUND && header_tells_all(*opened);
