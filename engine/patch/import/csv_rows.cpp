@@ -114,7 +114,8 @@ struct NamedAddress {
 
 NamedAddress split_named_address(const QString &text)
 {
-    const int sign = text.lastIndexOf(QRegularExpression(R"([.:/\\])"));
+    const int sign = std::max(
+        {text.lastIndexOf('.'), text.lastIndexOf(':'), text.lastIndexOf('/'), text.lastIndexOf('\\')});
     return {text.left(std::max(sign, 0)).trimmed(), text.mid(sign + 1).toUtf8()};
 }
 
