@@ -7,6 +7,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utime.h>
 
@@ -251,6 +252,12 @@ void fs_touch(const QString &path)
 
 QDateTime fs_file_time(const QFileInfo &file)
 {
-    const QDateTime birth = file.birthTime(), change = file.metadataChangeTime();
-    return birth < change ? change : birth;
+    // A start asks this of each fixture file, and QFileInfo's local times take ten times as long.
+    struct statx info = {};
+    if (statx(AT_FDCWD, QFile::encodeName(file.filePath()), 0, STATX_BTIME | STATX_CTIME, &info))
+        return {};
+    const auto msecs = [](const statx_timestamp &time) {
+        return time.tv_sec * 1000 + time.tv_nsec / 1000000;
+    };
+    return QDateTime::fromMSecsSinceEpoch(std::max(msecs(info.stx_btime), msecs(info.stx_ctime)), Qt::UTC);
 }

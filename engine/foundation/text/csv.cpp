@@ -4,10 +4,10 @@
 #include <cstring>
 
 // The position of the quote that closes the field opened at `position`, or -1.
-static int closing_quote(const char *line, int position, int length)
+static int closing_quote(const char *line, int position)
 {
-    for (int i = position + 1; i < length; ++i)
-        if (line[i] == '"' && (i + 1 == length || line[i + 1] == ','))
+    for (int i = position + 1; line[i]; ++i)
+        if (line[i] == '"' && (!line[i + 1] || line[i + 1] == ','))
             return i;
     return -1;
 }
@@ -16,11 +16,10 @@ int csv_next_field(const char *line, int position, char *buffer, int size)
 {
     if (size > 0)
         buffer[0] = 0;
-    const int length = line ? int(strlen(line)) : 0;
-    if (position < 0 || position >= length)
+    if (!line || position < 0 || strnlen(line, size_t(position) + 1) <= size_t(position))
         return position;
 
-    const int quote = line[position] == '"' ? closing_quote(line, position, length) : -1;
+    const int quote = line[position] == '"' ? closing_quote(line, position) : -1;
     const int start = quote >= 0 ? position + 1 : position;
     const int end = quote >= 0 ? quote : position + int(strcspn(line + position, ","));
     if (size > 0) {

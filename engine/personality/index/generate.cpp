@@ -18,6 +18,7 @@
 #include <QHash>
 #include <algorithm>
 #include <climits>
+#include <thread>
 #include <unistd.h>
 
 // A cache with fewer entries can't cover a library.
@@ -249,6 +250,24 @@ int headidx_generate_from_library(const char *folder)
 
 // ---- The cache -----------------------------------------------------------------------------------------
 
+// Which of the files are younger than the cache. Some people have thousands, and a disk answers several
+// questions at once.
+static std::vector<char> newer_files(const QByteArray &folder, const std::vector<QByteArray> &names,
+                                     const QDateTime &cached)
+{
+    std::vector<char> newer(names.size());
+    std::vector<std::jthread> askers;
+    constexpr size_t asker_count = 4;
+    for (size_t first = 0; first < std::min(asker_count, names.size()); ++first)
+        askers.emplace_back([&, first] {
+            // A copied file can keep the date of its content.
+            for (size_t i = first; i < names.size(); i += asker_count)
+                newer[i] = fs_file_time(QFileInfo(QString::fromUtf8(folder + "/" + names[i]))) >= cached;
+        });
+    askers.clear();
+    return newer;
+}
+
 // Brings the entries that have a file in the folder up to date. False when a file has no entry, or an entry
 // has lost its file.
 static bool mark_local_files(const QByteArray &folder, const QDateTime &cached)
@@ -260,15 +279,15 @@ static bool mark_local_files(const QByteArray &folder, const QDateTime &cached)
     }
     const QHash<QByteArray, int> positions = positions_of_stems();
     bool changed = false;
-    for (const QByteArray &name : heads_folder_files(folder).names) {
-        const int position = positions.value(FixtureStem(name).key(), -1);
+    const std::vector<QByteArray> names = heads_folder_files(folder).names;
+    const std::vector<char> newer = newer_files(folder, names, cached);
+    for (size_t i = 0; i < names.size(); ++i) {
+        const int position = positions.value(FixtureStem(names[i]).key(), -1);
         if (position < 0)
             return false;
         HeadIndexEntry &entry = head_index[position];
-        const QByteArray path = folder + "/" + name;
-        // A copied file can keep the date of its content.
-        if (fs_file_time(QFileInfo(QString::fromUtf8(path))) >= cached) {
-            fill_entry(entry, path);
+        if (newer[i]) {
+            fill_entry(entry, folder + "/" + names[i]);
             changed = true;
         }
         entry.source_flags |= HEADIDX_LOCAL;

@@ -79,9 +79,13 @@ class CsvLine
 public:
     explicit CsvLine(const char *line) : line(line) {}
 
-    void text(char *field, size_t size) { position = csv_next_field(line, position, field, int(size)); }
+    void text(char *field, size_t size) { line += csv_next_field(line, 0, field, int(size)); }
     uint32_t number(int base)
     {
+        if (*line == ',') { // most are empty: a fixture has few of the 64 attributes
+            ++line;
+            return 0;
+        }
         char field[32];
         text(field, sizeof field);
         return strtoul(field, nullptr, base);
@@ -94,8 +98,7 @@ public:
     }
 
 private:
-    const char *line;
-    int position = 0;
+    const char *line; // what is left of it
 };
 
 } // namespace
