@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -25,7 +24,8 @@ constexpr uint32_t IN_PROGRAMMER = STATE_SELECTED | STATE_IN_PROGRAMMER | STATE_
 // Open from the first record that is noted until all have come. The programmer's groups aren't worked out
 // meanwhile: they would find heads and dimmers of which only a part is there.
 struct LampNotes {
-    std::map<uint32_t, NotedLamp> noted;
+    std::vector<NotedLamp> noted;
+    std::vector<bool> is_noted{std::vector<bool>(size_t(channel_count))};                  // by channel
     std::unique_ptr<UndoRecord, void (*)(UndoRecord *)> programmer = {nullptr, free_undo}; // null: untouched
     uint16_t changed_since_selection = 0;
     bool lamps_are_known = false;
@@ -172,7 +172,7 @@ void lamp_noted(int index)
 {
     if (!notes)
         notes.emplace();
-    if (notes->noted.contains(uint32_t(index)))
+    if (notes->is_noted[size_t(index)])
         return;
     // The whole head at once: its channels go one by one.
     const int first = index - head_table[index].head_offset;
@@ -182,7 +182,9 @@ void lamp_noted(int index)
     const uint32_t lamp = head_table[index].personality ? lamp_at(uint32_t(first)) : 0;
     bool in_programmer = false;
     for (const HeadRecord &record : records) {
-        notes->noted.insert({record.index, {record, lamp}});
+        if (!notes->is_noted[record.index])
+            notes->noted.push_back({record, lamp});
+        notes->is_noted[record.index] = true;
         in_programmer |= (record.state & IN_PROGRAMMER) != 0;
     }
     if (!in_programmer || notes->programmer)
@@ -208,9 +210,9 @@ void lamps_came_back()
 {
     if (!notes)
         return;
-    std::vector<NotedLamp> noted;
-    for (const auto &[index, lamp] : notes->noted)
-        noted.push_back(lamp);
+    std::vector<NotedLamp> noted = std::move(notes->noted);
+    if (!std::ranges::is_sorted(noted, {}, &HeadRecord::index))
+        std::ranges::sort(noted, {}, &HeadRecord::index);
     if (!notes->lamps_are_known)
         recognise_lamps(noted);
     lamps_tell_back(find_lamps(std::move(noted)));
