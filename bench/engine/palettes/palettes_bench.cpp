@@ -6,12 +6,14 @@
 
 #include "engine/colour/states/head_states.h"
 #include "engine/palettes/groups/group_conversion.h"
+#include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/programmer/programmer.h"
 
@@ -175,6 +177,25 @@ void apply_palette_to_groups(benchmark::State &state)
     }
 }
 
+// Its lamps keep their level, in the programmer and in what UNDO gives back.
+void delete_live_group(benchmark::State &state)
+{
+    constexpr int live_groups = 100, deleted = 2;
+    const LargeShow show(state);
+    option_group_cues = GROUP_CUES_PREFER;
+    option_undo_mode = UNDO_MODE_PROGRAMMER;
+    for (int id = deleted + 1; id <= live_groups; ++id)
+        gcue_prog_set_simple(id, ATTRIB_INTENSITY, FULL_LEVEL, 0, nullptr, 1);
+    for (auto _ : state) {
+        state.PauseTiming();
+        group_store(group_with_heads(deleted, std::vector<uint32_t>{1}));
+        gcue_prog_set_simple(deleted, ATTRIB_INTENSITY, FULL_LEVEL, 0, nullptr, 1);
+        state.ResumeTiming();
+        group_delete(deleted);
+    }
+    option_undo_mode = 0;
+}
+
 void propagate_palette(benchmark::State &state)
 {
     const LargeShow show(state);
@@ -227,6 +248,7 @@ BENCHMARK(record_palette)->Apply(half_and_all_heads);
 BENCHMARK(record_palette_for_all_from_one)->Apply(half_and_all_heads);
 BENCHMARK(apply_palette_to_heads)->Apply(half_and_all_heads);
 BENCHMARK(apply_palette_to_groups)->Apply(half_and_all_heads);
+BENCHMARK(delete_live_group)->Apply(half_and_all_heads);
 BENCHMARK(propagate_palette)->Apply(half_and_all_heads);
 BENCHMARK(convert_cue_to_groups)->Apply(half_and_all_heads);
 BENCHMARK(set_colour_on_selection)->Arg(1000)->Arg(2000)->Unit(benchmark::kMillisecond);

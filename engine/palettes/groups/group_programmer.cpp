@@ -131,9 +131,10 @@ void gcue_prog_keep_lamps(int group)
     ProgrammerEdit edit;
     const QScopedValueRollback no_snapshot(option_undo_mode,
                                            uint16_t(0)); // the group's edit has its own undo
-    const std::vector<ChannelValue> before = gcue_values(prog_scene);
+    const AttribMask attributes = gcue_set_attributes(element);
+    const std::vector<ChannelValue> before = gcue_values(prog_scene, attributes);
     gcue_prog_remove(element);
-    keep_lamps(before, ALL_ATTRIBUTES, nullptr);
+    keep_lamps(before, attributes, nullptr);
 }
 
 // ---- Setting ----

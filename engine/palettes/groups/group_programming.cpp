@@ -48,6 +48,15 @@ int gcue_count_set(const GroupScene *element)
                              [](const GroupEntry &entry) { return entry.flags & GENTRY_SET; }));
 }
 
+AttribMask gcue_set_attributes(const GroupScene *element)
+{
+    AttribMask mask = {};
+    for (int attribute = 0; attribute < GROUP_ATTRIBUTES; ++attribute)
+        if (gcue_is_set(element, attribute))
+            bit_set(uint16_t(attribute), mask);
+    return mask;
+}
+
 GroupScene *gcue_find(const Scene *scene, int group)
 {
     GroupScene *element = scene->groups;

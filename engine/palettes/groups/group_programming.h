@@ -87,6 +87,7 @@ int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute);
 int gcue_clear_attr_times(Scene *scene, GroupScene *element, int attribute);
 int gcue_clear_all_times(Scene *scene, GroupScene *element);
 int gcue_count_set(const GroupScene *element);
+AttribMask gcue_set_attributes(const GroupScene *element);
 
 // ---- What an entry means for the group's first head ----
 

@@ -232,7 +232,8 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
     GroupScene *element = gcue_find(&snapshot.scene, group);
     if (!element)
         return;
-    const std::vector<ChannelValue> before = gcue_values(&snapshot.scene);
+    const AttribMask attributes = gcue_set_attributes(element);
+    const std::vector<ChannelValue> before = gcue_values(&snapshot.scene, attributes);
     gcue_remove(&snapshot.scene, element);
     std::set<uint32_t> programmed, left_out;
     for (const UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
@@ -241,7 +242,7 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
         if (entry->state & STATE_SUBSELECT_OUT)
             left_out.insert(entry->index);
     FreeEntries room(snapshot);
-    for (uint32_t channel : gcue_lost_channels(&snapshot.scene, ALL_ATTRIBUTES, before)) {
+    for (uint32_t channel : gcue_lost_channels(&snapshot.scene, attributes, before)) {
         UndoEntry *entry = programmed.count(channel) ? nullptr : room.take();
         if (!entry)
             continue;
