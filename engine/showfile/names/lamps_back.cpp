@@ -25,7 +25,7 @@ constexpr uint32_t IN_PROGRAMMER = STATE_SELECTED | STATE_IN_PROGRAMMER | STATE_
 // meanwhile: they would find heads and dimmers of which only a part is there.
 struct LampNotes {
     std::vector<NotedLamp> noted;
-    std::vector<bool> is_noted{std::vector<bool>(size_t(channel_count))};                  // by channel
+    std::vector<bool> is_noted = std::vector<bool>(size_t(channel_count));                 // by channel
     std::unique_ptr<UndoRecord, void (*)(UndoRecord *)> programmer = {nullptr, free_undo}; // null: untouched
     uint16_t changed_since_selection = 0;
     bool lamps_are_known = false;
