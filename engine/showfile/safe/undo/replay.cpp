@@ -32,7 +32,9 @@ std::set<UndoObject> objects_named(std::span<const UndoIndexEntry> entries)
     for (UndoIndexEntry entry : entries) {
         if (entry.letter() == 'N') // cells come back with their grid
             entry = {'M', uint16_t(entry.id), 0};
-        if (const auto object = undo_object_of(entry))
+        const auto object = undo_object_of(entry);
+        // Since then the engine can have become smaller.
+        if (object && (object->letter() != 'L' || chan_valid(object->id)))
             objects.insert(*object);
     }
     return objects;

@@ -15,6 +15,7 @@
 #include "engine/cues/markers.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/block.h"
+#include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grids.h"
@@ -351,6 +352,20 @@ TEST_F(UndoJournal, ALampThatComesBackHasItsDeviceAndCountsOn)
         ASSERT_TRUE(item_find(id));
         EXPECT_GT(item_find(id)->change_count, count) << "a visualiser would take it for the moved one";
     }
+}
+
+TEST_F(UndoJournal, AHeadBeyondAnEngineThatBecameSmallerStaysAway)
+{
+    constexpr int far = 1200;
+    ASSERT_TRUE(patch_move_head(132, far, MOVE_REFUSE));
+    undo_finish_open_step();
+    ASSERT_TRUE(patch_unpatch_head(far, 1));
+    undo_finish_open_step();
+    engine_set_universes(2);
+    EXPECT_TRUE(undo_action());
+    EXPECT_FALSE(head_table[far].personality);
+    EXPECT_TRUE(undo_action());
+    EXPECT_TRUE(head_patched_record(132));
 }
 
 TEST_F(UndoJournal, AMovedLampStaysLitWhenItsGroupGoesWithTheMove)
