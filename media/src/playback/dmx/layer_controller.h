@@ -27,6 +27,7 @@ public:
     TimeMs time() override { return lastDmxTime; }
     virtual void setEnabled(bool on);
     virtual void dmxChanged(const QByteArray &levels) = 0;
+    virtual void libraryChanged() {} // a file's folder may come later than its cue, or have another name now
 
 signals:
     void dmxChangedSignal(const QByteArray &levels, qint64 time);

@@ -2,13 +2,14 @@
 
 #include "media/src/library/media_library.h"
 #include "media/src/base/layer_log.h"
+#include "media/src/base/read_ahead.h"
 #include "media/src/playback/layer/media_layer.h"
 
 #include <utility>
 
 MediaLayerController::MediaLayerController(const LayerContext &context, MediaLayer *layer,
                                            MediaLibrary *library)
-    : layer(layer), library(library), tag(context.id), personality(context)
+    : layer(layer), library(library), tag(context.id), personality(context), mask(library)
 {
     layer->setupGeometry(this);
     personality.bindGeometry(*layer->pictureGeometry());
@@ -39,7 +40,23 @@ void MediaLayerController::selectMedia()
                 p.startFrame.value, p.endFrame.value, playModeName(p.playMode.value), double(p.speed.value));
 }
 
+// A film isn't to be seen without its mask, so that comes first.
 void MediaLayerController::libraryChanged()
+{
+    if (layer->hasMask() || !mask.hasCome()) {
+        followFilm();
+        return;
+    }
+    readAhead(mask.path(), this, [this] {
+        if (!layer->hasMask()) {
+            layer->setMask({}); // it may still have the name that it couldn't be read by
+            selectMask();
+        }
+        followFilm();
+    });
+}
+
+void MediaLayerController::followFilm()
 {
     if (layer->lacksFile() && path != library->filePath(personality.folder.value, personality.file.value))
         selectMedia();
@@ -80,14 +97,19 @@ void MediaLayerController::applySound()
         layer->setAudioGainPan(p.audioGain.value, p.audioPan.value);
 }
 
+void MediaLayerController::selectMask()
+{
+    const MaskGroup &m = personality.mask;
+    TRACE_LAYER(LEVEL_DEBUG, tag, "mask %d/%d", int(m.folder.value), int(m.file.value));
+    layer->setMask(mask.choose(m.folder.value, m.file.value));
+}
+
 void MediaLayerController::applyLook()
 {
     const MediaLayerPersonality &p = personality;
     const auto parameter = [](const auto &value) { return int(value.value); };
-    if (p.mask.folder.isChanged() || p.mask.file.isChanged()) {
-        TRACE_LAYER(LEVEL_DEBUG, tag, "mask %d/%d", int(p.mask.folder.value), int(p.mask.file.value));
-        layer->setMask(library->filePath(p.mask.folder.value, p.mask.file.value));
-    }
+    if (p.mask.folder.isChanged() || p.mask.file.isChanged())
+        selectMask();
     if (p.maskIntensity.isChanged())
         layer->set(&Clip::maskLevel, p.maskIntensity.value);
     if (p.mask.inverted.isChanged())

@@ -1,6 +1,7 @@
 // Turns the DMX levels of a media layer into what that plays and how it looks.
 #pragma once
 
+#include "media/src/playback/dmx/cue_file.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/media_layer_personality.h"
 
@@ -16,10 +17,12 @@ public:
     MediaLayerController(const LayerContext &context, MediaLayer *layer, MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
-    void libraryChanged(); // a film's folder may come later than its cue, or have another name now
+    void libraryChanged() override;
 
 private:
     void selectMedia();
+    void selectMask();
+    void followFilm();
     void applyMedia();
     bool comesUpAgain();
     void applySound();
@@ -29,6 +32,7 @@ private:
     MediaLibrary *const library;
     const char tag;
     MediaLayerPersonality personality;
+    CueFile mask;
     QString path;         // of the film that the console asks for, empty while the library doesn't know it
     bool wasDark = false; // in a mode that starts again when the layer comes up
 };

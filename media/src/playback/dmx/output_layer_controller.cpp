@@ -1,12 +1,13 @@
 #include "media/src/playback/dmx/output_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/library/media_library.h"
+#include "media/src/base/read_ahead.h"
 #include "media/src/render/layer/mask.h"
+#include "media/src/render/layer/mask_image.h"
 #include "media/src/render/output/video_window.h"
 
 OutputLayerController::OutputLayerController(VideoWindow *window, const MediaLibrary *library)
-    : window(window), library(library)
+    : window(window), mask(library)
 {
     personality.position.bindGeometry(window->outputGeometry);
     personality.mask.mirror.observer = window->cutoutMask->geometry.mirrorModeCell();
@@ -67,7 +68,22 @@ void OutputLayerController::sendKeystone()
 
 void OutputLayerController::loadMask()
 {
-    const QString path = library->filePath(personality.mask.folder.value, personality.mask.file.value);
+    const QString path = mask.choose(personality.mask.folder.value, personality.mask.file.value);
     window->cutoutMask->setEnabled(!path.isEmpty());
     window->cutoutMask->texture.loadFromFile(path); // an empty one leaves the mask blank
+}
+
+bool OutputLayerController::hasMask() const
+{
+    return isMaskSize(window->cutoutMask->texture.size());
+}
+
+void OutputLayerController::libraryChanged()
+{
+    if (hasMask() || !mask.hasCome())
+        return;
+    readAhead(mask.path(), this, [this] {
+        if (!hasMask())
+            loadMask();
+    });
 }

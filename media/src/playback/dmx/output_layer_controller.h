@@ -1,6 +1,7 @@
 // Applies the channels of the output layer to the output window.
 #pragma once
 
+#include "media/src/playback/dmx/cue_file.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/render/keystone/keystonable.h"
@@ -8,7 +9,6 @@
 #include <QList>
 #include <memory>
 
-class MediaLibrary;
 class VideoWindow;
 
 class OutputLayerController : public LayerController
@@ -19,6 +19,7 @@ public:
     OutputLayerController(VideoWindow *window, const MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
+    void libraryChanged() override;
 
     QList<std::shared_ptr<Keystonable>> keystoneTargets;
 
@@ -29,9 +30,10 @@ signals:
 private:
     void sendKeystone();
     void loadMask();
+    bool hasMask() const;
 
     VideoWindow *window;
-    const MediaLibrary *library;
+    CueFile mask;
     OutputLayerPersonality personality;
     bool outOfDateWarned = false;
 };

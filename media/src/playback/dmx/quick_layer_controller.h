@@ -19,7 +19,7 @@ public:
                          VideoWindow *window, const MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
-    void libraryChanged(); // a film's folder may come later than its cue, or have another name now
+    void libraryChanged() override;
 
 private:
     void startFresh();

@@ -1,11 +1,11 @@
 #include "media/src/playback/dmx/text_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/library/media_library.h"
+#include "media/src/base/read_ahead.h"
 #include "media/src/render/text/text_layer.h"
 
 TextLayerController::TextLayerController(TextLayer *textLayer, const MediaLibrary *library)
-    : textLayer(textLayer), library(library)
+    : textLayer(textLayer), text(library)
 {
     personality.position.bindGeometry(textLayer->geometry);
 }
@@ -46,5 +46,15 @@ void TextLayerController::loadText()
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Text layer %d/%d", int(personality.folder.value),
                    int(personality.file.value));
-    textLayer->setTextFile(library->filePath(personality.folder.value, personality.file.value));
+    textLayer->setTextFile(text.choose(personality.folder.value, personality.file.value));
+}
+
+void TextLayerController::libraryChanged()
+{
+    if (textLayer->hasText() || !text.hasCome())
+        return;
+    readAhead(text.path(), this, [this] {
+        if (!textLayer->hasText())
+            loadText();
+    });
 }

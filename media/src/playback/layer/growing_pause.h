@@ -17,6 +17,7 @@ public:
         return pause;
     }
     void reset() { last.invalidate(); }
+    bool hasFailed() const { return last.isValid(); } // since then
 
 private:
     QElapsedTimer last;

@@ -74,6 +74,7 @@ public:
     void setIntensity(float level);
     void setAudioGainPan(float gain, float pan);
     void setMask(const QString &path) { set(&Clip::mask, path); }
+    bool hasMask() const; // one that could be read
     template <typename Value> void set(Value Clip::*setting, const Value &value)
     {
         change.set(setting, value, cueTime());
@@ -176,6 +177,7 @@ private:
     void streamError(int code);
     void openAgainLater();
     void openAgain();
+    QString lateMask() const; // that wasn't there either when the film wasn't
     void showMedia(MediaMode mode, SequenceNumber first = 0);
     void startPlayback(SequenceNumber first);
     void setPlayback(std::unique_ptr<Playback> next);

@@ -1,5 +1,6 @@
 // From one clip to the next: what a layer does when that is due.
 #include "media/src/base/layer_log.h"
+#include "media/src/base/read_ahead.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/play_cursor.h"
 
@@ -173,9 +174,11 @@ void MediaLayer::openBeside(const QString &path, bool audioOnly)
     MediaDecoder *decoder = &other().decoder;
     const Clip &clip = change.next();
     const PlayCursor cursor(UINT32_MAX, clip.mode, uint(clip.start), uint(clip.end), clip.speed);
-    QMetaObject::invokeMethod(decoder, [=, this, first = cursor.current, number = wantedFile.load()] {
+    QMetaObject::invokeMethod(decoder, [=, this, first = cursor.current, number = wantedFile.load(),
+                                        mask = lateMask()] {
         if (number != wantedFile) // folder and file often change in two DMX frames, sooner than a file opens
             return;
+        readAhead(mask); // the window's thread loads it with the first picture
         const bool is_open = decoder->open(path, false, audioOnly);
         const QSize size = decoder->prepare(first);
         QMetaObject::invokeMethod(this, [=, this] {
@@ -344,4 +347,9 @@ void MediaLayer::openAgain()
     change.chooseAgain();
     wantedFile = change.next().choice;
     emit openStream(change.next().file, false);
+}
+
+QString MediaLayer::lateMask() const
+{
+    return reopeningPause.hasFailed() && !hasMask() ? change.next().mask : QString();
 }

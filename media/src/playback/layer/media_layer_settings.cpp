@@ -1,6 +1,7 @@
 // How a layer plays its clip, and how that looks and sounds.
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
+#include "media/src/render/layer/mask_image.h"
 
 #include <QDateTime>
 
@@ -108,7 +109,7 @@ void MediaLayer::applySettings()
 
     if (differs(&Clip::level))
         renderer->setImageIntensity(clip.level);
-    if (differs(&Clip::mask)) {
+    if (differs(&Clip::mask) || (differs(&Clip::media) && !lateMask().isEmpty())) {
         renderer->loadMask(clip.mask);
         maskPlace->setMediaSize(renderer->maskSize());
     }
@@ -129,6 +130,11 @@ void MediaLayer::applySettings()
     }
     if (differs(&Clip::mirror))
         renderer->setTile(clip.mirror);
+}
+
+bool MediaLayer::hasMask() const
+{
+    return isMaskSize(renderer->maskSize());
 }
 
 void MediaLayer::setRenderer(IPixelLayer *newRenderer)

@@ -93,6 +93,7 @@ private:
     void followModeSetting();
     void enterMode();
     void leaveMode();
+    void addController(int slot, LayerPersonality *personality, LayerController *controller);
     void initFull();
     void initQuick();
     void wireOutputLayer();

@@ -74,19 +74,22 @@ void Player::enterMode()
         dmxDecoder.setControllerEnabled(i, true);
 }
 
+void Player::addController(int slot, LayerPersonality *personality, LayerController *controller)
+{
+    connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller, &LayerController::libraryChanged);
+    dmxDecoder.setLayer(slot, personality, controller);
+}
+
 void Player::initFull()
 {
     MediaLibrary *library = &mediaManager.library;
-    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
-        auto *controller = new MediaLayerController(contextOf(i), mediaLayers[size_t(i)].get(), library);
-        connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller,
-                &MediaLayerController::libraryChanged);
-        dmxDecoder.setLayer(i, new MediaLayerPersonality(contextOf(i)), controller);
-    }
-    dmxDecoder.setLayer(DMXDecoder::TEXT_SLOT, new TextLayerPersonality,
-                        new TextLayerController(textLayer.get(), library));
+    for (int i = 0; i < MEDIA_LAYER_COUNT; ++i)
+        addController(i, new MediaLayerPersonality(contextOf(i)),
+                      new MediaLayerController(contextOf(i), mediaLayers[size_t(i)].get(), library));
+    addController(DMXDecoder::TEXT_SLOT, new TextLayerPersonality,
+                  new TextLayerController(textLayer.get(), library));
     outputController = new OutputLayerController(videoWindow.get(), library);
-    dmxDecoder.setLayer(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality, outputController);
+    addController(DMXDecoder::OUTPUT_SLOT, new OutputLayerPersonality, outputController);
     connect(outputController, &OutputLayerController::tcOutputLayer, this, &Player::selectTimecodeLayer);
     connectHud();
 }
@@ -122,11 +125,9 @@ void Player::initQuick()
     remove_layer_effects(*upper);
     remove_layer_effects(*lower);
     remove_output_effects(*videoWindow);
-    auto *controller =
-        new QuickLayerController(contextOf(1), upper, lower, videoWindow.get(), &mediaManager.library);
-    connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller,
-            &QuickLayerController::libraryChanged);
-    dmxDecoder.setLayer(0, new QuickModeLayerPersonality(contextOf(0)), controller);
+    addController(
+        0, new QuickModeLayerPersonality(contextOf(0)),
+        new QuickLayerController(contextOf(1), upper, lower, videoWindow.get(), &mediaManager.library));
 }
 
 // The status display and the test grid are bent with the picture. The warning shows where the corners are,

@@ -40,11 +40,17 @@ public:
     void setTile(int mode) override { calls += QStringLiteral("tile %1").arg(mode); }
     void setMaskIntensity(float level) override { calls += QStringLiteral("mask %1").arg(level); }
     void setInvertMask(bool on) override { calls += QStringLiteral("invert %1").arg(on); }
-    void loadMask(const QString &path) override { calls += "load " + path.section('/', -1); }
+    void loadMask(const QString &path) override
+    {
+        calls += "load " + path.section('/', -1);
+        mask = QImage(path).size();
+    }
+    QSize maskSize() const override { return mask; }
     void render(const QMatrix4x4 &, SequenceNumber) override { calls += "draw"; }
 
 private:
     QStringList &calls;
+    QSize mask;
 };
 
 class MediaLayerControllerTest : public testing::Test
@@ -153,7 +159,7 @@ TEST_F(MediaLayerControllerTest, StartsAgainWhenTheLayerComesUp)
     EXPECT_EQ(send({{1, 128}, {23, 8}}), QStringList("open 008_rain.mov")); // once
 }
 
-TEST_F(MediaLayerControllerTest, AFilmBeginsOnceWhenItsDiskComesLaterThanItsCue)
+TEST_F(MediaLayerControllerTest, AFilmBeginsOnceAndWithItsMaskWhenTheirDiskComesLaterThanTheCue)
 {
     const auto hear = [this] {
         calls.clear();
@@ -161,15 +167,19 @@ TEST_F(MediaLayerControllerTest, AFilmBeginsOnceWhenItsDiskComesLaterThanItsCue)
         return calls;
     };
     const QDir folders(data.path("show/media"));
-    const QByteArray late = makeMedia(data, "013_Late", "001_late.mov");
+    const QByteArray late =
+        makeMedia(data, "013_Late", "001_late.mov") + makeMedia(data, "013_Late", "002_mask.png");
+    ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folders.filePath("013_Late/002_mask.png")));
     data.write("show/media/index.csv", late);
     ASSERT_TRUE(QDir().rename(folders.filePath("013_Late"), data.path("away")));
     library->reload();
-    EXPECT_EQ(send({{22, 13}, {23, 1}}), QStringList());
+    EXPECT_EQ(send({{22, 13}, {23, 1}, {36, 13}, {37, 2}}), QStringList());
     EXPECT_EQ(hear(), QStringList());
     ASSERT_TRUE(QDir().rename(data.path("away"), folders.filePath("013_Late")));
     library->reload();
-    EXPECT_EQ(hear(), QStringList("open 001_late.mov"));
+    hear();
+    EXPECT_TRUE(waitFor([this] { return calls.size() == 2; }));
+    EXPECT_EQ(calls, QStringList({"load 002_mask.png", "open 001_late.mov"}));
     EXPECT_EQ(hear(), QStringList());
 
     ASSERT_TRUE(QDir().rename(folders.filePath("013_Late"), folders.filePath("013_Tour")));

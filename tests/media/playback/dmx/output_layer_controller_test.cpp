@@ -9,6 +9,7 @@
 #include "media/src/base/configuration.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
+#include "tests/support/media_files.h"
 
 using testing::ElementsAre;
 
@@ -26,7 +27,7 @@ struct Corners : Keystonable {
 class OutputLayerControllerTest : public testing::Test
 {
 protected:
-    static constexpr int KEYSTONE = 23, HUD = 39, TIMECODE = 46;
+    static constexpr int MASK_FOLDER = 19, MASK_FILE = 20, KEYSTONE = 23, HUD = 39, TIMECODE = 46;
 
     OutputLayerControllerTest()
     {
@@ -81,4 +82,24 @@ TEST_F(OutputLayerControllerTest, TellsOfEachChangeOnce)
     }
     EXPECT_THAT(hud, ElementsAre(0, 129, 136, 128));
     EXPECT_THAT(timecode, ElementsAre(0, 1, 8, 0));
+}
+
+TEST_F(OutputLayerControllerTest, IsCutOutWhenTheDiskOfTheMaskComesLaterThanItsCue)
+{
+    data.write("show/media/index.csv", makeMedia(data, "012_Masks", "001_cut.png"));
+    const QString folder = data.path("show/media/012_Masks"), away = data.path("away");
+    ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder + "/001_cut.png"));
+    ASSERT_TRUE(QDir().rename(folder, away));
+    library.reload();
+    levels[MASK_FOLDER] = 12;
+    levels[MASK_FILE] = 1;
+    controller->dmxChanged(levels);
+    controller->libraryChanged();
+    EXPECT_FALSE(window.cutoutMask->isEnabled());
+
+    ASSERT_TRUE(QDir().rename(away, folder));
+    library.reload();
+    controller->libraryChanged();
+    EXPECT_TRUE(waitFor([this] { return window.cutoutMask->isEnabled(); }));
+    EXPECT_EQ(window.cutoutMask->texture.size(), QSize(4, 4));
 }

@@ -5,24 +5,26 @@
 #include "tests/support/media/drawing.h"
 #include "tests/support/media_files.h"
 
+#include <QDir>
 #include <gtest/gtest.h>
 
-// Else the credits stand still behind a text that ran in the other direction, and has stopped.
-TEST(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
+class TextLayerControllerTest : public testing::Test
 {
-    const DataDirectory data;
-    data.write("show/media/index.csv", "12,0,none,none,4\n" + makeMedia(data, "012_Texts", "001_first.txt") +
-                                           makeMedia(data, "012_Texts", "002_second.txt"));
-    const QByteArray solid = QByteArray("█").repeated(40);
-    for (const char *file : {"show/media/012_Texts/001_first.txt", "show/media/012_Texts/002_second.txt"})
-        data.write(file, solid + QByteArray("\n.").repeated(9));
-    const MediaLibrary library(data.path("show/media/index.csv"));
-    Drawing drawing{{200, 100}};
-    TextLayer layer{LayerContext(LAYER_TEXT, ""), nullTimeSource};
-    layer.setScreenSize({200, 100});
-    TextLayerController controller(&layer, &library);
+protected:
+    TextLayerControllerTest()
+    {
+        data.write("show/media/index.csv", "12,0,none,none,4\n" +
+                                               makeMedia(data, "012_Texts", "001_first.txt") +
+                                               makeMedia(data, "012_Texts", "002_second.txt"));
+        const QByteArray solid = QByteArray("█").repeated(40);
+        for (const char *file : {"show/media/012_Texts/001_first.txt", "show/media/012_Texts/002_second.txt"})
+            data.write(file, solid + QByteArray("\n.").repeated(9));
+        library.reload();
+        layer.setScreenSize({200, 100});
+    }
 
-    const auto send = [&](int file, int direction, LoopMode loop) {
+    void send(int file, int direction, LoopMode loop)
+    {
         QByteArray levels(50, 0);
         for (const int channel : {2, 4, 6, 8, 10}) // in its place
             levels[channel - 1] = char(128);
@@ -35,16 +37,50 @@ TEST(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
         levels[23 - 1] = char(direction);
         levels[26 - 1] = char(loop);
         controller.dmxChanged(levels);
-    };
-    const auto first_line_is_seen = [&] { return qRed(drawing.draw(layer).pixel(100, 25)) > 128; };
+    }
+
+    bool firstLineIsSeen() { return qRed(drawing.draw(layer).pixel(100, 25)) > 128; }
+
+    DataDirectory data;
+    MediaLibrary library{data.path("show/media/index.csv")};
+    Drawing drawing{{200, 100}};
+    TextLayer layer{LayerContext(LAYER_TEXT, ""), nullTimeSource};
+    TextLayerController controller{&layer, &library};
+};
+
+// Else the credits stand still behind a text that ran in the other direction, and has stopped.
+TEST_F(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
+{
     for (const LoopMode loop : {LoopMode::STOP, LoopMode::LOOP}) {
         SCOPED_TRACE(loopModeName(loop));
         send(1, SCROLL_DOWN, LoopMode::STOP);
         layer.scroller.advanceBy(10000);
-        EXPECT_TRUE(first_line_is_seen());
+        EXPECT_TRUE(firstLineIsSeen());
         send(2, SCROLL_UP, loop);
-        EXPECT_TRUE(first_line_is_seen());
+        EXPECT_TRUE(firstLineIsSeen());
         layer.scroller.advanceBy(100);
-        EXPECT_FALSE(first_line_is_seen());
+        EXPECT_FALSE(firstLineIsSeen());
     }
+}
+
+TEST_F(TextLayerControllerTest, CreditsComeWithTheirDiskAndRollOnWhenItGoesAgain)
+{
+    const QString folder = data.path("show/media/012_Texts"), away = data.path("away");
+    const auto move = [&](const QString &from, const QString &to) {
+        ASSERT_TRUE(QDir().rename(from, to));
+        library.reload();
+        controller.libraryChanged();
+    };
+    move(folder, away);
+    send(1, SCROLL_UP, LoopMode::STOP);
+    EXPECT_FALSE(layer.hasText());
+    move(away, folder);
+    EXPECT_TRUE(waitFor([this] { return layer.hasText(); }));
+    EXPECT_TRUE(firstLineIsSeen());
+
+    layer.scroller.advanceBy(100);
+    move(folder, away);
+    move(away, folder);
+    move(folder, data.path("show/media/012_Credits"));
+    EXPECT_FALSE(waitFor([this] { return firstLineIsSeen(); }, 200));
 }

@@ -26,6 +26,8 @@ public:
         onDraw();
     }
     void setImageIntensity(float level) override { intensity = level; }
+    void loadMask(const QString &path) override { mask = QImage(path).size(); }
+    QSize maskSize() const override { return mask; }
     void setEnabled(bool on) override { enabled = on; }
     bool isEnabled() const override { return enabled; }
 
@@ -34,6 +36,7 @@ public:
     int drawn = -1;
     int uploads = 0;
     float intensity = 0;
+    QSize mask;
     std::function<void()> onDraw = [] {};
     QMatrix4x4 placement;
 };
@@ -477,6 +480,22 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
     const int first = tick();
     EXPECT_GE(first, 39);
     EXPECT_EQ(tick(), (first + 1) % 50);
+}
+
+TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayBringsItsMask)
+{
+    const QString film = clips.make("film.mov", "-c:v mjpeg", 10), mask = clips.path("mask.png");
+    QFile::rename(film, film + ".away");
+    layer.setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMask(mask);
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+    QImage(4, 4, QImage::Format_RGB32).save(mask);
+    QFile::rename(film + ".away", film);
+    QSize first;
+    screen->onDraw = [&] { first = first.isValid() ? first : screen->mask; };
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::VIDEO; }));
+    EXPECT_EQ(tick(), 0);
+    EXPECT_EQ(first, QSize(4, 4));
 }
 
 TEST_F(MediaLayerTest, ADamagedFilmDoesNotFlashUpAgain)
