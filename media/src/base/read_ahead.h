@@ -6,6 +6,6 @@
 
 class QObject;
 
-void readAhead(const QString &path); // waits for the disk itself
+bool readAhead(const QString &path); // waits for the disk itself. False when there is no such file
 // The same on a thread of its own. `done` is called on that of `context`, unless that has gone.
-void readAhead(const QString &path, QObject *context, std::function<void()> done);
+void readAhead(const QString &path, QObject *context, std::function<void(bool isThere)> done);

@@ -1,16 +1,39 @@
 #include "media/src/playback/dmx/cue_file.h"
 
-#include <utility>
+#include "media/src/base/read_ahead.h"
+
+CueFile::CueFile(const MediaLibrary *library, Report report) : library(library), report(std::move(report))
+{
+    next.setSingleShot(true);
+    connect(&next, &QTimer::timeout, this, [this] {
+        next.start(pause.next());
+        look();
+    });
+}
 
 QString CueFile::choose(int folder, int file)
 {
     id = {uint32_t(folder), uint32_t(file)};
-    known = pathOnDisk();
-    return path();
+    const QString chosen = path();
+    pause.reset();
+    if (MediaLibrary::isValidIndex(id.library, id.element) && !QFileInfo::exists(chosen))
+        next.start(pause.next());
+    else
+        next.stop();
+    return chosen;
 }
 
-bool CueFile::hasCome()
+void CueFile::look()
 {
-    const QString now = pathOnDisk();
-    return std::exchange(known, now) != now && !now.isEmpty();
+    const QString chosen = path();
+    if (!next.isActive() || looking || chosen.isEmpty())
+        return;
+    looking = true;
+    readAhead(chosen, this, [this, chosen](bool isThere) {
+        looking = false;
+        const bool has_come = isThere && next.isActive() && chosen == path(); // another cue may have come
+        if (has_come)
+            next.stop();
+        report(has_come);
+    });
 }

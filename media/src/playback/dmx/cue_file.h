@@ -1,21 +1,30 @@
-// A file that a cue names and that is loaded at once, a mask or a text. Its disk may come later than the cue.
+// A file that a cue names and that is loaded at once, a mask or a text. While it isn't there it is looked
+// for, as a film is: its disk may come later than the cue, or be away for a moment.
 #pragma once
 
 #include "media/src/library/media_library.h"
+#include "media/src/playback/layer/growing_pause.h"
 
-class CueFile
+#include <QTimer>
+
+class CueFile : public QObject
 {
 public:
-    explicit CueFile(const MediaLibrary *library) : library(library) {}
+    // Called after each look. When the file has come, loading it doesn't wait for its disk.
+    using Report = std::function<void(bool hasCome)>;
+
+    CueFile(const MediaLibrary *library, Report report);
 
     QString choose(int folder, int file); // the path to load
     QString path() const { return library->filePath(id.library, id.element); }
-    bool hasCome(); // since it was chosen, or this was asked
+    void look(); // if it is missing: now, too
+    bool isLooking() const { return looking; }
 
 private:
-    QString pathOnDisk() const { return library->entry(id)->mediaPath; }
-
     const MediaLibrary *const library;
+    const Report report;
     MediaLibrary::ElementId id;
-    QString known; // empty while the library misses the file
+    QTimer next; // look. Runs while the file is missing
+    GrowingPause pause;
+    bool looking = false;
 };

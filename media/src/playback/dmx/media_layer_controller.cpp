@@ -2,14 +2,18 @@
 
 #include "media/src/library/media_library.h"
 #include "media/src/base/layer_log.h"
-#include "media/src/base/read_ahead.h"
 #include "media/src/playback/layer/media_layer.h"
 
 #include <utility>
 
 MediaLayerController::MediaLayerController(const LayerContext &context, MediaLayer *layer,
                                            MediaLibrary *library)
-    : layer(layer), library(library), tag(context.id), personality(context), mask(library)
+    : layer(layer), library(library), tag(context.id), personality(context),
+      mask(library, [this](bool hasCome) {
+          if (hasCome && !this->layer->hasMask())
+              this->layer->setLateMask(mask.path());
+          followFilm();
+      })
 {
     layer->setupGeometry(this);
     personality.bindGeometry(*layer->pictureGeometry());
@@ -43,17 +47,9 @@ void MediaLayerController::selectMedia()
 // A film isn't to be seen without its mask, so that comes first.
 void MediaLayerController::libraryChanged()
 {
-    if (layer->hasMask() || !mask.hasCome()) {
+    mask.look();
+    if (!mask.isLooking())
         followFilm();
-        return;
-    }
-    readAhead(mask.path(), this, [this] {
-        if (!layer->hasMask()) {
-            layer->setMask({}); // it may still have the name that it couldn't be read by
-            selectMask();
-        }
-        followFilm();
-    });
 }
 
 void MediaLayerController::followFilm()

@@ -1,13 +1,15 @@
 #include "media/src/playback/dmx/output_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/base/read_ahead.h"
 #include "media/src/render/layer/mask.h"
 #include "media/src/render/layer/mask_image.h"
 #include "media/src/render/output/video_window.h"
 
 OutputLayerController::OutputLayerController(VideoWindow *window, const MediaLibrary *library)
-    : window(window), mask(library)
+    : window(window), mask(library, [this](bool hasCome) {
+          if (hasCome)
+              loadMask();
+      })
 {
     personality.position.bindGeometry(window->outputGeometry);
     personality.mask.mirror.observer = window->cutoutMask->geometry.mirrorModeCell();
@@ -69,21 +71,13 @@ void OutputLayerController::sendKeystone()
 void OutputLayerController::loadMask()
 {
     const QString path = mask.choose(personality.mask.folder.value, personality.mask.file.value);
-    window->cutoutMask->setEnabled(!path.isEmpty());
-    window->cutoutMask->texture.loadFromFile(path); // an empty one leaves the mask blank
-}
-
-bool OutputLayerController::hasMask() const
-{
-    return isMaskSize(window->cutoutMask->texture.size());
+    Texture &texture = window->cutoutMask->texture;
+    texture.loadFromFile(path);
+    // A blank one would let the black round it into the picture.
+    window->cutoutMask->setEnabled(isMaskSize(texture.size()));
 }
 
 void OutputLayerController::libraryChanged()
 {
-    if (hasMask() || !mask.hasCome())
-        return;
-    readAhead(mask.path(), this, [this] {
-        if (!hasMask())
-            loadMask();
-    });
+    mask.look();
 }

@@ -30,7 +30,6 @@ signals:
 private:
     void sendKeystone();
     void loadMask();
-    bool hasMask() const;
 
     VideoWindow *window;
     CueFile mask;

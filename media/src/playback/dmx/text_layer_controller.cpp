@@ -1,11 +1,13 @@
 #include "media/src/playback/dmx/text_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/base/read_ahead.h"
 #include "media/src/render/text/text_layer.h"
 
 TextLayerController::TextLayerController(TextLayer *textLayer, const MediaLibrary *library)
-    : textLayer(textLayer), text(library)
+    : textLayer(textLayer), text(library, [this](bool hasCome) {
+          if (hasCome)
+              loadText();
+      })
 {
     personality.position.bindGeometry(textLayer->geometry);
 }
@@ -51,10 +53,5 @@ void TextLayerController::loadText()
 
 void TextLayerController::libraryChanged()
 {
-    if (textLayer->hasText() || !text.hasCome())
-        return;
-    readAhead(text.path(), this, [this] {
-        if (!textLayer->hasText())
-            loadText();
-    });
+    text.look();
 }

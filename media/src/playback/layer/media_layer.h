@@ -74,7 +74,8 @@ public:
     void setIntensity(float level);
     void setAudioGainPan(float gain, float pan);
     void setMask(const QString &path) { set(&Clip::mask, path); }
-    bool hasMask() const; // one that could be read
+    void setLateMask(const QString &path); // whose file has come since it was set, perhaps by this name
+    bool hasMask() const;                  // that was set last, and could be read
     template <typename Value> void set(Value Clip::*setting, const Value &value)
     {
         change.set(setting, value, cueTime());

@@ -132,9 +132,18 @@ void MediaLayer::applySettings()
         renderer->setTile(clip.mirror);
 }
 
+// A clip that is to be followed keeps its own.
+void MediaLayer::setLateMask(const QString &path)
+{
+    change.setFile(&Clip::mask, path);
+    if (applied && !isMaskSize(renderer->maskSize()))
+        applied->mask.clear();
+    applySettings();
+}
+
 bool MediaLayer::hasMask() const
 {
-    return isMaskSize(renderer->maskSize());
+    return change.shown().mask == change.next().mask && isMaskSize(renderer->maskSize());
 }
 
 void MediaLayer::setRenderer(IPixelLayer *newRenderer)

@@ -26,7 +26,6 @@ public:
 
     void reset(); // dark, and as it was made
     void setTextFile(const QString &path);
-    bool hasText() const { return !textBlock.isEmpty(); }
     void setFont(int index);
     void setVerticalLines(int lines); // that fill the window's height. 0: all of them
     void setBorder(float width);      // on each side, as a part of the layer

@@ -178,6 +178,7 @@ TEST_F(MediaLayerControllerTest, AFilmBeginsOnceAndWithItsMaskWhenTheirDiskComes
     ASSERT_TRUE(QDir().rename(data.path("away"), folders.filePath("013_Late")));
     library->reload();
     hear();
+    hear(); // while the mask is read
     EXPECT_TRUE(waitFor([this] { return calls.size() == 2; }));
     EXPECT_EQ(calls, QStringList({"load 002_mask.png", "open 001_late.mov"}));
     EXPECT_EQ(hear(), QStringList());

@@ -84,22 +84,19 @@ TEST_F(OutputLayerControllerTest, TellsOfEachChangeOnce)
     EXPECT_THAT(timecode, ElementsAre(0, 1, 8, 0));
 }
 
-TEST_F(OutputLayerControllerTest, IsCutOutWhenTheDiskOfTheMaskComesLaterThanItsCue)
+TEST_F(OutputLayerControllerTest, IsCutOutAsSoonAsTheMaskCanBeRead)
 {
     data.write("show/media/index.csv", makeMedia(data, "012_Masks", "001_cut.png"));
     const QString folder = data.path("show/media/012_Masks"), away = data.path("away");
     ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder + "/001_cut.png"));
-    ASSERT_TRUE(QDir().rename(folder, away));
     library.reload();
+    ASSERT_TRUE(QDir().rename(folder, away)); // for a moment: the library doesn't notice
     levels[MASK_FOLDER] = 12;
     levels[MASK_FILE] = 1;
     controller->dmxChanged(levels);
-    controller->libraryChanged();
-    EXPECT_FALSE(window.cutoutMask->isEnabled());
+    EXPECT_FALSE(window.cutoutMask->isEnabled()) << "a blank mask darkens the picture";
 
     ASSERT_TRUE(QDir().rename(away, folder));
-    library.reload();
-    controller->libraryChanged();
     EXPECT_TRUE(waitFor([this] { return window.cutoutMask->isEnabled(); }));
     EXPECT_EQ(window.cutoutMask->texture.size(), QSize(4, 4));
 }

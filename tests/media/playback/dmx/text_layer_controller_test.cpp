@@ -73,9 +73,9 @@ TEST_F(TextLayerControllerTest, CreditsComeWithTheirDiskAndRollOnWhenItGoesAgain
     };
     move(folder, away);
     send(1, SCROLL_UP, LoopMode::STOP);
-    EXPECT_FALSE(layer.hasText());
+    EXPECT_FALSE(layer.isEnabled());
     move(away, folder);
-    EXPECT_TRUE(waitFor([this] { return layer.hasText(); }));
+    EXPECT_TRUE(waitFor([this] { return layer.isEnabled(); }));
     EXPECT_TRUE(firstLineIsSeen());
 
     layer.scroller.advanceBy(100);

@@ -498,6 +498,22 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayBringsItsMask)
     EXPECT_EQ(first, QSize(4, 4));
 }
 
+TEST_F(MediaLayerTest, ALateMaskWaitsForThePictureOfItsCue)
+{
+    const QString film = clips.make("film.mov", "-c:v mjpeg", 10), mask = clips.path("mask.png");
+    choose(film, PlayMode::LOOP);
+    EXPECT_EQ(tick(), 0);
+    layer.setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
+    layer.setMask(mask);
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+    QThread::msleep(60); // what is set from here on counts at once
+    QImage(4, 4, QImage::Format_RGB32).save(mask);
+    layer.setLateMask(mask);
+    EXPECT_TRUE(screen->mask.isEmpty());
+    EXPECT_EQ(tick(), 0);
+    EXPECT_EQ(screen->mask, QSize(4, 4));
+}
+
 TEST_F(MediaLayerTest, ADamagedFilmDoesNotFlashUpAgain)
 {
     QFile film(clips.make("film.mov", "-c:v mjpeg", 60));
