@@ -330,16 +330,14 @@ void Engine::resync(const char *reason)
     state = renderingEnabled ? STALLED_RENDER : STALLED_PREPARE;
 }
 
+// The next read is a whole number of periods later. Those that were missed aren't made up for.
 void Engine::checkDmx(TimeMs delta)
 {
-    if (delta > DMX_PERIOD) {
-        if (Logger::isEnabled(LEVEL_WARNING))
-            log_printf(LEVEL_WARNING, "Dmx check late %lld", (long long)delta);
-        delta = (delta - 1) % DMX_PERIOD + 1; // reads that were missed aren't made up for
-    }
+    if (delta > DMX_PERIOD && Logger::isEnabled(LEVEL_WARNING))
+        log_printf(LEVEL_WARNING, "Dmx check late %lld", (long long)delta);
     dmxCountdown -= delta;
     if (dmxCountdown < 1) {
-        dmxCountdown += DMX_PERIOD;
+        dmxCountdown += (1 - dmxCountdown / DMX_PERIOD) * DMX_PERIOD;
         emit readDmx();
     }
 }

@@ -227,12 +227,16 @@ TEST_F(EngineTest, ReadsDmxOnceHoweverLateTheTick)
 {
     run(25);
     EXPECT_EQ(dmx_reads, 0);
-    tick(95); // counts as 5
+    tick(95);
     EXPECT_EQ(dmx_reads, 1);
     run(29);
     EXPECT_EQ(dmx_reads, 1);
     run(1);
     EXPECT_EQ(dmx_reads, 2);
+    tick(31); // it slept until the read, and a little longer
+    EXPECT_EQ(dmx_reads, 3);
+    run(29);
+    EXPECT_EQ(dmx_reads, 4);
 }
 
 // The correction of a day adds up to seconds. A restart once took them for missed frames.
