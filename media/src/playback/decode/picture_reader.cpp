@@ -84,7 +84,7 @@ AvError PictureReader::seek(int64_t number)
     leavesOut = plays && shown == next - 1 && ahead > 0 && ahead <= MOST_LEFT_OUT;
     if (recall(number))
         return {};
-    if (next != UNKNOWN && (ahead == 0 || (buildsOnOthers && ahead > 0 && ahead <= NEAR_BY)))
+    if (next != UNKNOWN && (ahead == 0 || (needsAll && ahead > 0 && ahead <= NEAR_BY)))
         return {};
     if (leavesOut && passOver())
         return {};
@@ -112,9 +112,13 @@ bool PictureReader::passOver()
     return false;
 }
 
-// Only backwards: these come without sound.
+// Only backwards, or at the end: these come without sound.
 bool PictureReader::recall(int64_t number)
 {
+    if (ended && last && number == shown && shown == next - 1) {
+        recalled.reset(av_frame_clone(last.get()));
+        return recalled != nullptr;
+    }
     const int64_t back = lastPassed - number;
     if (number >= shown || back < 0 || back >= int64_t(passed.size()))
         return false;
@@ -190,6 +194,7 @@ AvError PictureReader::rewind()
 
 void PictureReader::flush()
 {
+    ended = false;
     ahead.clear();
     preparedSound.clear();
     soundEnd = AV_NOPTS_VALUE;
@@ -230,6 +235,7 @@ AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
     const AvError error = find(picture, sound);
     if (!error) {
         shown = next - 1;
+        last.reset(av_frame_clone(picture.get()));
         if (reaches_back)
             drop_sound_before(sound, *picture, file.videoStream->time_base, file.audioStream->time_base);
         if (file.audio)
@@ -246,8 +252,14 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
         FramePtr decoded;
         const AvError error = decode(decoded, sound);
         const bool at_end = error.code == AVERROR_EOF;
+        ended |= at_end;
         if (at_end && !passed.empty()) { // the last there is
             picture.reset(av_frame_clone(passed.back().get()));
+            return {};
+        }
+        // Looked for by its time, it may have another number: some before it are damaged or left out.
+        if (at_end && last && jumps == 0 && shown == next - 1) {
+            picture.reset(av_frame_clone(last.get()));
             return {};
         }
         const Landing landing = error ? LOST : place(*decoded);
@@ -266,7 +278,7 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
         if (landing == LOST)
             continue;
 
-        buildsOnOthers |= !av_is_key_frame(*decoded);
+        needsAll |= !av_is_key_frame(*decoded);
         if (file.audioStream && !leavesOut && (!passed.empty() || next < wanted))
             drop_sound_before(sound, *decoded, file.videoStream->time_base, file.audioStream->time_base);
         if (next++ >= wanted) {
@@ -277,10 +289,22 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
     }
 }
 
+// The first pictures of a recording that was cut from a longer one build on some before the cut. Should all
+// be like that, they are shown after a while.
+static bool lacks_others(const AVFrame &picture, const MediaFile &file)
+{
+    constexpr int64_t longest = 10'000'000; // microseconds
+    return (picture.flags & AV_FRAME_FLAG_CORRUPT) &&
+           av_compare_ts(picture.best_effort_timestamp, file.videoStream->time_base,
+                         file.info.startTime + longest, AV_TIME_BASE_Q) < 0;
+}
+
 // Finds out the number of the first picture after a jump. From there on they are counted.
 PictureReader::Landing PictureReader::place(const AVFrame &picture)
 {
     const int64_t time = picture.best_effort_timestamp;
+    if (next == 0 && lacks_others(picture, file))
+        return LOST;
     if (next == 0)
         startTime = time;
     if (next != UNKNOWN)

@@ -11,7 +11,10 @@
 class PictureReader
 {
 public:
-    explicit PictureReader(MediaFile &file) : file(file), packet(av_packet_alloc()) {}
+    explicit PictureReader(MediaFile &file)
+        : file(file), packet(av_packet_alloc()), needsAll(file.videoStream->codecpar->video_delay > 0)
+    {
+    }
 
     // The next read gives this picture, or the last one where the file ends before it.
     AvError seek(int64_t number);
@@ -56,12 +59,14 @@ private:
     bool leavesOut = false; // that seek, a few pictures of a clip that plays
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
-    bool buildsOnOthers = false;        // a picture was seen that isn't whole by itself
-    std::deque<PacketPtr> ahead;        // of pictures, met on the way to the sound of the last one
-    int64_t soundEnd = AV_NOPTS_VALUE;  // of what was read
+    bool needsAll;                     // none may be left out: one builds on others, or comes out behind them
+    std::deque<PacketPtr> ahead;       // of pictures, met on the way to the sound of the last one
+    int64_t soundEnd = AV_NOPTS_VALUE; // of what was read
     FramePtr prepared;
     std::vector<FramePtr> preparedSound;
     FramePtr recalled;
+    FramePtr last;      // that was decoded and shown
+    bool ended = false; // nothing comes behind it
     std::deque<FramePtr>
         passed; // the pictures up to `lastPassed` that were decoded on the way to the last one
     int64_t lastPassed = UNKNOWN;

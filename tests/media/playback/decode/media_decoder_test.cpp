@@ -93,7 +93,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"long.avi", "-c:v libx264 -g 60 -bf 3"}, Kind{"long.ts", "-c:v libx264 -g 60 -bf 3"},
                     Kind{"bare.h264", "-c:v libx264 -g 60 -bf 3"},
                     Kind{"old.avi", "-c:v mpeg4 -q:v 2 -g 30 -bf 2"},
-                    Kind{"tape.mov", "-c:v mpeg2video -q:v 2 -g 15 -bf 2"},
+                    Kind{"tape.mov", "-c:v mpeg2video -q:v 2 -g 15 -bf 2 -pix_fmt yuv422p"},
                     Kind{"uneven.mp4", "-vf settb=1/600,setpts=N*20+9*mod(N\\,3) -vsync passthrough "
                                        "-enc_time_base 1/600 -video_track_timescale 600 -c:v libx264 -g 30"},
                     Kind{"web.webm", "-c:v libvpx-vp9 -g 60"},
@@ -182,6 +182,54 @@ TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
     for (int number = last - 3; number < 100; number++)
         EXPECT_EQ(pictures.get(number), std::min(number, last)) << number;
     EXPECT_EQ(pictures.error, 0);
+}
+
+// Such a file doesn't number its pictures, and some are missing in the middle.
+TEST(MediaDecoder, ADamagedFilmEndsWithItsLastPicture)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("damaged.mkv", "-c:v mjpeg -q:v 2 -cluster_time_limit 400");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const qint64 size = file.size();
+    file.seek(size / 2);
+    file.write(QByteArray(int(size / 5), 0));
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(path));
+    int last = -1;
+    for (uint number = 0; number < decoder.info().frameCount; number++) {
+        const int shown = pictures.get(int(number));
+        if (shown < 0) // half of it is spoilt
+            continue;
+        EXPECT_GE(shown, last) << number;
+        last = shown;
+    }
+    EXPECT_LT(decoder.info().frameCount, 95u);
+    EXPECT_EQ(pictures.get(int(decoder.info().frameCount) - 1), 99);
+}
+
+// Its first pictures build on some that were cut away.
+TEST(MediaDecoder, ARecordingThatBeginsInTheMidstShowsOnlyWholePictures)
+{
+    const ClipFolder folder;
+    const QString path = folder.make("cut.ts", "-c:v libx264 -g 30 -bf 2 -sc_threshold 0");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    constexpr int packet = 188;
+    const QByteArray rest = file.readAll().mid(int(file.size() / packet / 2 * packet));
+    file.resize(0);
+    file.write(rest);
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    Pictures pictures(decoder);
+    ASSERT_TRUE(decoder.open(path));
+    EXPECT_EQ(pictures.get(0), 60);
+    EXPECT_EQ(pictures.get(1), 61);
+    EXPECT_EQ(pictures.get(0), 60);
 }
 
 TEST(MediaDecoder, ADiskThatFailsIsNoEndOfTheFilm)
@@ -297,7 +345,8 @@ TEST(MediaDecoder, HandsOverSoundBesideThePictures)
 TEST(MediaDecoder, PicturesThatAreLeftOutCostNoSound)
 {
     const ClipFolder folder;
-    for (const QString encoder : {"-c:v mjpeg -c:a pcm_s16le", "-c:v libx264 -g 10 -bf 2 -c:a pcm_s16le"}) {
+    for (const QString encoder : {"-c:v mjpeg -c:a pcm_s16le", "-c:v libx264 -g 10 -bf 2 -c:a pcm_s16le",
+                                  "-c:v mpeg2video -q:v 2 -g 1 -c:a pcm_s16le"}) {
         MediaDecoder decoder{LayerContext()};
         Pictures pictures(decoder);
         ASSERT_TRUE(decoder.open(folder.makeWithSound("clip.mov", encoder, 50)));
