@@ -366,12 +366,18 @@ Frame MediaDecoder::getAudioFrame()
     Frame end(FrameKind::END, mediaSequence);
     if (!file || reader)
         return end;
-    FramePtr block;
-    const AvError failure = file->readSound(block);
-    if (!failure)
-        return soundFrame(block.release());
-    if (failure.code != AVERROR_EOF)
-        handleDecodeError(failure, lastRequested);
+    while (file) {
+        FramePtr block;
+        const AvError failure = file->readSound(block);
+        if (!failure) {
+            errorCount = 0;
+            return soundFrame(block.release());
+        }
+        if (failure.code != AVERROR_EOF)
+            handleDecodeError(failure, lastRequested);
+        if (failure.code != AVERROR_INVALIDDATA) // a damaged spot: the sound goes on behind it
+            break;
+    }
     return end;
 }
 

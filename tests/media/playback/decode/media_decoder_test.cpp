@@ -401,6 +401,24 @@ TEST(MediaDecoder, ReadsAndSeeksSoundAlone)
     EXPECT_NEAR(seconds_left(), 2, 0.06);
 }
 
+TEST(MediaDecoder, ADamagedSpotDoesNotEndASong)
+{
+    const ClipFolder folder;
+    const QString path = folder.makeSound("song.mp3", "-b:a 128k", 4);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.seek(file.size() / 2);
+    file.write(QByteArray(2000, 'x'));
+    file.close();
+
+    MediaDecoder decoder{LayerContext()};
+    ASSERT_TRUE(decoder.open(path));
+    Pts_us end = 0;
+    for (Frame block = decoder.getAudioFrame(); block.kind != FrameKind::END; block = decoder.getAudioFrame())
+        end = block.end;
+    EXPECT_GT(end, 3'800'000);
+}
+
 TEST(MediaDecoder, GivesUpOnWhatItCannotRead)
 {
     const ClipFolder folder;
