@@ -258,7 +258,7 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
             return {};
         }
         // Looked for by its time, it may have another number: some before it are damaged or left out.
-        if (at_end && last && jumps == 0 && shown == next - 1) {
+        if (at_end && wanted != UNKNOWN && last && jumps == 0 && shown == next - 1) {
             picture.reset(av_frame_clone(last.get()));
             return {};
         }
