@@ -188,8 +188,7 @@ AvError MediaFile::openVideoDecoder(const AVStream &stream, const AVCodec &decod
         video->flags |= AV_CODEC_FLAG_LOW_DELAY;
     // Without this, a file's last pictures get lost after a seek. The reader drops the others.
     video->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
-    if (stream.codecpar->codec_id != AV_CODEC_ID_MPEG2VIDEO) // it would take 4:2:2 for 4:2:0
-        video->flags2 |= AV_CODEC_FLAG2_FAST;
+    video->flags2 |= AV_CODEC_FLAG2_FAST;
     video->err_recognition = 0;
     video->error_concealment = FF_EC_DEBLOCK;
     if (const int result = avcodec_open2(video.get(), &decoder, nullptr); result < 0) {

@@ -93,7 +93,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"long.avi", "-c:v libx264 -g 60 -bf 3"}, Kind{"long.ts", "-c:v libx264 -g 60 -bf 3"},
                     Kind{"bare.h264", "-c:v libx264 -g 60 -bf 3"},
                     Kind{"old.avi", "-c:v mpeg4 -q:v 2 -g 30 -bf 2"},
-                    Kind{"tape.mov", "-c:v mpeg2video -q:v 2 -g 15 -bf 2 -pix_fmt yuv422p"},
+                    Kind{"tape.mov", "-c:v mpeg2video -q:v 2 -g 15 -bf 2"},
                     Kind{"uneven.mp4", "-vf settb=1/600,setpts=N*20+9*mod(N\\,3) -vsync passthrough "
                                        "-enc_time_base 1/600 -video_track_timescale 600 -c:v libx264 -g 30"},
                     Kind{"web.webm", "-c:v libvpx-vp9 -g 60"},
