@@ -290,11 +290,12 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
 }
 
 // The first pictures of a recording that was cut from a longer one build on some before the cut. Should all
-// be like that, they are shown after a while.
+// be like that, they are shown after a while. Some encoders don't tell that one can begin at a whole picture,
+// and the decoder calls all that follow damaged.
 static bool lacks_others(const AVFrame &picture, const MediaFile &file)
 {
     constexpr int64_t longest = 10'000'000; // microseconds
-    return (picture.flags & AV_FRAME_FLAG_CORRUPT) &&
+    return (picture.flags & AV_FRAME_FLAG_CORRUPT) && picture.pict_type != AV_PICTURE_TYPE_I &&
            av_compare_ts(picture.best_effort_timestamp, file.videoStream->time_base,
                          file.info.startTime + longest, AV_TIME_BASE_Q) < 0;
 }

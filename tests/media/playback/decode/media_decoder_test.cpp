@@ -211,25 +211,30 @@ TEST(MediaDecoder, ADamagedFilmEndsWithItsLastPicture)
     EXPECT_EQ(pictures.get(int(decoder.info().frameCount) - 1), 99);
 }
 
-// Its first pictures build on some that were cut away.
+// Its first pictures build on some that were cut away. Not every encoder marks those where one can begin.
 TEST(MediaDecoder, ARecordingThatBeginsInTheMidstShowsOnlyWholePictures)
 {
     const ClipFolder folder;
-    const QString path = folder.make("cut.ts", "-c:v libx264 -g 30 -bf 2 -sc_threshold 0");
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    constexpr int packet = 188;
-    const QByteArray rest = file.readAll().mid(int(file.size() / packet / 2 * packet));
-    file.resize(0);
-    file.write(rest);
-    file.close();
+    for (const char *encoder :
+         {"-c:v libx264 -g 30 -bf 2 -sc_threshold 0",
+          "-c:v libx264 -bf 2 -x264-params open-gop=1:keyint=30:min-keyint=30:scenecut=0 "
+          "-bsf:v filter_units=remove_types=6"}) {
+        const QString path = folder.make("cut.ts", encoder);
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        constexpr int packet = 188;
+        const QByteArray rest = file.readAll().mid(int(file.size() / packet / 2 * packet));
+        file.resize(0);
+        file.write(rest);
+        file.close();
 
-    MediaDecoder decoder{LayerContext()};
-    Pictures pictures(decoder);
-    ASSERT_TRUE(decoder.open(path));
-    EXPECT_EQ(pictures.get(0), 60);
-    EXPECT_EQ(pictures.get(1), 61);
-    EXPECT_EQ(pictures.get(0), 60);
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(path));
+        EXPECT_EQ(pictures.get(0), 60) << encoder;
+        EXPECT_EQ(pictures.get(1), 61) << encoder;
+        EXPECT_EQ(pictures.get(0), 60) << encoder;
+    }
 }
 
 TEST(MediaDecoder, ADiskThatFailsIsNoEndOfTheFilm)
