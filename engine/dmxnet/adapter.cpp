@@ -90,6 +90,12 @@ bool net_adapter_join(int fd, unsigned group, int adapter)
     return !setsockopt(fd, IPPROTO_IP, IP_ADD_MEMBERSHIP, &request, sizeof request);
 }
 
+void net_adapter_leave(int fd, unsigned group, int adapter)
+{
+    const ip_mreqn request = {{group}, {}, adapter};
+    setsockopt(fd, IPPROTO_IP, IP_DROP_MEMBERSHIP, &request, sizeof request);
+}
+
 bool net_adapter_send_by(int fd, int adapter)
 {
     // The console's address is the sender's, as long as the adapter has it.

@@ -13,6 +13,7 @@ int net_adapter();
 std::string net_adapter_trouble();
 void net_adapter_forget_trouble(); // no groups are wanted; who still wants some finds it again
 
-// Both give false when the system refuses.
-bool net_adapter_join(int fd, unsigned group, int adapter); // in network byte order
-bool net_adapter_send_by(int fd, int adapter);              // what goes to groups
+// False when the system refuses. Groups are in network byte order.
+bool net_adapter_join(int fd, unsigned group, int adapter);
+void net_adapter_leave(int fd, unsigned group, int adapter);
+bool net_adapter_send_by(int fd, int adapter); // what goes to groups

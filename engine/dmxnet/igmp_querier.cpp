@@ -146,7 +146,7 @@ void receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t 
 void read_reports()
 {
     constexpr int REPORT_MAX = 200;
-    port_sockets_read({{querier_socket}, 1}, REPORT_MAX, receive_packet, nullptr);
+    port_socket_read(querier_socket, REPORT_MAX, receive_packet, nullptr);
     std::erase_if(igmp_members,
                   [](const IgmpMember &member) { return double(engine_tick - member.tick) > MEMBER_TICKS; });
 }

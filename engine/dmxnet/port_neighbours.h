@@ -6,5 +6,6 @@
 #include <span>
 #include <vector>
 
-// Their inodes, in order of size. `family` is AF_INET, or AF_INET6 for sockets that take IPv4 too.
-std::vector<uint64_t> port_neighbours(int family, uint32_t ip, int port, std::span<const int> own);
+// Their inodes, in order of size.
+std::vector<uint64_t> port_neighbours(uint32_t ip, int port, std::span<const int> own);
+uint64_t port_inode(int fd);

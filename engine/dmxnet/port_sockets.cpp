@@ -1,7 +1,10 @@
 #include "engine/dmxnet/port_sockets.h"
 
 #include <algorithm>
+#include <chrono>
+#include <cstring>
 #include <iterator>
+#include <span>
 
 #include <arpa/inet.h>
 #include <linux/filter.h>
@@ -11,10 +14,12 @@
 
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/port_neighbours.h"
+#include "engine/dmxnet/port_sharing.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/universe_index.h"
 #include "engine/dmxnet/universes.h"
-#include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/wire/wire.h"
 
 namespace
 {
@@ -30,34 +35,23 @@ int odd_count(int items, int per_socket)
     return std::clamp(count > 1 ? count | 1 : 1, 1, PORT_SOCKETS_MAX);
 }
 
-// The kernel prefers sockets for IPv4 alone to those that take IPv6 as well.
-int family_for(Levels levels)
+int open_bound(int port, uint32_t ip)
 {
-    return levels == Levels::watched ? AF_INET6 : AF_INET;
-}
-
-int open_bound(const PortKind &kind, bool share_port, uint32_t ip, Levels levels)
-{
-    const SockSharing sharing = share_port ? SockSharing::ADDRESS_AND_PORT : SockSharing::ADDRESS;
-    const int fd = levels == Levels::watched ? sock_open_bound_both(SOCK_DGRAM, ip, kind.port, sharing)
-                                             : sock_open_bound(SOCK_DGRAM, ip, kind.port, sharing);
-    if (fd)
-        sock_set_buffers(fd);
+    const int fd = sock_open_bound(SOCK_DGRAM, ip, port, SockSharing::ADDRESS_AND_PORT);
+    if (!fd)
+        return 0;
+    sock_set_buffers(fd);
+    const int on = 1; // tells what came to this machine alone
+    setsockopt(fd, IPPROTO_IP, IP_PKTINFO, &on, sizeof on);
     return fd;
-}
-
-std::vector<uint64_t> neighbours_of(const PortSockets &set)
-{
-    return port_neighbours(family_for(set.levels), set.ip, set.kind.port, {set.fds, size_t(set.count)});
 }
 
 // Too few sockets are better than none.
 bool open_all(PortSockets *set, int count, uint32_t ip)
 {
     set->ip = ip;
-    set->before = set->nearby = neighbours_of(*set);
     while (set->count < count) {
-        int fd = open_bound(set->kind, set->kind.share_port || count > 1, ip, set->levels);
+        const int fd = open_bound(set->kind.port, ip);
         if (!fd)
             break;
         set->fds[set->count++] = fd;
@@ -65,38 +59,37 @@ bool open_all(PortSockets *set, int count, uint32_t ip)
     return set->count > 0;
 }
 
-void attach(int fd, int option, sock_filter *code, int length)
+uint64_t nanoseconds_now()
 {
-    sock_fprog program = {uint16_t(length), code};
-    setsockopt(fd, SOL_SOCKET, option, &program, sizeof program);
+    using namespace std::chrono;
+    return uint64_t(duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count());
 }
 
-// Packets to this machine alone reach one socket of the group: the one whose number this program gives. The
-// group begins with the sockets that were there first.
-void deal_unicast(const PortSockets &set)
+// New sockets stand behind all the others.
+void take_places(PortSockets *set)
 {
-    const PortKind &kind = set.kind;
-    const int first = int(set.before.size());
-    const bool leaves_levels = first && set.levels == Levels::unwanted;
-    // Each jump skips the line behind it, or nothing.
-    sock_filter code[] = {
-        BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
-        BPF_JUMP(BPF_JMP | BPF_JGE | BPF_K, uint32_t(kind.offset + 2), 1, 0),
-        BPF_STMT(BPF_RET | BPF_K, uint32_t(first)),
-        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.mark_offset)),
-        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 1, 0),
-        BPF_STMT(BPF_RET | BPF_K, uint32_t(first)),
-        BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(kind.offset)),
-        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(leaves_levels ? first : set.count)),
-        BPF_STMT(BPF_ALU | BPF_ADD | BPF_K, uint32_t(leaves_levels ? 0 : first)),
-        BPF_STMT(BPF_RET | BPF_A, 0),
-    };
-    attach(set.fds[0], SO_ATTACH_REUSEPORT_CBPF, code, int(std::size(code)));
+    set->nearby = port_neighbours(set->ip, set->kind.port, {set->fds, size_t(set->count)});
+    while (int(set->own.places.size()) < set->count)
+        set->own.places.push_back(uint16_t(set->nearby.size() + set->own.places.size()));
+    set->changed = true;
+    port_agree(set);
+}
+
+void introduce(PortSockets *set)
+{
+    universe_index_refresh();
+    set->own.inode = port_inode(set->fds[0]);
+    set->own.opened = nanoseconds_now();
+    set->own.watches = dmxnet_program.only_watches;
+    if (!set->kind.in_flag)
+        set->own.universes = {{0, UINT16_MAX}};
+    take_places(set);
 }
 
 // Lets socket `index` keep its share of the packets that all sockets get, and whatever came to it alone.
-void keep_share(const PortSockets &set, int index, const PortKind &kind, Groups groups)
+void keep_share(const PortSockets &set, int index, Groups groups)
 {
+    const PortKind &kind = set.kind;
     constexpr uint32_t PACKET_TYPE = uint32_t(SKF_AD_OFF + SKF_AD_PKTTYPE);
     constexpr uint32_t FIRST_OCTET = uint32_t(SKF_NET_OFF + 16); // of the destination
     constexpr uint32_t LAST_OCTET = uint32_t(SKF_NET_OFF + 19);
@@ -124,7 +117,8 @@ void keep_share(const PortSockets &set, int index, const PortKind &kind, Groups 
         BPF_STMT(BPF_RET | BPF_K, 0),
         BPF_STMT(BPF_RET | BPF_K, without_universe),
     };
-    attach(set.fds[index], SO_ATTACH_FILTER, code, int(std::size(code)));
+    const sock_fprog program = {uint16_t(std::size(code)), code};
+    setsockopt(set.fds[index], SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program);
 }
 
 // One batch of datagrams. Everything runs on the thread of the engine's pass, so one set of buffers is
@@ -133,7 +127,8 @@ constexpr int BATCH = 32;
 constexpr int BATCHES_PER_PASS = 128; // a flood must not hold up the pass for ever
 struct Batch {
     uint8_t packets[BATCH][DATAGRAM_MAX];
-    sockaddr_storage sources[BATCH];
+    sockaddr_in sources[BATCH];
+    alignas(cmsghdr) uint8_t destinations[BATCH][CMSG_SPACE(sizeof(in_pktinfo))];
     iovec parts[BATCH];
     mmsghdr messages[BATCH];
 };
@@ -145,12 +140,46 @@ void prepare_batch(int max_length)
 {
     for (int i = 0; i < BATCH; ++i) {
         batch.parts[i] = {batch.packets[i], size_t(std::min(max_length, DATAGRAM_MAX))};
-        batch.messages[i] = {};
-        batch.messages[i].msg_hdr.msg_name = &batch.sources[i];
-        batch.messages[i].msg_hdr.msg_namelen = sizeof batch.sources[i];
-        batch.messages[i].msg_hdr.msg_iov = &batch.parts[i];
-        batch.messages[i].msg_hdr.msg_iovlen = 1;
+        msghdr &header = batch.messages[i].msg_hdr;
+        header = {};
+        header.msg_name = &batch.sources[i];
+        header.msg_namelen = sizeof batch.sources[i];
+        header.msg_iov = &batch.parts[i];
+        header.msg_iovlen = 1;
+        header.msg_control = batch.destinations[i];
+        header.msg_controllen = sizeof batch.destinations[i];
     }
+}
+
+// Gives each waiting datagram to `take` by its number in the batch.
+template <typename Take> void empty_socket(int fd, int max_length, Take take)
+{
+    for (int round = 0; round < BATCHES_PER_PASS; ++round) {
+        prepare_batch(max_length);
+        const int count = recvmmsg(fd, batch.messages, BATCH, MSG_DONTWAIT, nullptr);
+        for (int i = 0; i < count; ++i)
+            take(i);
+        if (count < BATCH)
+            break;
+    }
+}
+
+// Not a broadcast or to a group, which other programs get from the kernel.
+bool came_to_us_alone(msghdr *message)
+{
+    const cmsghdr *header = CMSG_FIRSTHDR(message);
+    if (!header || header->cmsg_level != IPPROTO_IP || header->cmsg_type != IP_PKTINFO)
+        return false;
+    in_pktinfo info;
+    memcpy(&info, CMSG_DATA(header), sizeof info);
+    return info.ipi_addr.s_addr == info.ipi_spec_dst.s_addr;
+}
+
+// What programs send one another has a sender that no other machine can have.
+bool is_note(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source)
+{
+    return packet.size() >= PORT_NOTE_HEADER && get_be32(packet.data()) == PORT_PLACE_MARK &&
+           source == (set.ip ? set.ip : htonl(INADDR_LOOPBACK));
 }
 } // namespace
 
@@ -174,51 +203,39 @@ int port_sockets_for_groups(int groups)
     return odd_count(groups, GROUPS_PER_SOCKET);
 }
 
-bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip, Levels levels)
+bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip)
 {
     *set = {};
     set->kind = kind;
-    set->levels = dmxnet_program.only_watches ? Levels::watched : levels;
     bool open = open_all(set, count, ip);
     if (!open && net_host_flags & NET_HOST_LOOPBACK)
         open = open_all(set, count, htonl(INADDR_LOOPBACK));
-    if (set->count > 1 || (set->count && !set->before.empty()))
-        deal_unicast(*set);
+    if (open)
+        introduce(set);
     return open;
 }
 
-bool port_sockets_displaced(PortSockets *set)
+void port_sockets_add(PortSockets *set, int count)
 {
-    constexpr auto LOOK_TICKS = uint64_t(TICKS_PER_SECOND);
-    if (!set->count || engine_tick < set->next_look)
-        return false;
-    set->next_look = engine_tick + LOOK_TICKS;
-    const std::vector<uint64_t> nearby = neighbours_of(*set);
-    if (nearby == set->nearby)
-        return false;
-    set->nearby = nearby;
-    // Whoever came last deals the packets out, as it counts the sockets.
-    if (!std::ranges::includes(set->before, nearby))
-        return false;
-    // When one of the first goes, the kernel puts another in its place: perhaps one of ours.
-    if (!nearby.empty() && nearby != set->before)
-        return true;
-    set->before = nearby;
-    deal_unicast(*set);
-    return false;
+    if (set->count >= count)
+        return;
+    open_all(set, count, set->ip);
+    take_places(set);
 }
 
 void port_sockets_close(PortSockets *set)
 {
+    if (set->count)
+        port_take_leave(*set);
     for (int i = 0; i < set->count; ++i)
         sock_close(&set->fds[i]);
     set->count = 0;
 }
 
-void port_sockets_share(const PortSockets &set, const PortKind &kind, Groups groups)
+void port_sockets_share(const PortSockets &set, Groups groups)
 {
     for (int i = 0; i < set.count && set.count > 1; ++i)
-        keep_share(set, i, kind, groups);
+        keep_share(set, i, groups);
 }
 
 bool port_socket_join(int fd, uint32_t group, uint32_t iface)
@@ -238,17 +255,30 @@ const char *port_socket_address(int fd)
     return ip_to_text(ntohl(address.sin_addr.s_addr), text);
 }
 
-void port_sockets_read(const PortSockets &set, int max_length, DatagramHandler handler, uint8_t *buffer)
+void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer)
 {
-    for (int i = 0; i < set.count; ++i) {
-        for (int round = 0; round < BATCHES_PER_PASS; ++round) {
-            prepare_batch(max_length);
-            int count = recvmmsg(set.fds[i], batch.messages, BATCH, MSG_DONTWAIT, nullptr);
-            for (int k = 0; k < count; ++k)
-                handler(batch.packets[k], int(batch.messages[k].msg_len), sock_ipv4_of(batch.sources[k]),
-                        buffer);
-            if (count < BATCH)
-                break;
-        }
-    }
+    empty_socket(fd, max_length, [&](int i) {
+        handler(batch.packets[i], int(batch.messages[i].msg_len), batch.sources[i].sin_addr.s_addr, buffer);
+    });
+}
+
+void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler, uint8_t *buffer)
+{
+    if (!set->count)
+        return;
+    port_agree(set);
+    for (int socket = 0; socket < set->count; ++socket)
+        empty_socket(set->fds[socket], DATAGRAM_MAX, [&](int i) {
+            std::span<const uint8_t> packet = {batch.packets[i], batch.messages[i].msg_len};
+            uint32_t source = batch.sources[i].sin_addr.s_addr;
+            if (is_note(*set, packet, source)) {
+                if (!port_take_note(set, socket, &packet, &source))
+                    return;
+            } else if (!set->others.empty() && came_to_us_alone(&batch.messages[i].msg_hdr)) {
+                port_hand_on(*set, packet, source);
+            }
+            handler(packet.data(), std::min(int(packet.size()), max_length), source, buffer);
+        });
+    if (set->changed)
+        port_agree(set);
 }

@@ -5,38 +5,29 @@
 // but Linux buffers only about 200 kB a socket, which is as few as 100 packets, and lets a socket join 20
 // multicast groups. So a port has a socket for every 40 universes or every 20 groups, and the kernel deals
 // the packets out among them by universe.
+//
+// What is sent to this machine alone reaches one socket of all programs that read the port. They agree on who
+// gets which universe (port_programs.h), and who gets a packet that others need hands them a copy. So each
+// has all that it would get by broadcast.
 
 #include <cstdint>
 #include <vector>
 
-constexpr int PORT_SOCKETS_MAX = 41;
+#include "engine/dmxnet/port_programs.h"
+
 constexpr int GROUPS_PER_SOCKET = 20;
-
-struct PortKind {
-    int port;
-    bool share_port; // other programs may ask for SO_REUSEPORT
-    // Where packets hold their universe. Those without one go to the first socket.
-    int mark_offset; // of two bytes that tell a DMX packet,
-    uint16_t mark;   // high byte first
-    int offset;      // of the two bytes that differ between universes
-};
-
-// What is sent to this machine alone reaches one program: the last one that has opened the port.
-enum class Levels {
-    wanted,
-    unwanted, // are left to the others, but for them the rest is taken
-    watched,  // are left to the others with all the rest, and taken while there is none
-};
 
 struct PortSockets {
     int fds[PORT_SOCKETS_MAX]; // the first one also sends
     int count;                 // 0 = closed
     PortKind kind = {};
-    Levels levels = Levels::wanted;
-    uint32_t ip = 0;                   // that they are bound to
-    std::vector<uint64_t> before = {}; // sockets of other programs (inodes) that were there first
-    std::vector<uint64_t> nearby = {}; // those that are there now
-    uint64_t next_look = 0;            // engine tick
+    uint32_t ip = 0;                      // that they are bound to
+    PortProgram own = {};                 // this program, as the others know it
+    std::vector<PortProgram> others = {}; // that told of themselves
+    std::vector<uint64_t> nearby = {};    // inodes of all other programs' sockets
+    bool changed = false;                 // any of these, since the packets were dealt out
+    unsigned universe_changes = 0;        // that `own` has
+    uint64_t next_look = 0;               // engine tick
 };
 
 // The settings that a protocol's sockets were opened with. A change means to open them again.
@@ -55,18 +46,14 @@ int port_sockets_for_universes(int universes);
 int port_sockets_for_groups(int groups);
 
 // Binds them to `ip` (network byte order, 0 = any), or to 127.0.0.1 where that fails and loopback is allowed.
-bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip,
-                       Levels levels = Levels::wanted);
+bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip);
+void port_sockets_add(PortSockets *set, int count); // up to so many in all
 void port_sockets_close(PortSockets *set);
-
-// Looks once a second whether other programs have left the port, and takes over what they got. True when the
-// sockets must be opened again for that.
-bool port_sockets_displaced(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of
 // them. Where every socket has joined groups of its own, those aren't dealt out again.
 enum class Groups { common, own };
-void port_sockets_share(const PortSockets &set, const PortKind &kind, Groups groups = Groups::common);
+void port_sockets_share(const PortSockets &set, Groups groups = Groups::common);
 
 // Joins on the interface with address `iface`.
 bool port_socket_join(int fd, uint32_t group, uint32_t iface);
@@ -77,4 +64,5 @@ const char *port_socket_address(int fd);
 // Hands on every datagram that waits, cut at `max_length`, with its sender's address.
 using DatagramHandler = void (*)(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer);
 constexpr int DATAGRAM_MAX = 5000;
-void port_sockets_read(const PortSockets &set, int max_length, DatagramHandler handler, uint8_t *buffer);
+void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler, uint8_t *buffer);
+void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer); // a plain one

@@ -12,7 +12,7 @@ struct DmxNetProgram {
     bool local_copies;         // ArtDmx also goes to this machine where the network can't take it
     bool own_remote_ignored;   // remote control never listens to this machine
     bool announces_for_nodes;  // while a TolvNet node answers, the console announces itself
-    bool only_watches = false; // what is sent to this machine alone is left to programs that need it
+    bool only_watches = false; // has only copies of what another program here needs
 };
 
 extern DmxNetProgram dmxnet_program;

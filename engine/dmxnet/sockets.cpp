@@ -157,16 +157,6 @@ int open_shared(int family, int type, SockSharing sharing)
     return fd;
 }
 
-// ::ffff:a.b.c.d
-sockaddr_in6 mapped_address(uint32_t ip, int port)
-{
-    sockaddr_in6 address = {};
-    address.sin6_family = AF_INET6;
-    address.sin6_port = htons(uint16_t(port));
-    address.sin6_addr.s6_addr16[5] = 0xFFFF;
-    address.sin6_addr.s6_addr32[3] = ip;
-    return address;
-}
 } // namespace
 
 int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing)
@@ -175,25 +165,6 @@ int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing)
     if (fd && !sock_bind(fd, ip, port))
         sock_close(&fd);
     return fd;
-}
-
-int sock_open_bound_both(int type, uint32_t ip, int port, SockSharing sharing)
-{
-    int fd = open_shared(AF_INET6, type, sharing);
-    if (!fd) // a machine without IPv6
-        return sock_open_bound(type, ip, port, sharing);
-    set_option(fd, IPPROTO_IPV6, IPV6_V6ONLY, 0);
-    const sockaddr_in6 address = mapped_address(ip, port);
-    if (bind(fd, reinterpret_cast<const sockaddr *>(&address), sizeof address))
-        sock_close(&fd);
-    return fd;
-}
-
-uint32_t sock_ipv4_of(const sockaddr_storage &address)
-{
-    if (address.ss_family == AF_INET6)
-        return reinterpret_cast<const sockaddr_in6 &>(address).sin6_addr.s6_addr32[3];
-    return reinterpret_cast<const sockaddr_in &>(address).sin_addr.s_addr;
 }
 
 int sock_open_broadcasting(uint32_t ip, int port)

@@ -24,10 +24,7 @@ bool sock_bind(int fd, uint32_t ip, int port);
 enum class SockSharing { ADDRESS, ADDRESS_AND_PORT };
 // Makes a socket of `type` (SOCK_DGRAM or SOCK_STREAM) that never blocks, and binds it. 0 when that fails.
 int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing = SockSharing::ADDRESS);
-// One that also takes IPv6, and leaves packets for this machine alone to sockets that don't.
-int sock_open_bound_both(int type, uint32_t ip, int port, SockSharing sharing);
-uint32_t sock_ipv4_of(const sockaddr_storage &address); // of a packet's sender, on either kind
-int sock_open_broadcasting(uint32_t ip, int port);      // the same for datagrams, with the right to broadcast
+int sock_open_broadcasting(uint32_t ip, int port); // the same for datagrams, with the right to broadcast
 
 // The length of the next datagram, cut to `size`. -1 when none waits, or the socket isn't open.
 int sock_recvfrom(int fd, void *data, int size, uint32_t *source);

@@ -94,8 +94,8 @@ uint32_t to_us(int)
     return inet_addr("10.77.0.1");
 }
 
-constexpr PortKind SACN = {SACN_PORT, true, 0, 0x0010, 113};
-constexpr PortKind ARTNET = {ARTNET_PORT, false, 8, 0x0050, 14};
+constexpr PortKind SACN = {SACN_PORT, 0, 0x0010, 113};
+constexpr PortKind ARTNET = {ARTNET_PORT, 8, 0x0050, 14, true};
 const Traffic sacn_multicast = {"sACN multicast", UF_SACN_IN, SACN_PORT,       sacn_packet,
                                 to_group,         open_sacn,  sacn_poll_input, SACN};
 const Traffic sacn_unicast = {"sACN unicast", UF_SACN_IN, SACN_PORT,       sacn_packet,
@@ -180,7 +180,9 @@ void set_up_engine(const Traffic &traffic)
 }
 
 template <typename Poll>
-void measure(benchmark::State &state, const Traffic &traffic, uint32_t *received, Poll poll)
+void measure(
+    benchmark::State &state, const Traffic &traffic, uint32_t *received, Poll poll,
+    void (*meanwhile)() = [] {})
 {
     use_ordinary_buffers();
     *received = 0;
@@ -192,6 +194,7 @@ void measure(benchmark::State &state, const Traffic &traffic, uint32_t *received
         const double start = processor_seconds();
         poll();
         state.SetIterationTime(processor_seconds() - start);
+        meanwhile();
         ++engine_tick;
     }
     const uint32_t sent = sender.stop();
@@ -220,6 +223,36 @@ void engine(benchmark::State &state, const Traffic &traffic)
     artnet_open_socket();
 }
 
+// Another program here needs the same universes, and the engine hands it a copy of each packet.
+void with_neighbour(benchmark::State &state, const Traffic &traffic)
+{
+    if (!staged(state))
+        return;
+    static PortSockets neighbour;
+    static uint32_t handed_on;
+    handed_on = 0;
+    const auto read_neighbour = [] {
+        port_sockets_read(
+            &neighbour, DATAGRAM_MAX, [](const uint8_t *, int, uint32_t, uint8_t *) { ++handed_on; },
+            nullptr);
+    };
+    set_up_engine(traffic);
+    port_sockets_open(&neighbour, traffic.kind, port_sockets_for_universes(UNIVERSES), INADDR_ANY);
+    traffic.open();
+    for (int pass = 0; pass < 3; ++pass) {
+        read_neighbour();
+        traffic.poll(levels.data());
+    }
+    measure(
+        state, traffic, &dmx_packets_received, [&] { traffic.poll(levels.data()); }, read_neighbour);
+    read_neighbour();
+    state.counters["handed on"] = handed_on;
+    port_sockets_close(&neighbour);
+    net_console_ip = 0;
+    sacn_open_socket();
+    artnet_open_socket();
+}
+
 uint32_t copied;
 int levels_at;
 
@@ -240,7 +273,7 @@ void plain_loop(benchmark::State &state, const Traffic &traffic)
                       multicast ? port_sockets_for_groups(UNIVERSES) : port_sockets_for_universes(UNIVERSES),
                       INADDR_ANY);
     if (!multicast)
-        port_sockets_share(sockets, traffic.kind);
+        port_sockets_share(sockets);
     for (int i = 0; i < sockets.count && multicast; ++i) {
         const int off = 0;
         setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
@@ -248,7 +281,7 @@ void plain_loop(benchmark::State &state, const Traffic &traffic)
     for (int u = 0; u < UNIVERSES && multicast; ++u)
         port_socket_join(sockets.fds[u / GROUPS_PER_SOCKET], to_group(u), net_console_ip);
     levels_at = int(traffic.packet(0).size()) - UNIVERSE_SLOTS;
-    measure(state, traffic, &copied, [&] { port_sockets_read(sockets, 1526, copy_levels, levels.data()); });
+    measure(state, traffic, &copied, [&] { port_sockets_read(&sockets, 1526, copy_levels, levels.data()); });
     port_sockets_close(&sockets);
 }
 
@@ -266,6 +299,11 @@ void add(const Traffic &traffic)
 const bool added = [] {
     for (const Traffic *traffic : {&sacn_multicast, &sacn_unicast, &artnet_broadcast, &artnet_unicast})
         add(*traffic);
+    benchmark::RegisterBenchmark("400 universes, Art-Net unicast, engine and a neighbour",
+                                 [](benchmark::State &state) { with_neighbour(state, artnet_unicast); })
+        ->UseManualTime()
+        ->Iterations(250)
+        ->Unit(benchmark::kMicrosecond);
     return true;
 }();
 } // namespace

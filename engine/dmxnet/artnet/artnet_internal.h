@@ -10,8 +10,7 @@ constexpr int MIRROR_BASE = 0xF000;
 constexpr uint8_t GOOD_DATA = 0x80;
 constexpr uint8_t GOOD_SACN = 0x01;
 
-const PortSockets &artnet_sockets();
-void artnet_keep_place(); // among the programs of this machine that read Art-Net
+PortSockets *artnet_sockets();
 void artnet_reset_sequences();
 // For each port address that is sent: when another sender uses it too, that counts as a change of source.
 void artnet_note_output(int address, uint32_t ip);

@@ -62,13 +62,20 @@ ArtNode read_reply(const uint8_t *packet, int length)
     return reply;
 }
 
+// Two programs of one computer answer from one address. Without a bind address only their names differ.
+bool is_bound_alike(const ArtNode &node, const ArtNode &reply)
+{
+    constexpr uint8_t NONE[4] = {};
+    return !memcmp(node.bind_ip, reply.bind_ip, 4) && (reply.bind_index || memcmp(reply.bind_ip, NONE, 4));
+}
+
 // A node with several bind indexes answers several times; all of it is one entry.
 int find_entry(const ArtNode &reply)
 {
     for (int i = 0; i < ARTNET_NODES; ++i) {
         const ArtNode &node = artnet_node_table[i];
         if (in_use(node) && !memcmp(node.ip, reply.ip, 4) &&
-            (!strcasecmp(node.long_name, reply.long_name) || !memcmp(node.bind_ip, reply.bind_ip, 4)))
+            (!strcasecmp(node.long_name, reply.long_name) || is_bound_alike(node, reply)))
             return i;
     }
     return -1;

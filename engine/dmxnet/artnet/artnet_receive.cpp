@@ -196,7 +196,6 @@ void artnet_note_output(int address, uint32_t ip)
 
 int artnet_receive(uint8_t *buffer)
 {
-    artnet_keep_place();
     if (!artnet_socket())
         return 0;
     universe_index_refresh();

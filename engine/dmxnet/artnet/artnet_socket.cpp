@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include <netinet/in.h>
 
 #include "engine/dmxnet/artnet/artnet.h"
@@ -9,27 +7,16 @@
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/foundation/host/logger.h"
 #include "engine/foundation/tables/engine_size.h"
 
 bool artnet_output_pending = true;
 
 namespace
 {
-constexpr PortKind ARTNET_KIND = {ARTNET_PORT, true, 8, 0x0050, 14};
+constexpr PortKind ARTNET_KIND = {ARTNET_PORT, 8, 0x0050, 14, true, 0, 0, UF_ARTNET_IN};
 
 PortSockets sockets;
 NetSettings opened_with;
-Levels opened_for;
-
-// Other programs of this machine may need them when no universe here does. Consoles are found by Art-Net,
-// too, so the port is open all the same.
-Levels levels_by_artnet()
-{
-    const uint32_t *first = universe_flags, *end = first + universes_in_use();
-    const bool wanted = std::any_of(first, end, [](uint32_t flags) { return flags & UF_ARTNET_IN; });
-    return wanted ? Levels::wanted : Levels::unwanted;
-}
 
 uint32_t bind_address()
 {
@@ -44,24 +31,17 @@ uint32_t bind_address()
 int artnet_open_socket()
 {
     const NetSettings settings = net_settings_in_use();
-    const Levels levels = levels_by_artnet();
-    if (sockets.count && settings == opened_with && levels == opened_for)
+    if (sockets.count && settings == opened_with)
         return 1;
     opened_with = settings;
-    opened_for = levels;
     port_sockets_close(&sockets);
     artnet_nodes_clear();
     if (!net_console_ip || net_iface_list(NET_ARTNET).empty())
         return 0;
 
-    if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address(),
-                           levels))
+    if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address()))
         return 0;
-    if (!sockets.before.empty())
-        log_printf(LEVEL_INFO,
-                   "Another program here reads Art-Net, too. Levels for this computer alone go %s",
-                   levels == Levels::wanted ? "to this program now" : "to that one");
-    port_sockets_share(sockets, ARTNET_KIND);
+    port_sockets_share(sockets);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Art-Net sock opened ok %s", port_socket_address(sockets.fds[0]));
 
@@ -71,22 +51,14 @@ int artnet_open_socket()
     return 1;
 }
 
-void artnet_keep_place()
-{
-    if (!port_sockets_displaced(&sockets))
-        return;
-    port_sockets_close(&sockets);
-    artnet_open_socket();
-}
-
 int artnet_socket()
 {
     return sockets.count ? sockets.fds[0] : 0;
 }
 
-const PortSockets &artnet_sockets()
+PortSockets *artnet_sockets()
 {
-    return sockets;
+    return &sockets;
 }
 
 int artnet_sendto(uint32_t ip, const void *data, int length)

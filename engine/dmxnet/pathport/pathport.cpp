@@ -26,7 +26,7 @@ PathportCounts pathport_counts;
 
 namespace
 {
-constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, false, 20, 0x0100, 30};
+constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, 20, 0x0100, 30, false, 9, 0, UF_PATHPORT_IN};
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int UNIVERSES = 128; // the universe field has seven bits
 
@@ -188,7 +188,7 @@ int pathport_open_socket()
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
     if (!port_sockets_open(&sockets, PATHPORT_KIND, count, INADDR_ANY))
         return 0;
-    port_sockets_share(sockets, PATHPORT_KIND);
+    port_sockets_share(sockets);
     sock_set_broadcast(sockets.fds[0]);
     if (!(option_sacn_type & SACN_TTL1))
         sock_set_multicast_ttl(sockets.fds[0], 8);
@@ -274,7 +274,7 @@ int pathport_receive(uint8_t *buffer)
     if ((!sockets.count || came_back) && !pathport_open_socket())
         return 0;
     universe_index_refresh();
-    port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
+    port_sockets_read(&sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;
 }
 

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <bitset>
 #include <cstring>
+#include <span>
+#include <utility>
 #include <vector>
 
 #include <arpa/inet.h>
@@ -26,15 +28,25 @@ SacnUniverseStats sacn_stats[MAX_UNIVERSES];
 
 namespace
 {
-constexpr PortKind SACN_KIND = {SACN_PORT, true, 0, 0x0010, 113};
+constexpr PortKind SACN_KIND = {SACN_PORT, 0, 0x0010, 113, false, 0, 1, UF_SACN_IN};
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int MAX_PRIORITY = 200;
 constexpr uint64_t SOURCE_TICKS = 67; // two seconds without a packet and a source is gone
 constexpr uint16_t DEBUG_MERGE_SOURCES = 0x100;
 
+// A change means to open the sockets again.
+struct Opening {
+    NetSettings network;
+    uint32_t address;
+    int adapter;
+    uint16_t type; // the option "sACN type"
+    bool operator==(const Opening &) const = default;
+};
+
 PortSockets sockets;
-std::vector<int> joined;   // sACN universes
-int joined_on;             // the adapter
+Opening opened_with;
+std::vector<int> listened; // sACN universes
+std::vector<int> joined;   // the same, so many for each socket; 0 = room for another
 unsigned changes_seen;     // of the universes' settings
 uint64_t stats_reset_tick; // 0 = never
 
@@ -47,10 +59,17 @@ bool socket_needed()
                        [](uint32_t nets) { return nets & UN_VISUALISER; });
 }
 
-void forget_sources()
+// A universe that goes on listening to the same address keeps its sources: without the main desk's priority a
+// backup would play until that desk repeats its levels.
+void forget_old_sources(bool all)
 {
-    for (SacnSource &source : sacn_source_slots)
-        source = {};
+    static int heard_on[MAX_UNIVERSES]; // sACN universes, 0 = none
+    for (int u = 0; u < MAX_UNIVERSES; ++u) {
+        const int now = universe_flags[u] & UF_SACN_IN ? universe_in_address(u) + 1 : 0;
+        if (std::exchange(heard_on[u], now) != now || all)
+            for (SacnSource &source : std::span(&sacn_source_slots[u * SACN_SOURCES], SACN_SOURCES))
+                source = {};
+    }
 }
 
 uint32_t bind_address()
@@ -88,14 +107,28 @@ bool listens_elsewhere()
     if (changes_seen == universe_index_changes())
         return false;
     changes_seen = universe_index_changes();
-    return joined != wanted_universes();
+    return listened != wanted_universes();
 }
 
 // While no adapter is there, what is open stays so: other ones still bring what comes to this machine alone.
 bool adapter_came_back()
 {
     const int adapter = net_adapter();
-    return adapter && adapter != joined_on;
+    return adapter && adapter != opened_with.adapter;
+}
+
+int socket_of(size_t place_in_joined)
+{
+    return sockets.fds[place_in_joined / GROUPS_PER_SOCKET % size_t(sockets.count)];
+}
+
+void leave_old_groups()
+{
+    for (size_t i = 0; i < joined.size(); ++i)
+        if (joined[i] && std::ranges::find(listened, joined[i]) == listened.end()) {
+            net_adapter_leave(socket_of(i), htonl(sacn_group(joined[i])), opened_with.adapter);
+            joined[i] = 0;
+        }
 }
 
 // Each socket joins its part of the groups and hears no others.
@@ -105,11 +138,39 @@ void join_groups()
         int off = 0;
         setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
     }
-    for (size_t i = 0; i < joined.size(); ++i) {
-        int fd = sockets.fds[i / GROUPS_PER_SOCKET % size_t(sockets.count)];
-        if (!net_adapter_join(fd, htonl(sacn_group(joined[i])), joined_on))
-            host_log_debug("sACN - couldn't open requested multicast uni %i", joined[i]);
+    leave_old_groups();
+    for (const int universe : listened) {
+        if (std::ranges::find(joined, universe) != joined.end())
+            continue;
+        const auto room = std::ranges::find(joined, 0);
+        const size_t place = size_t(room - joined.begin());
+        if (room == joined.end())
+            joined.push_back(universe);
+        else
+            *room = universe;
+        if (!net_adapter_join(socket_of(place), htonl(sacn_group(universe)), opened_with.adapter))
+            host_log_debug("sACN - couldn't open requested multicast uni %i", universe);
     }
+}
+
+void listen_to_universes()
+{
+    const bool join = !(option_sacn_type & SACN_NO_JOIN);
+    port_sockets_share(sockets, join ? Groups::own : Groups::common);
+    if (join)
+        join_groups();
+}
+
+// The sockets stay open: what they hold already, and the groups that go on, aren't lost.
+void follow_universes()
+{
+    std::vector<int> wanted = wanted_universes();
+    if (wanted == listened)
+        return;
+    listened = std::move(wanted);
+    sacn_stats_reset();
+    port_sockets_add(&sockets, port_sockets_for_groups(int(listened.size())));
+    listen_to_universes();
 }
 
 bool prepare_output()
@@ -117,12 +178,13 @@ bool prepare_output()
     sock_set_broadcast(sacn_socket); // how visualisers on this machine are reached
     if (!(option_sacn_type & SACN_TTL1))
         sock_set_multicast_ttl(sacn_socket, 8);
-    return net_adapter_send_by(sacn_socket, joined_on);
+    return net_adapter_send_by(sacn_socket, opened_with.adapter);
 }
 
 void close_sockets()
 {
     port_sockets_close(&sockets);
+    joined.clear();
     sacn_socket = 0;
 }
 
@@ -285,32 +347,35 @@ void sacn_note_output(int universe)
 
 bool sacn_open_socket()
 {
-    forget_sources();
     const bool needed = socket_needed();
-    if (needed)
-        sacn_stats_reset();
-    else
+    if (!needed)
         net_adapter_forget_trouble();
     const int adapter = needed && net_console_ip ? net_adapter_find() : 0;
+    const Opening wanted = {net_settings_in_use(), bind_address(), adapter, option_sacn_type};
+    forget_old_sources(!net_console_ip || wanted.network != opened_with.network);
     if (needed && net_console_ip && !adapter)
         return sacn_socket;
+    if (sacn_socket && adapter && wanted == opened_with) {
+        follow_universes();
+        return true;
+    }
     close_sockets();
+    opened_with = wanted;
+    if (needed)
+        sacn_stats_reset();
     if (!adapter)
         return false;
     memset(sacn_sequence, 0, sizeof sacn_sequence);
-    joined = wanted_universes();
-    joined_on = adapter;
-    if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(joined.size())), bind_address()))
+    listened = wanted_universes();
+    if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(listened.size())),
+                           bind_address()))
         return false;
     sacn_socket = sockets.fds[0];
     if (!prepare_output()) {
         close_sockets();
         return false;
     }
-    const bool join = !(option_sacn_type & SACN_NO_JOIN);
-    port_sockets_share(sockets, SACN_KIND, join ? Groups::own : Groups::common);
-    if (join)
-        join_groups();
+    listen_to_universes();
     host_log_debug("sACN socket opened ok %s", port_socket_address(sacn_socket));
     return true;
 }
@@ -327,9 +392,9 @@ int sacn_receive(uint8_t *buffer)
 {
     universe_index_refresh();
     const bool stays = sacn_socket && !listens_elsewhere() && !adapter_came_back();
-    if ((!stays || port_sockets_displaced(&sockets)) && !sacn_open_socket())
+    if (!stays && !sacn_open_socket())
         return 0;
-    port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
+    port_sockets_read(&sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;
 }
 

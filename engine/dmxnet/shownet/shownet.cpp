@@ -21,7 +21,7 @@
 namespace
 {
 constexpr uint16_t DMX_MARK = 0x808F;
-constexpr PortKind SHOWNET_KIND = {SHOWNET_PORT, false, 0, DMX_MARK, 6};
+constexpr PortKind SHOWNET_KIND = {SHOWNET_PORT, 0, DMX_MARK, 6, true, 9, 0, UF_SHOWNET_IN};
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int UNIVERSES = 128; // the universe field has seven bits
 
@@ -100,7 +100,7 @@ int shownet_open_socket()
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
     if (!port_sockets_open(&sockets, SHOWNET_KIND, count, address))
         return 0;
-    port_sockets_share(sockets, SHOWNET_KIND);
+    port_sockets_share(sockets);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Shownet socket opened ok.\n");
     return 1;
@@ -174,7 +174,7 @@ int shownet_receive(uint8_t *buffer)
     if (!sockets.count)
         return 0;
     universe_index_refresh();
-    port_sockets_read(sockets, DATAGRAM_SIZE, receive_packet, buffer);
+    port_sockets_read(&sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;
 }
 

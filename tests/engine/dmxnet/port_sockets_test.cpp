@@ -1,7 +1,9 @@
 #include "engine/dmxnet/port_sockets.h"
 
 #include <QThread>
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <memory>
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
@@ -35,16 +37,32 @@ int artnet_packet(uint8_t *packet, int universe)
     return 530;
 }
 
-// Of another program on this machine.
-PortSockets open_others(int count, bool only_watches = false)
-{
-    constexpr PortKind SACN = {SACN_PORT, true, 0, 0x0010, 113};
-    PortSockets others;
-    dmxnet_program.only_watches = only_watches;
-    port_sockets_open(&others, SACN, count, INADDR_ANY);
-    dmxnet_program.only_watches = false;
-    return others;
-}
+constexpr PortKind SACN = {SACN_PORT, 0, 0x0010, 113};
+
+// Another program on this machine. It counts what it gets.
+struct Program {
+    Program(int sockets, std::vector<UniverseRun> universes, bool only_watches = false) : listens(universes)
+    {
+        dmxnet_program.only_watches = only_watches;
+        port_sockets_open(&port, SACN, sockets, INADDR_ANY);
+        dmxnet_program.only_watches = false;
+        port.own.universes = universes;
+        port.changed = true;
+    }
+    void read()
+    {
+        port_sockets_read(
+            &port, DATAGRAM_MAX,
+            [](const uint8_t *packet, int, uint32_t source, uint8_t *counts) {
+                EXPECT_EQ(source, address("10.77.0.2"));
+                ++counts[get_be16(packet + SACN.offset)];
+            },
+            counts.data());
+    }
+    std::vector<UniverseRun> listens;
+    PortSockets port;
+    std::vector<uint8_t> counts = std::vector<uint8_t>(0x10000);
+};
 
 // Sends every universe at once to an address (or each to its group), then lets the engine read once.
 void expect_all_arrive(const TwoHosts &hosts, const char *to, int port, int (*make)(uint8_t *, int),
@@ -89,51 +107,80 @@ TEST(PortSockets, AProgramThatWasFirstTakesNoUniverse)
     sock_close(&other);
 }
 
-TEST(PortSockets, LevelsComeBackWhenAnotherProgramLeaves)
+// Programs start in several orders and end one by one. Each has all that is sent to universes of its own, to
+// those that it shares, and to both together once.
+TEST(PortSockets, EachProgramHasItsUniverses)
 {
-    TwoHosts hosts;
-    Input input(UNIVERSES, UF_SACN_IN);
-    PortSockets first = open_others(3), second = open_others(1);
-    ASSERT_TRUE(sacn_open_socket());
-    PortSockets last = open_others(5);
-    for (PortSockets *leaving : {&last, &first, &second}) {
-        sacn_poll_input(input.buffer());
-        port_sockets_close(leaving);
-        engine_tick += 100;
-        sacn_poll_input(input.buffer());
-        expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+    const TwoHosts hosts;
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    constexpr int SENT = 60;
+    const struct {
+        int sockets;
+        std::vector<UniverseRun> universes;
+        bool only_watches;
+    } kinds[] = {
+        {11, {{1, 20}, {30, 30}}, false}, {1, {{15, 25}}, false}, {3, {{25, 40}}, true}, {1, {}, false}};
+
+    constexpr int orders[][4] = {{0, 1, 2, 3}, {3, 2, 1, 0}, {1, 3, 0, 2}, {2, 0, 3, 1}};
+    for (const auto &order : orders) {
+        std::vector<std::unique_ptr<Program>> programs;
+        const auto check = [&](const char *when) {
+            for (int pass = 0; pass < 4; ++pass)
+                for (auto &program : programs)
+                    program->read();
+            for (int universe = 1; universe < SENT; ++universe) {
+                uint8_t packet[SACN_DATA_SIZE];
+                TwoHosts::send(peer, "10.77.0.1", SACN_PORT, packet, sacn_packet(packet, universe - 1));
+            }
+            QThread::msleep(2);
+            for (int pass = 0; pass < 2; ++pass)
+                for (auto &program : programs)
+                    program->read();
+            for (auto &program : programs) {
+                for (const UniverseRun &run : program->listens)
+                    for (int universe = run.first; universe <= run.last; ++universe)
+                        ASSERT_EQ(program->counts[size_t(universe)], 1)
+                            << when << ", universe " << universe << ", program " << program->port.count;
+                std::ranges::fill(program->counts, uint8_t(0));
+            }
+        };
+        for (const int kind : order) {
+            programs.push_back(std::make_unique<Program>(kinds[kind].sockets, kinds[kind].universes,
+                                                         kinds[kind].only_watches));
+            check("start");
+        }
+        while (programs.size() > 1) {
+            port_sockets_close(&programs.front()->port);
+            programs.erase(programs.begin());
+            check("end");
+        }
+        port_sockets_close(&programs.front()->port);
+        if (HasFatalFailure())
+            return;
     }
 }
 
-TEST(PortSockets, AMonitorTakesOnlyLevelsThatNoProgramNeeds)
+// One that has crashed says no farewell, and a stopped one doesn't read what it is given.
+TEST(PortSockets, LevelsComeBackFromAProgramThatNoLongerReads)
 {
     TwoHosts hosts;
     Input input(UNIVERSES, UF_SACN_IN);
-    PortSockets before = open_others(1, true);
+    Program first(3, {{1, UNIVERSES}});
     ASSERT_TRUE(sacn_open_socket());
-    PortSockets after = open_others(3, true);
-    expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
-
-    static int seen;
-    const auto count_seen = [](const PortSockets &monitor) {
-        seen = 0;
-        port_sockets_read(
-            monitor, DATAGRAM_MAX,
-            [](const uint8_t *, int, uint32_t source, uint8_t *) { seen += source == address("10.77.0.2"); },
-            nullptr);
-        return seen;
-    };
-    EXPECT_EQ(count_seen(before) + count_seen(after), 0);
-    universe_flags[0] = 0;
-    engine_set_universes(1); // the program needs no levels any more
-    sacn_open_socket();
-    uint8_t packet[SACN_DATA_SIZE] = {};
-    const int length = sacn_packet(packet, 7);
-    TwoHosts::send(hosts.socketThere("10.77.0.2", 0), "10.77.0.1", SACN_PORT, packet, length);
-    QThread::msleep(20);
-    EXPECT_EQ(count_seen(before) + count_seen(after), 1);
-    port_sockets_close(&before);
-    port_sockets_close(&after);
+    for (const bool crashes : {false, true}) {
+        Program last(5, {{1, UNIVERSES}});
+        last.read();
+        sacn_poll_input(input.buffer());
+        for (int i = 0; i < last.port.count && crashes; ++i)
+            sock_close(&last.port.fds[i]);
+        engine_tick += crashes ? 40 : 200;
+        for (int pass = 0; pass < 3; ++pass)
+            sacn_poll_input(input.buffer());
+        expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+        if (!crashes)
+            port_sockets_close(&last.port);
+    }
+    port_sockets_close(&first.port);
 }
 
 TEST(PortSockets, LevelsThatNobodyWantsHereAreLeftToTheProgramThatWasFirst)
@@ -152,7 +199,11 @@ TEST(PortSockets, LevelsThatNobodyWantsHereAreLeftToTheProgramThatWasFirst)
         artnet_poll_input(levels.buffer());
         EXPECT_EQ(levels.at(7, 1), wanted ? 8 : 0);
         uint32_t source;
-        EXPECT_EQ(sock_recvfrom(other, packet, sizeof packet, &source), wanted ? -1 : length);
+        int came = 0;
+        while ((came = sock_recvfrom(other, packet, sizeof packet, &source)) > 0)
+            if (source == address("10.77.0.2"))
+                break;
+        EXPECT_EQ(came, wanted ? -1 : length);
         sock_close(&other);
     }
 }

@@ -4,9 +4,6 @@
 //   dmx_monitor -p sacn -u 0-399             all of one
 //   dmx_monitor -p artnet -u 3 --send 255,0,128
 //
-// Levels that are sent to this computer alone reach only one program: it doesn't show them while another one
-// here needs them.
-//
 // It broadcasts, so try it inside tools/stage.
 
 #include <QCommandLineParser>

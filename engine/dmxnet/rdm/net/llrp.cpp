@@ -150,7 +150,7 @@ int llrp_receive()
     const auto take = [](const uint8_t *datagram, int length, uint32_t source, uint8_t *) {
         llrp_receive_datagram({datagram, size_t(length)}, source);
     };
-    port_sockets_read({{llrp_socket}, 1}, LLRP_DATAGRAM_MAX, take, nullptr);
+    port_socket_read(llrp_socket, LLRP_DATAGRAM_MAX, take, nullptr);
     if (std::exchange(targets_reported, false))
         rdm_sort_devices();
     if (llrp_probe_tick && double(engine_tick - *llrp_probe_tick) > TICKS_PER_SECOND) {

@@ -51,6 +51,7 @@ void reply(const Reply &reply, int length = ARTNET_POLL_REPLY_SIZE)
     put_le16(node.op_code, ARTNET_POLL_REPLY);
     memcpy(node.ip, &reply.ip, 4);
     memcpy(node.short_name, reply.name, strlen(reply.name));
+    memcpy(node.long_name, reply.name, strlen(reply.name));
     node.net_switch = uint8_t(reply.address >> 8);
     node.sub_switch = uint8_t(reply.address >> 4 & 0xF);
     put_be16(node.num_ports, reply.ports);
@@ -134,6 +135,18 @@ TEST(ArtNetNodes, RepliesOfOneNodeShareAnEntry)
     EXPECT_EQ(ip, PEER + 1);
     EXPECT_EQ(artnet_find_nodes_by_name("SECO", &ip), 1);
     EXPECT_EQ(ip, PEER + 1);
+}
+
+TEST(ArtNetNodes, TwoProgramsOfOneComputerKeepTheirPorts)
+{
+    for (int round = 0; round < 2; ++round) {
+        reply({.ports = 4, .name = "Sceniva"});
+        reply({.ports = 4, .address = 0x20, .name = "Vendrel"});
+    }
+    EXPECT_EQ(artnet_count_nodes_at_ip(PEER), 2);
+    uint32_t ip = 0;
+    for (const int address : {0, 0x21})
+        EXPECT_EQ(artnet_node_ip_for_port_address(address, &ip, 0), 1) << address;
 }
 
 TEST(ArtNetNodes, ManyPortsAndShortRepliesStayInside)

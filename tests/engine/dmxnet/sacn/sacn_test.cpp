@@ -1,6 +1,7 @@
 #include "engine/dmxnet/sacn/sacn.h"
 
 #include <cstring>
+#include <functional>
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/adapter.h"
@@ -193,6 +194,48 @@ TEST(SacnReceive, LevelsGoOnAfterTheNetworkChanged)
         EXPECT_EQ(input.at(0, 1), level) << step.what;
     }
     EXPECT_EQ(log.lines().filter("Levels can't arrive: no network port has the address 10.77.0.1").size(), 1);
+}
+
+// The main desk repeats its levels only once a second: without its priority the backup's would play until
+// then.
+TEST(SacnReceive, SourcesStayWhileOtherThingsChange)
+{
+    const TwoHosts hosts;
+    Input input(30, UF_SACN_IN);
+    ASSERT_TRUE(sacn_open_socket());
+    const int socket = sacn_socket;
+    Packet(1, 150, 20).receive(&input);
+    int other = 0;
+    const struct {
+        const char *what;
+        std::function<void()> change;
+    } steps[] = {
+        {"another program starts",
+         [&] { other = sock_open_bound(SOCK_DGRAM, 0, SACN_PORT, SockSharing::ADDRESS_AND_PORT); }},
+        {"it ends", [&] { sock_close(&other); }},
+        {"another universe moves", [] { universe_set_in_address(1, 100); }},
+        {"the console tells its universes", [] { sacn_open_socket(); }},
+        {"more universes",
+         [] {
+             for (int u = 0; u < 30; ++u)
+                 universe_set_in_address(u, u * 2);
+         }},
+    };
+    for (const auto &step : steps) {
+        step.change();
+        engine_tick += 10;
+        sacn_poll_input(input.buffer());
+        Packet(2, 100, 10).receive(&input);
+        EXPECT_EQ(input.at(0, 1), 20) << step.what;
+        EXPECT_EQ(sacn_socket, socket) << step.what;
+    }
+    // The groups follow all the same.
+    Packet moved(3, 100, 77);
+    put_be16(&moved.bytes[113], 59);
+    TwoHosts::send(hosts.socketThere("10.77.0.2", 0), "239.255.0.59", SACN_PORT, moved.bytes.data(),
+                   SACN_DATA_SIZE);
+    sacn_poll_input(input.buffer());
+    EXPECT_EQ(input.at(29, 1), 77);
 }
 
 TEST(SacnSend, AVisualiserGetsWhatGoesToOthersAlone)

@@ -1,0 +1,39 @@
+#pragma once
+// Which socket gets a packet that was sent to this machine alone.
+//
+// Linux hands such a packet to one of all the sockets that are bound alike, whichever program they belong to.
+// It keeps them in a row, and a small program that any of them may attach says the place in that row.
+
+#include <cstdint>
+#include <vector>
+
+// How a port's packets tell their universe.
+struct PortKind {
+    int port;
+    int mark_offset; // of two bytes that tell a DMX packet,
+    uint16_t mark;   // high byte first
+    int offset;      // of the two bytes that hold the universe,
+    bool low_byte_first = false;
+    int shift = 0;          // above so many bits of something else
+    int first_universe = 0; // the number of port address 0
+    uint32_t in_flag = 0;   // of the universes that listen to the protocol
+};
+
+int port_packet_universe(const PortKind &kind, const uint8_t *packet, int length); // -1 = holds no levels
+
+// A packet that begins with this mark names its place itself, in the next two bytes.
+constexpr uint32_t PORT_PLACE_MARK = 0x546F5072;
+constexpr int PORT_PLACE_AT = 4;
+
+struct PortDeal {
+    std::vector<std::vector<uint16_t>> readers; // the places of each program's sockets, never none
+    struct Run {
+        int first; // universe, up to the next run's
+        int reader;
+    };
+    std::vector<Run> runs; // the first one begins at 0
+    int rest;              // the reader of packets without levels
+};
+
+// Takes effect for all sockets that are bound like this one.
+bool port_deal(int fd, const PortKind &kind, const PortDeal &deal);

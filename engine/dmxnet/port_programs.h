@@ -1,0 +1,45 @@
+#pragma once
+// What the programs of this machine that read one port tell one another: which universes each listens to.
+// From that, every one of them works out the same deal of the packets that are sent to this machine alone.
+//
+// They send it through the port itself, from each program to every socket. So it reaches just those that
+// share the packets, and a socket learns its place in the kernel's row.
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/dmxnet/port_dealing.h"
+
+constexpr int PORT_SOCKETS_MAX = 41; // of a program
+
+struct UniverseRun {
+    uint16_t first, last;
+    bool operator==(const UniverseRun &) const = default;
+};
+
+struct PortProgram {
+    uint64_t inode = 0;                // of its first socket
+    uint64_t opened = 0;               // when, in nanoseconds since the machine started
+    bool watches = false;              // leaves the levels to programs that need them
+    std::vector<uint16_t> places = {}; // of its sockets
+    std::vector<UniverseRun> universes = {};
+    uint64_t heard = 0; // engine tick
+
+    bool listens_to(int universe) const;
+    bool answers() const; // a stopped one doesn't
+};
+
+// The universes of this program that listen to a protocol.
+std::vector<UniverseRun> port_universes(const PortKind &kind);
+
+// `strangers` are the places of programs that tell nothing. They get what nobody else here listens to.
+PortDeal port_share_out(std::span<const PortProgram *const> programs, const std::vector<uint16_t> &strangers);
+
+// As bytes, behind what names the place of the socket that gets it.
+enum class PortNote : uint8_t { here, leaving, copy };
+constexpr int PORT_NOTE_KIND_AT = 6;
+constexpr int PORT_NOTE_HEADER = 8;
+std::vector<uint8_t> port_introduce(const PortProgram &program, PortNote kind);
+std::optional<PortProgram> port_read_introduction(std::span<const uint8_t> note);

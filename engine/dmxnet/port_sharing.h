@@ -1,0 +1,18 @@
+#pragma once
+// Keeps up what the programs on a port have agreed on, so that each has what is sent to this machine alone.
+
+#include <cstdint>
+#include <span>
+
+#include "engine/dmxnet/port_sockets.h"
+
+// Deals the packets out and tells the others about this program: after any change, and once a second.
+void port_agree(PortSockets *set);
+void port_take_leave(const PortSockets &set); // before the sockets close
+
+// What another program, or this one, has sent to socket `index`. True for a packet that it hands on, which is
+// then in `packet` with its own sender.
+bool port_take_note(PortSockets *set, int index, std::span<const uint8_t> *packet, uint32_t *source);
+
+// Hands a packet that came to this program alone to the others that need it.
+void port_hand_on(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source);
