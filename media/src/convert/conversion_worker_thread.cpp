@@ -16,7 +16,6 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
     connect(this, &Self::clearThumbsSignal, &conversion, &FormatConversion::clearThumbnails);
     connect(&conversion, &FormatConversion::thumbnailChanged, this, &Self::thumbnailHasChanged,
             Qt::QueuedConnection);
-    connect(&conversion, &FormatConversion::mediaListed, this, &Self::mediaListed, Qt::QueuedConnection);
     connect(&conversion, &FormatConversion::mediaTreated, this, &Self::mediaTreated, Qt::QueuedConnection);
     connect(&conversion, &FormatConversion::txProgress, this, &Self::txProgress, Qt::QueuedConnection);
 

@@ -46,9 +46,8 @@ signals:
     void clearThumbsSignal();
     void rebuildIndexSignal();
     void thumbnailHasChanged(uint library, uint element);
-    void mediaListed(const QString &indexLine); // these two as those of FormatConversion
-    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
-    void txProgress(int library, int element, double progress); // as that of FormatConversion
+    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded); // these two as those
+    void txProgress(int library, int element, double progress);                       // of FormatConversion
 
 private:
     IStatusReceiver *receiver;

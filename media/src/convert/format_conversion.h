@@ -31,8 +31,7 @@ public:
 
 signals:
     void thumbnailChanged(uint library, uint element);
-    void mediaListed(const QString &indexLine); // of a file in the library
-    // Its thumbnail has been made of this version, or can't be.
+    // The thumbnail of a file in the library has been made of this version, or can't be.
     void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
     void txProgress(int library, int element, double progress); // 0 at the start, 1 at the end, -1 on failure
 
@@ -54,12 +53,11 @@ private:
     // Thumbnails.
     void createThumbnail(MediaAnalysis &media, const QString &workFolder);
     QImage takePicture(const MediaAnalysis &media, const QString &workFolder);
-    bool updateThumbnail(const ConversionInfo &request, const FileStamp &version, const QString &workFolder);
-    FileStamp listAgain(const ConversionInfo &request);
+    bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
 
     // The index.
     std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first
-    QString makeIndexLine(const QFileInfo &file, size_t &errors);
+    QString indexLineOf(const QFileInfo &file);
 
     bool attempt(const std::function<void()> &work); // reports what goes wrong
 };

@@ -2,8 +2,7 @@
 #include "media/src/convert/format_conversion.h"
 
 #include "engine/foundation/files/files.h"
-#include "media/src/convert/conversion_error.h"
-#include "media/src/convert/media_analysis.h"
+#include "media/src/convert/index_line.h"
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_index.h"
 #include "media/src/library/media_names.h"
@@ -13,7 +12,7 @@ void FormatConversion::rebuildIndex()
     logHeader("Rebuilding media index");
     const std::map<uint32_t, QList<QFileInfo>> media = findMedia();
     QStringList lines;
-    size_t done = 0, errors = 0;
+    size_t done = 0;
     for (const auto &[key, files] : media) {
         if (isStopped())
             break;
@@ -22,7 +21,7 @@ void FormatConversion::rebuildIndex()
         status.partProgress(1, 1, progressLabel(files.first().absoluteFilePath()));
         QString line;
         for (int i = 0; i < files.size() && line.isEmpty(); ++i) // subtitles beside a film must not hide it
-            line = makeIndexLine(files[i], errors);
+            line = indexLineOf(files[i]);
         if (!line.isEmpty())
             lines += line;
         ++done;
@@ -36,7 +35,7 @@ void FormatConversion::rebuildIndex()
         status.progress(0, 0, "Rebuilding index failed");
         return;
     }
-    finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), errors);
+    finish("Index rebuilt", lines.isEmpty() ? 0 : media.size(), 0);
 }
 
 std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
@@ -72,26 +71,14 @@ std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
     return media;
 }
 
-// Empty for what isn't media, and what a reader of the index would refuse. One bad file never ends the
-// rebuild.
-QString FormatConversion::makeIndexLine(const QFileInfo &file, size_t &errors)
+// One bad file never ends the rebuild.
+QString FormatConversion::indexLineOf(const QFileInfo &file)
 {
-    const QString path = file.absoluteFilePath();
-    try {
-        const MediaAnalysis media(folderNumberOfFile(path), numberOfName(file.fileName()), path);
-        const QString line = media.indexLine();
-        if (MediaLibrary::isReadableLine(line, file.dir().dirName())) {
-            log.printf(LEVEL_INFO, "Writing %s", path.toUtf8().constData());
-            return line;
-        }
-        log.printf(LEVEL_WARNING, "The index can't hold it. Ignoring %s", path.toUtf8().constData());
-    } catch (const ConversionError &error) {
-        reportError(error.text);
-        ++errors;
-    } catch (const NotMediaFileFormat &) {
-        log.printf(LEVEL_WARNING, "Unrecognised format. Ignoring %s", path.toUtf8().constData());
-    } catch (...) {
-        log.printf(LEVEL_FATAL, "Unknown exception caught.");
-    }
-    return {};
+    QString problem;
+    const QString line = makeIndexLine(file, problem);
+    if (line.isEmpty())
+        log.printf(LEVEL_WARNING, "%s", problem.toUtf8().constData());
+    else
+        log.printf(LEVEL_INFO, "Writing %s", file.absoluteFilePath().toUtf8().constData());
+    return line;
 }

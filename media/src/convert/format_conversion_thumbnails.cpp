@@ -50,52 +50,29 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
     return image;
 }
 
-bool FormatConversion::updateThumbnail(const ConversionInfo &request, const FileStamp &version,
-                                       const QString &workFolder)
-{
-    if (!thumbnailsHaveRoom())
-        return false;
-    MediaAnalysis media(request);
-    media.destination = request.file.absoluteFilePath(); // it is in the library
-    logHeader("Updating thumbnail", media.destination);
-    const bool succeeded = attempt([&] { createThumbnail(media, workFolder); });
-    // It isn't the file's fault when it was stopped or the disk is full.
-    if (succeeded || (!isStopped() && thumbnailsHaveRoom()))
-        emit mediaTreated(media.destination, version, succeeded);
-    return succeeded;
-}
-
-// Which version the index tells of now. None of what isn't media.
-FileStamp FormatConversion::listAgain(const ConversionInfo &request)
+bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QString &workFolder)
 {
     const QString path = request.file.absoluteFilePath();
     const FileStamp version = FileStamp::of(path);
-    size_t errors = 0;
-    const QString line = makeIndexLine(request.file, errors);
-    if (line.isEmpty()) {
-        emit mediaTreated(path, version, false);
-        return {};
-    }
-    emit mediaListed(line);
-    return version;
+    if (!version.exists()) // its disk may have gone meanwhile
+        return true;
+    if (!thumbnailsHaveRoom())
+        return false;
+    MediaAnalysis media(request);
+    media.destination = path; // it is in the library
+    logHeader("Updating thumbnail", path);
+    const bool succeeded = attempt([&] { createThumbnail(media, workFolder); });
+    // It isn't the file's fault when it was stopped or the disk is full.
+    if (succeeded || (!isStopped() && thumbnailsHaveRoom()))
+        emit mediaTreated(path, version, succeeded);
+    return succeeded;
 }
 
 void FormatConversion::updateThumbnails(const QList<ConversionInfo> &list)
 {
-    // All can be played before the first thumbnail is made.
-    QList<ConversionInfo> media;
-    QHash<QString, FileStamp> versions;
-    for (int i = 0; i < list.size() && !isStopped(); ++i) {
-        status.progress(0, size_t(list.size()), "Reading files");
-        const FileStamp version = listAgain(list[i]);
-        if (!version.exists())
-            continue;
-        media += list[i];
-        versions[list[i].file.filePath()] = version;
-    }
-    doAll(media, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
-          [&](const ConversionInfo &request, const QString &work) {
-              return updateThumbnail(request, versions[request.file.filePath()], work);
+    doAll(list, {"Updating thumbnails", "Thumbnail update interrupted", "Thumbnails updated"},
+          [this](const ConversionInfo &request, const QString &work) {
+              return updateThumbnail(request, work);
           });
 }
 

@@ -87,6 +87,13 @@ void MediaLibrary::take(std::unique_ptr<Contents> fresh)
     fresh->continueSerials(*contents);
     const QMutexLocker lock(&mutex);
     contents.swap(fresh);
+    tellOfChange();
+}
+
+void MediaLibrary::tellOfChange() const
+{
+    if (onChange)
+        onChange();
 }
 
 bool MediaLibrary::followFolders(const QList<QFileInfo> &found)
@@ -155,6 +162,7 @@ bool MediaLibrary::addChanging(const Entry &entry)
         return false;
     const QMutexLocker lock(&mutex);
     contents->store(entry);
+    tellOfChange();
     return true;
 }
 
@@ -218,6 +226,7 @@ void MediaLibrary::await(const ElementId &id)
     const QMutexLocker lock(&mutex);
     contents->remove(key);
     contents->awaited[key] = known->indexLine().trimmed();
+    tellOfChange();
 }
 
 bool MediaLibrary::isAwaited(const ElementId &id) const
@@ -251,6 +260,8 @@ bool MediaLibrary::forgetAwaited(const std::set<uint32_t> &libraries)
     const QMutexLocker lock(&mutex);
     const auto forgotten = std::erase_if(
         contents->awaited, [&](const auto &line) { return libraries.count(libraryOfKey(line.first)); });
+    if (forgotten)
+        tellOfChange();
     return std::exchange(contents->refusedLines, false) || forgotten;
 }
 
@@ -274,6 +285,7 @@ void MediaLibrary::increaseSerial(uint32_t library, uint32_t element)
     const QMutexLocker lock(&mutex);
     known->second = raised;
     ++contents->folders[library].serial;
+    tellOfChange();
 }
 
 MediaLibrary::EntryPointer MediaLibrary::entry(uint32_t library, uint32_t element) const

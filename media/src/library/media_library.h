@@ -55,6 +55,9 @@ public:
     };
     using EntryPointer = std::shared_ptr<const Entry>;
 
+    // Called on the thread that changes the library, in the midst of that: only take note.
+    std::function<void()> onChange;
+
     // With `verbose` 1 the log tells what is wrong with the lines.
     explicit MediaLibrary(const QString &indexFile, int verbose = 0);
     ~MediaLibrary();
@@ -117,6 +120,7 @@ private:
     void take(std::unique_ptr<Contents> fresh);
     bool addChanging(const Entry &entry);
     QString findFolder(uint32_t library);
+    void tellOfChange() const;
 
     const QString indexPath;
     const QString mediaFolder;

@@ -8,6 +8,7 @@
 #include "media/src/library/media_names.h"
 
 static constexpr int WRITE_DELAY_MS = 1000;
+static constexpr int TELL_PAUSE_MS = 1000;
 
 // Programs that write a file piece by piece seldom stop at the end of a line.
 static bool ends_with_line(QFile &file)
@@ -18,14 +19,26 @@ static bool ends_with_line(QFile &file)
 IndexKeeper::IndexKeeper(MediaLibrary &library, QObject *parent)
     : QObject(parent), library(library), path(QFileInfo(mediaFilePath(MEDIA_INDEX)).absoluteFilePath()),
       copyPath(QFileInfo(dataFilePath(THUMBNAIL_FOLDER, MEDIA_INDEX)).absoluteFilePath()),
-      known(FileStamp::of(path)), writeTimer(this)
+      known(FileStamp::of(path)), writeTimer(this), tellTimer(this)
 {
+    library.onChange = [this] { tellOfChange(); };
+    tellTimer.setSingleShot(true);
+    connect(&tellTimer, &QTimer::timeout, this, [this] {
+        tellPause.setRemainingTime(TELL_PAUSE_MS);
+        emit libraryChanged();
+    });
     writeTimer.setSingleShot(true);
     writeTimer.setInterval(WRITE_DELAY_MS);
     connect(&writeTimer, &QTimer::timeout, this, [this] {
         readChanges();
         write();
     });
+}
+
+void IndexKeeper::tellOfChange()
+{
+    if (!tellTimer.isActive())
+        tellTimer.start(int(tellPause.remainingTime()));
 }
 
 void IndexKeeper::open()
@@ -44,7 +57,6 @@ void IndexKeeper::open()
     watch();
 }
 
-// The index doesn't name them. But whoever waits for a film, and the consoles, hear of it with the next one.
 void IndexKeeper::followFolders(const QList<QFileInfo> &found)
 {
     if (library.followFolders(found))
@@ -144,7 +156,6 @@ bool IndexKeeper::write()
 void IndexKeeper::refreshCopy()
 {
     fs_copy_file(path, copyPath);
-    emit copyChanged();
 }
 
 // ---- Conversions -----------------------------------------------------------------------------------------

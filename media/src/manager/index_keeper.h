@@ -4,6 +4,7 @@
 
 #include "media/src/library/file_stamp.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QFileSystemWatcher>
 #include <QObject>
@@ -35,12 +36,15 @@ public:
     void catchUp();                                    // with all that has gone wrong or unnoticed
 
 signals:
-    void copyChanged(); // the one beside the thumbnails
+    // By whatever cause. A layer may be black until it hears of it, so that is at once; but while hundreds of
+    // films are copied, consoles don't hear of each.
+    void libraryChanged();
     void newMediaMerged();
 
 private:
+    void tellOfChange();
     void watch();
-    void refreshCopy();
+    void refreshCopy();      // the one beside the thumbnails
     bool hasChanged() const; // by others
 
     MediaLibrary &library;
@@ -49,5 +53,7 @@ private:
     FileStamp known; // the version that the library has read or written
     bool unsaved = false;
     QTimer writeTimer;
+    QTimer tellTimer;
+    QDeadlineTimer tellPause;
     std::unique_ptr<QFileSystemWatcher> watcher;
 };

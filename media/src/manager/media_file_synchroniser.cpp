@@ -63,7 +63,7 @@ void MediaFileSynchroniser::check()
     index.followFolders(folders);
     lookAtFiles(folders);
     if (library.takeArrived())
-        index.writeSoon(); // and so consoles hear of them
+        index.writeSoon();
     followMissing();
     if (!complete.empty() && library.forgetAwaited(complete))
         index.write();
@@ -182,43 +182,57 @@ MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
 
 void MediaFileSynchroniser::askForTreatment()
 {
-    QList<MediaLibrary::Entry> unlisted, listed;
+    QStringList unlisted, changed;
+    QList<MediaLibrary::Entry> unseen;
     for (const auto &[key, paths] : numbers) {
         const MediaLibrary::Entry entry = elementOf(key);
         for (const QString &path : paths) {
             FileState &state = files[path];
-            const bool hasNumber = path == entry.mediaPath;
+            const bool hasNumber = path == entry.mediaPath, isListed = hasNumber && !entry.name.isEmpty();
             // A file without its number may have lost its thumbnail to another film.
-            if (state.treatment == FileState::DONE &&
-                !(hasNumber && is_current(entry.thumbPath, state.version)))
+            if (!isListed && state.treatment != FileState::FAILED)
                 state.treatment = FileState::OPEN;
-            if (hasNumber && !state.isMoving && state.treatment == FileState::OPEN)
-                (entry.name.isEmpty() ? unlisted : listed) += entry;
+            else if (state.treatment == FileState::DONE && !is_current(entry.thumbPath, state.version))
+                state.treatment = FileState::LISTED;
+            if (!hasNumber || state.isMoving)
+                continue;
+            if (state.treatment == FileState::OPEN)
+                (isListed ? changed : unlisted) += path;
+            else if (state.treatment == FileState::LISTED)
+                unseen += entry;
         }
     }
-    if (!listed.isEmpty() && !thumbnailsHaveRoom())
-        listed.clear(); // these lack only that
-    const QList<MediaLibrary::Entry> all = unlisted + listed;
-    if (all.isEmpty())
+    if (const QStringList all = unlisted + changed; !all.isEmpty())
+        emit linesWanted(all);
+    askForThumbnails(unseen);
+}
+
+void MediaFileSynchroniser::askForThumbnails(const QList<MediaLibrary::Entry> &entries)
+{
+    if (entries.isEmpty() || thumbnailsRest || !thumbnailsHaveRoom())
         return;
-    for (const MediaLibrary::Entry &entry : all)
+    thumbnailsRest = true;
+    for (const MediaLibrary::Entry &entry : entries)
         emit outOfDate(entry);
-    stopWatching();
     emit endOfUpdates();
 }
 
 // ---- What the conversion says ----------------------------------------------------------------------------
 
-void MediaFileSynchroniser::takeLine(const QString &indexLine)
+void MediaFileSynchroniser::takeLine(const QString &path, const FileStamp &version, const QString &indexLine)
 {
+    files[path] = {version, false, false, indexLine.isEmpty() ? FileState::FAILED : FileState::LISTED};
     index.readChanges();
-    if (library.update(indexLine))
+    if (!indexLine.isEmpty() && library.update(indexLine))
         index.writeSoon();
 }
 
 void MediaFileSynchroniser::noteTreated(const QString &path, const FileStamp &version, bool succeeded)
 {
-    files[path] = {version, false, false, succeeded ? FileState::DONE : FileState::FAILED};
+    FileState &state = files[path];
+    if (state.treatment == FileState::LISTED && state.version != version)
+        return; // its line tells of another one
+    state = {version, false, false, succeeded ? FileState::DONE : FileState::FAILED};
 }
 
 void MediaFileSynchroniser::noteThumbnail(uint32_t libraryNumber, uint32_t element)

@@ -1,5 +1,6 @@
 // Keeps the media library in step with the files on disk: media without a line in the index, media that were
-// replaced or have gone, thumbnails that are missing or old.
+// replaced or have gone, thumbnails that are missing or old. It always looks: only the making of thumbnails
+// rests while a conversion runs.
 //
 // It works on a thread of its own, "thumb_synch", and all that reads or changes the library's folder happens
 // there: the GUI thread draws, and never waits for a disk. Nobody remembers what was asked for. Each check
@@ -30,7 +31,7 @@ public:
     void check();
 
     // What the conversion says.
-    void takeLine(const QString &indexLine);
+    void takeLine(const QString &path, const FileStamp &version, const QString &indexLine);
     void noteTreated(const QString &path, const FileStamp &version, bool succeeded);
     void noteThumbnail(uint32_t library, uint32_t element); // it has changed
     void tryFailedAgain();
@@ -40,9 +41,12 @@ public:
 public slots:
     void startWatching();
     void stopWatching();
+    void startThumbnails() { thumbnailsRest = false; }
+    void stopThumbnails() { thumbnailsRest = true; }
 
 signals:
-    // A file that needs a line in the index, a thumbnail or both. Checks rest until startWatching is called.
+    void linesWanted(const QStringList &files); // takeLine gets them
+    // Media that need a thumbnail. After the last one they rest until startThumbnails is called.
     void outOfDate(const MediaLibrary::Entry &entry);
     void endOfUpdates();
 
@@ -50,9 +54,10 @@ private:
     // A media file at the last check.
     struct FileState {
         FileStamp version;
-        bool isNew = false;                           // since the check before
-        bool isMoving = false;                        // it may still be written
-        enum { OPEN, DONE, FAILED } treatment = OPEN; // the line and the thumbnail of this version
+        bool isNew = false;    // since the check before
+        bool isMoving = false; // it may still be written
+        // What this version has: nothing, its line, also its thumbnail. Or it can't have one of them.
+        enum { OPEN, LISTED, DONE, FAILED } treatment = OPEN;
     };
     void timerEvent(QTimerEvent *) override { check(); }
     void lookAtFiles(const QList<QFileInfo> &folders); // those of the libraries
@@ -62,11 +67,13 @@ private:
     bool followRenamed(MediaLibrary::Entry entry);
     MediaLibrary::Entry elementOf(uint32_t key) const;
     void askForTreatment();
+    void askForThumbnails(const QList<MediaLibrary::Entry> &entries);
     QString youngest(const QStringList &paths) const;
 
     MediaLibrary &library;
     const int intervalMs;
     QBasicTimer timer;
+    bool thumbnailsRest = false;
     QHash<QString, FileState> files;         // by path
     std::map<uint32_t, QStringList> numbers; // the files that could have each, by mediaKey
     std::set<uint32_t> complete;             // libraries whose missing files don't come any more

@@ -39,15 +39,18 @@ MediaManager::MediaManager(int lookIntervalMs)
             Qt::DirectConnection);
     connect(&statusSender, &ThreadStatusSender::progressSignal, this, &MediaManager::onConversionProgress);
 
-    connect(&synchroniser, &MediaFileSynchroniser::outOfDate, this,
+    using Synchroniser = MediaFileSynchroniser;
+    connect(&synchroniser, &Synchroniser::linesWanted, &lister, &MediaLister::list, Qt::DirectConnection);
+    connect(&lister, &MediaLister::listed, &synchroniser, &Synchroniser::takeLine);
+    connect(&synchroniser, &Synchroniser::outOfDate, this,
             [this](const MediaLibrary::Entry &entry) { outOfDate += entry; });
-    connect(&synchroniser, &MediaFileSynchroniser::endOfUpdates, this, &MediaManager::updateThumbnails);
-    connect(&synchroniser.index, &IndexKeeper::copyChanged, this, &MediaManager::thumbsIndexChanged);
+    connect(&synchroniser, &Synchroniser::endOfUpdates, this, &MediaManager::updateThumbnails);
+    connect(&synchroniser.index, &IndexKeeper::libraryChanged, this, &MediaManager::libraryChanged);
     connect(&synchroniser.index, &IndexKeeper::newMediaMerged, this,
             [this] { statusSender.status("Converted media merged into index"); });
     connect(&recorder, &Recorder::pictureWanted, this, &MediaManager::savePicture);
-    connect(this, &MediaManager::startWatchingThumbs, &synchroniser, &MediaFileSynchroniser::startWatching);
-    connect(this, &MediaManager::stopWatchingThumbs, &synchroniser, &MediaFileSynchroniser::stopWatching);
+    connect(this, &MediaManager::startWatchingThumbs, &synchroniser, &Synchroniser::startThumbnails);
+    connect(this, &MediaManager::stopWatchingThumbs, &synchroniser, &Synchroniser::stopThumbnails);
     synchroniserThread.start(QThread::LowestPriority);
 }
 
@@ -87,8 +90,8 @@ void MediaManager::start()
     onThreadOfLibrary([this] {
         synchroniser.open();
         remove_unfinished_media();
+        synchroniser.startWatching();
     });
-    emit startWatchingThumbs();
     convertWatcherThread.start(QThread::LowestPriority);
     QMetaObject::invokeMethod(&convertWatcher, [this] {
         fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
@@ -98,7 +101,7 @@ void MediaManager::start()
 
 void MediaManager::stop()
 {
-    emit stopWatchingThumbs();
+    onThreadOfLibrary([this] { synchroniser.stopWatching(); });
     convertWatcherThread.stop();
 }
 
@@ -114,7 +117,6 @@ ConversionWorkerThread *MediaManager::conversionWorker()
         worker = std::make_unique<Worker>(&statusSender);
         connect(worker.get(), &Worker::thumbnailHasChanged, this, &MediaManager::updateThumbnailSerial,
                 Qt::QueuedConnection);
-        connect(worker.get(), &Worker::mediaListed, &synchroniser, &MediaFileSynchroniser::takeLine);
         connect(worker.get(), &Worker::mediaTreated, &synchroniser, &MediaFileSynchroniser::noteTreated);
         connect(worker.get(), &Worker::txProgress, this, &MediaManager::conversionProgress);
     }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "media/src/convert/conversion_info.h"
+#include "media/src/convert/media_lister.h"
 #include "media/src/library/media_library.h"
 #include "media/src/manager/directory_watcher.h"
 #include "media/src/manager/media_file_synchroniser.h"
@@ -66,9 +67,9 @@ public slots:
 
 signals:
     void filesChosen(const QStringList &files); // ask where they go, then call convertChosen
-    void startWatchingThumbs();
+    void startWatchingThumbs();                 // while no conversion runs
     void stopWatchingThumbs();
-    void thumbsIndexChanged();
+    void libraryChanged(); // a film may have come, or have another name now
     void conversionProgress(int library, int element, double progress); // 0 to 1, or -1 when it has failed
 
 private:
@@ -94,6 +95,7 @@ private:
     MediaFileSynchroniser synchroniser;
     Recorder recorder;
     WorkerObject synchroniserThread;
+    MediaLister lister;
     QList<MediaLibrary::Entry> outOfDate;
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;

@@ -111,7 +111,7 @@ MSEXServer::MSEXServer(MediaManager *manager, const Configuration *configuration
     if (const MediaWorker *worker = media_worker_instance()) {
         connect(configuration, &Configuration::networkSettingsChanged, worker, &MediaWorker::sendServerInfo);
         connect(worker, &MediaWorker::dmxConfigRequest, configuration, &Configuration::setDMXConfig);
-        connect(manager, &MediaManager::thumbsIndexChanged, worker, &MediaWorker::sendLibraryInfo);
+        connect(manager, &MediaManager::libraryChanged, worker, &MediaWorker::sendLibraryInfo);
         connect(manager, &MediaManager::conversionProgress, worker, &MediaWorker::sendConversionProgress);
     }
 }

@@ -328,25 +328,3 @@ TEST_F(FormatConversionTest, RebuildsTheIndexOfWhatIsThere)
               "14,1,thumb_014_001.jpg,a.png,64,36,1,0,001_a.png\n");
     EXPECT_TRUE(MediaLibrary(rebuiltIndexPath()).isValid());
 }
-
-// All are listed first, and their thumbnails can take minutes.
-TEST_F(FormatConversionTest, NoticesAFilmThatIsReplacedBeforeItsThumbnailIsMade)
-{
-    const QString picture = make("show/media/012_A/001_a.png", "-f lavfi -i color=s=64x36 -frames:v 1");
-    const QString other = make("other.png", "-f lavfi -i color=s=80x60 -frames:v 1");
-    QStringList lines;
-    FileStamp treated;
-    QObject::connect(&conversion, &FormatConversion::mediaListed,
-                     [&](const QString &line) { lines += line; });
-    QObject::connect(&conversion, &FormatConversion::mediaTreated,
-                     [&](const QString &, const FileStamp &version, bool) { treated = version; });
-    reports.onStep = [&](const QString &step) {
-        if (step.contains("Updating"))
-            rename(qPrintable(other), qPrintable(picture));
-    };
-    conversion.updateThumbnails({ConversionInfo(QFileInfo(picture))});
-    ASSERT_EQ(lines.size(), 1);
-    EXPECT_TRUE(lines[0].contains(",64,36,"));
-    EXPECT_TRUE(treated.exists());
-    EXPECT_NE(treated, FileStamp::of(picture)) << "its line tells of the old one";
-}

@@ -21,12 +21,18 @@ protected:
         QObject::connect(
             &synchroniser, &MediaFileSynchroniser::outOfDate,
             [this](const MediaLibrary::Entry &entry) { reports += entry.mediaPath.mid(folder.size()); });
+        QObject::connect(&synchroniser, &MediaFileSynchroniser::linesWanted,
+                         [this](const QStringList &files) {
+                             for (const QString &file : files)
+                                 reports += file.mid(folder.size());
+                         });
     }
 
     // The files that need a line or a thumbnail.
     QStringList check()
     {
         reports.clear();
+        synchroniser.startThumbnails();
         synchroniser.check();
         return reports;
     }
@@ -34,8 +40,9 @@ protected:
     // As the conversion does it.
     void treat(const QString &file)
     {
-        synchroniser.takeLine(makeMedia(data, "012_Concert", file));
+        const QByteArray line = makeMedia(data, "012_Concert", file);
         setAge(folder + file, 100);
+        synchroniser.takeLine(folder + file, FileStamp::of(folder + file), line);
         synchroniser.noteTreated(folder + file, FileStamp::of(folder + file), true);
     }
 
@@ -80,6 +87,19 @@ TEST_F(SynchroniserTest, AsksForAThumbnailUntilItHasBeenTried)
     treat("007_sunset.mp4");
     QFile::remove(thumbnail);
     EXPECT_EQ(check(), QStringList("007_sunset.mp4")) << "all were removed as soon as they were made";
+}
+
+// All are listed first, and their thumbnails can take minutes.
+TEST_F(SynchroniserTest, NoticesAFilmThatIsReplacedBeforeItsThumbnailIsMade)
+{
+    check();
+    addFilm("009_new.mp4", 200);
+    const QString film = folder + "009_new.mp4";
+    synchroniser.takeLine(film, FileStamp::of(film), makeMedia(data, "012_Concert", "009_new.mp4"));
+    addFilm("009_new.mp4", 100);
+    synchroniser.noteTreated(film, FileStamp::of(film), true);
+    check();
+    EXPECT_EQ(check(), QStringList("009_new.mp4")) << "its line tells of the old one";
 }
 
 TEST_F(SynchroniserTest, NoticesAFilmThatKeptTheTimeOfItsOriginal)
@@ -256,7 +276,8 @@ TEST_F(SynchroniserTest, AFilmThatIsConvertedAgainKeepsTheNameThatTheUserGaveIt)
 {
     data.write("show/media/index.csv", QByteArray(sunset).replace("Clip 7", "Finale") + rain);
     library.reload();
-    synchroniser.takeLine(QByteArray(sunset).replace("250", "300"));
+    const QString film = folder + "007_sunset.mp4";
+    synchroniser.takeLine(film, FileStamp::of(film), QByteArray(sunset).replace("250", "300"));
     EXPECT_EQ(library.entry(12, 7)->length, 300);
     EXPECT_EQ(library.entry(12, 7)->name, "Finale");
 }

@@ -78,10 +78,50 @@ TEST_F(MediaManagerTest, TellsWhenALibraryComesLaterThanTheServer)
     ASSERT_TRUE(waitFor([&] { return data.read("show/media/index.csv").startsWith("0,0,none"); }));
     EXPECT_EQ(manager.library.filePath(12, 7), "");
     bool isTold = false;
-    QObject::connect(&manager, &MediaManager::thumbsIndexChanged,
+    QObject::connect(&manager, &MediaManager::libraryChanged,
                      [&] { isTold = !manager.library.filePath(12, 7).isEmpty(); });
     ASSERT_TRUE(folders.rename("../away", "012_Concert"));
     EXPECT_TRUE(waitFor([&] { return isTold; }, 20000));
+}
+
+// After an ordinary evening, nothing has to be written when it comes.
+TEST_F(MediaManagerTest, TellsWhenTheWholeDiskComesLaterThanTheServer)
+{
+    {
+        MediaManager manager(60000);
+        manager.start();
+        manager.writeMediaLibrary();
+    }
+    QDir show(data.path("show"));
+    ASSERT_TRUE(show.rename("media", "away"));
+    MediaManager manager(50);
+    int told = 0;
+    QObject::connect(&manager, &MediaManager::libraryChanged, &manager, [&] { ++told; });
+    manager.start();
+    waitFor([] { return false; }, 200);
+    ASSERT_TRUE(show.rmdir("media"));
+    ASSERT_TRUE(show.rename("away", "media"));
+    ASSERT_TRUE(waitFor([&] { return !manager.library.filePath(12, 7).isEmpty(); }));
+    EXPECT_TRUE(waitFor([&] { return told > 0; }));
+}
+
+TEST_F(MediaManagerTest, NewMediaCanBePlayedWhileAFilmIsConverted)
+{
+    MediaManager manager(50);
+    int told = 0;
+    QObject::connect(&manager, &MediaManager::libraryChanged, &manager, [&] { ++told; });
+    manager.start();
+    manager.statusSender.progress(0, 1, {});
+    constexpr uint32_t texts = 30;
+    for (uint32_t i = 1; i <= texts; ++i) {
+        data.write(QString::asprintf("show/media/014_Texts/%03d_words.txt", i), "Good evening");
+        waitFor([] { return false; }, 50);
+    }
+    EXPECT_TRUE(waitFor([&] { return manager.library.elementCount(14) == texts; }));
+    EXPECT_LT(told, 20) << "consoles can't read so many lists";
+    EXPECT_FALSE(data.has("thumbs/local/thumb_txt.jpg")) << "that can wait";
+    manager.statusSender.progress(1, 1, {});
+    EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
 }
 
 TEST_F(MediaManagerTest, AFilmThatAnOlderOneReplacesTakesItsNameAlong)

@@ -252,7 +252,7 @@ TEST_F(MsexServerTest, TellsItsClientsOfChanges)
     EXPECT_TRUE(answer(client, "SInf").contains("BSRE1.31/4/101/Vendrel Quick"));
     EXPECT_EQ(configuration->dmxUniverse(), 3u);
 
-    emit manager->thumbsIndexChanged();
+    emit manager->libraryChanged();
     EXPECT_FALSE(answer(client, "ELIn").isEmpty());
 }
 

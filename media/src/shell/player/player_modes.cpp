@@ -76,7 +76,7 @@ void Player::enterMode()
 
 void Player::addController(int slot, LayerPersonality *personality, LayerController *controller)
 {
-    connect(&mediaManager, &MediaManager::thumbsIndexChanged, controller, &LayerController::libraryChanged);
+    connect(&mediaManager, &MediaManager::libraryChanged, controller, &LayerController::libraryChanged);
     dmxDecoder.setLayer(slot, personality, controller);
 }
 
