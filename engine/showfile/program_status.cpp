@@ -9,6 +9,7 @@
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_file.h"
 
+OutputScreen output_screen;
 CaptureFeeds *capture_feeds;
 
 static void write_head(FILE *file, const char *program)
@@ -17,13 +18,30 @@ static void write_head(FILE *file, const char *program)
     rf_printf(file, "\\ %s status file, Tolvane\n\\ \nV,%04x,\"Vendrel 1\";\n", program, rf_format_version);
 }
 
+void status_print_server_settings(FILE *file)
+{
+    write_head(file, "Vendrel");
+    show_write_uuid(file);
+    if (output_screen.name[0])
+        rf_printf(file, "es,\"%s\",%i,%i,%i,%i;\n", rf_quote_text(output_screen.name), output_screen.x,
+                  output_screen.y, output_screen.width, output_screen.height);
+}
+
+static void read_output_screen(FILE *file)
+{
+    rf_read_text(file, output_screen.name, sizeof output_screen.name);
+    output_screen.x = rf_read_int(file);
+    output_screen.y = rf_read_int(file);
+    output_screen.width = rf_read_int(file);
+    output_screen.height = rf_read_int(file);
+}
+
 int status_write_server_file(const char *file_name)
 {
     ReplaceFile status(datadir_file_path(QString::fromUtf8(file_name)));
     if (!status.stream())
         return 0;
-    write_head(status.stream(), "Vendrel");
-    show_write_uuid(status.stream());
+    status_print_server_settings(status.stream());
     return status.finish();
 }
 
@@ -119,6 +137,8 @@ int status_read_capture_file(const char *file_name)
             read_output(source.file());
         } else if (source.is("E1")) {
             show_read_uuid(source.file());
+        } else if (source.is("es")) {
+            read_output_screen(source.file());
         }
     }
     return 1;

@@ -2,10 +2,22 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 
 int status_write_server_file(const char *file_name);
+void status_print_server_settings(FILE *file); // all that this file has
 int status_write_capture_file(const char *file_name);
 int status_read_capture_file(const char *file_name); // either of them
+
+// Where the output of the media server belongs. The place of its window, in the identity, is on that area.
+struct OutputScreen {
+    char name[80]; // as the desktop calls it; empty when it isn't known
+    int x;
+    int y;
+    int width;
+    int height;
+};
+extern OutputScreen output_screen;
 
 struct CaptureFeed {
     int screen;

@@ -3,7 +3,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/data_dir.h"
-#include "engine/showfile/records/setup_record.h"
+#include "engine/showfile/program_status.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "media/src/base/engine_setup.h"
@@ -80,8 +80,7 @@ void Configuration::save()
     char *text = nullptr;
     size_t size = 0;
     FILE *file = open_memstream(&text, &size);
-    rf_printf(file, "\\ Vendrel status file, Tolvane\n\\ \nV,%04x,\"Vendrel 1\";\n", rf_format_version);
-    show_write_uuid(file);
+    status_print_server_settings(file);
     fclose(file);
     saver.save(datadir_file_path(VENDREL_STATUS_FILE), QByteArray(text, int(size)));
     free(text);
@@ -245,4 +244,24 @@ void Configuration::setWindowRect(const QRect &rect)
     identity_words[IDENTITY_WINDOW_WIDTH] = uint32_t(rect.width());
     identity_words[IDENTITY_WINDOW_HEIGHT] = uint32_t(rect.height());
     save();
+}
+
+QString Configuration::outputScreen() const
+{
+    const auto isPossible = [](int value) { return std::abs(int64_t(value)) <= LARGEST_DESKTOP; };
+    const OutputScreen &screen = output_screen;
+    const bool isRight =
+        isPossible(screen.x) && isPossible(screen.y) && isPossible(screen.width) && isPossible(screen.height);
+    return isRight ? QString::fromUtf8(screen.name) : QString();
+}
+
+QRect Configuration::outputScreenArea() const
+{
+    return {output_screen.x, output_screen.y, output_screen.width, output_screen.height};
+}
+
+void Configuration::setOutputScreen(const QString &name, const QRect &area)
+{
+    output_screen = {{}, area.x(), area.y(), area.width(), area.height()};
+    qstrncpy(output_screen.name, name.toUtf8().constData(), sizeof output_screen.name);
 }

@@ -58,6 +58,11 @@ public:
     QRect windowRect() const;
     void setWindowRect(const QRect &rect);
 
+    // The screen that it belongs on, and where that was. Without a name when it isn't known.
+    QString outputScreen() const;
+    QRect outputScreenArea() const;
+    void setOutputScreen(const QString &name, const QRect &area); // the next change of a setting saves it
+
     static QString versionText() { return QStringLiteral("1.9.8.3"); }
 
     // A change also becomes the operating system's, where it keeps its network in `interfacesFile`.

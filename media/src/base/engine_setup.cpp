@@ -35,6 +35,7 @@ bool initPlayerEngine()
     engine_tick = 0;
     prog_memory_init();
     show_set_defaults();
+    output_screen = {};
     statusFileWasRead = status_read_capture_file(VENDREL_STATUS_FILE);
 
     initEngineBuffers(applyDravikPortConfig);

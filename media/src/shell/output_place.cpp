@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <utility>
 
+static const ScreenArea *screen_called(const QString &name, const ScreenAreas &screens)
+{
+    const auto found = std::find_if(screens.begin(), screens.end(),
+                                    [&name](const ScreenArea &screen) { return screen.name == name; });
+    return found == screens.end() ? nullptr : &*found;
+}
+
 static const ScreenArea *screen_at(const QRect &rect, const ScreenAreas &screens)
 {
     for (const QPoint &point : {rect.center(), rect.topLeft()}) {
@@ -20,6 +27,14 @@ static bool is_operators(const ScreenArea *screen, const ScreenAreas &screens)
     return screen && screen == &screens.first();
 }
 
+// The first that isn't the operator's: with the others off, that may lie where one of them was.
+static const ScreenArea *likelier(const ScreenArea *one, const ScreenArea *other, const ScreenAreas &screens)
+{
+    if (!one || (other && is_operators(one, screens)))
+        return other;
+    return one;
+}
+
 // At the same distance from its corner, unless that is too far for the new one.
 static QRect moved(const QRect &rect, const ScreenArea &from, const ScreenArea &to)
 {
@@ -27,25 +42,35 @@ static QRect moved(const QRect &rect, const ScreenArea &from, const ScreenArea &
     return screen_at(there, {to}) ? there : QRect(to.area.topLeft(), rect.size());
 }
 
-OutputPlace::OutputPlace(const QRect &rect, const ScreenAreas &screens) : place(rect), before(rect)
+OutputPlace::OutputPlace(const QRect &rect, const ScreenArea &last, const ScreenAreas &screens)
+    : place(rect), before(rect), home(last.name), current{{}, last.area}
 {
-    const ScreenArea *there = screen_at(rect, screens);
-    put(rect, there);
+    const ScreenArea *own = screen_called(home, screens);
+    const ScreenArea *there = likelier(own, screen_at(rect, screens), screens);
+    if (own && there != own)
+        home = there->name;
     isOff = !there;
-    isGuess = !there || is_operators(there, screens);
+    if (there)
+        put(there == own ? moved(rect, last, *there) : rect, there, screens);
 }
 
-void OutputPlace::put(const QRect &rect, const ScreenArea *on)
+void OutputPlace::put(const QRect &rect, const ScreenArea *on, const ScreenAreas &screens)
 {
     if (rect != place)
         before = std::exchange(place, rect);
-    screen = on ? *on : ScreenArea();
+    current = on ? *on : ScreenArea();
+    if (home.isEmpty() && !is_operators(on, screens))
+        home = current.name;
+    if (home == current.name)
+        beside = screens;
 }
 
 void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
 {
-    put(rect, screen_at(rect, screens));
-    isGuess = isOff = false;
+    const ScreenArea *there = screen_at(rect, screens);
+    home = there ? there->name : QString();
+    put(rect, there, screens);
+    isOff = false;
 }
 
 void OutputPlace::follow(const QRect &window, bool fills, const ScreenAreas &screens)
@@ -53,26 +78,28 @@ void OutputPlace::follow(const QRect &window, bool fills, const ScreenAreas &scr
     const ScreenArea *there = screen_at(window, screens);
     if (isOff && is_operators(there, screens))
         return;
-    const bool isSame = there && there->name == screen.name;
+    const bool isSame = there && there->name == current.name;
     if (!isSame)
-        choose(fills && there ? moved(place, screen, *there) : window, screens);
+        choose(fills && there ? moved(place, current, *there) : window, screens);
     else if (!fills)
-        put(window, there);
+        put(window, there, screens);
 }
 
 const ScreenArea *OutputPlace::findScreen(const ScreenAreas &screens) const
 {
-    if (isGuess)
-        return screen_at(place, screens);
-    const auto found = std::find_if(screens.begin(), screens.end(),
-                                    [this](const ScreenArea &other) { return other.name == screen.name; });
-    return found == screens.end() ? nullptr : &*found;
+    if (const ScreenArea *own = screen_called(home, screens))
+        return own;
+    // On another port it has another name, and one that wasn't there beside it.
+    const ScreenArea *there = screen_at(place, screens);
+    if (there && screen_called(there->name, beside))
+        there = nullptr;
+    return likelier(screen_called(current.name, screens), there, screens);
 }
 
 void OutputPlace::watch(const ScreenAreas &screens)
 {
     const ScreenArea *there = findScreen(screens);
-    isOff |= !there || there->name != screen.name || there->area != screen.area;
+    isOff |= !there || *there != current;
 }
 
 std::optional<QRect> OutputPlace::settle(const QRect &window, bool fills, const ScreenAreas &screens)
@@ -84,7 +111,7 @@ std::optional<QRect> OutputPlace::settle(const QRect &window, bool fills, const 
         follow(window, fills, screens); // the user was as quick as the desktop
         return std::nullopt;
     }
-    put(isGuess ? place : moved(place, screen, *there), there);
-    isGuess = isGuess && is_operators(there, screens);
+    const bool isKnown = there->name == home || there->name == current.name;
+    put(isKnown ? moved(place, current, *there) : place, there, screens);
     return place;
 }

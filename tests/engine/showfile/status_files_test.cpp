@@ -184,12 +184,17 @@ TEST_F(StatusFiles, TheMediaServersOwnSettings)
 {
     identity_words[IDENTITY_WINDOW_WIDTH] = 1920;
     identity_uuid = QUuid("{00112233-4455-6677-8899-aabbccddeeff}");
+    output_screen = {"HDMI \"1\"", -1920, 0, 1920, 1080};
     EXPECT_EQ(status_write_server_file("vestatus.dat"), 1);
     show_set_defaults();
+    output_screen = {};
     EXPECT_EQ(identity_words[IDENTITY_WINDOW_WIDTH], 600u);
     EXPECT_EQ(status_read_capture_file("vestatus.dat"), 1);
     EXPECT_EQ(identity_words[IDENTITY_WINDOW_WIDTH], 1920u);
     EXPECT_EQ(identity_uuid, QUuid("{00112233-4455-6677-8899-aabbccddeeff}"));
+    EXPECT_STREQ(output_screen.name, "HDMI '1'");
+    EXPECT_EQ(output_screen.x, -1920);
+    EXPECT_EQ(output_screen.height, 1080);
     EXPECT_EQ(status_read_capture_file("missing.dat"), 0);
 }
 

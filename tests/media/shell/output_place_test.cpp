@@ -8,7 +8,7 @@ namespace
 const ScreenArea DESK{"desk", {0, 0, 1280, 720}}, DESK_BESIDE{"desk", {1920, 0, 1280, 720}};
 const ScreenArea LEFT{"beam", {0, 0, 1920, 1080}}, RIGHT{"beam", {1280, 0, 1920, 1080}};
 const ScreenArea SMALL_LEFT{"beam", {0, 0, 1024, 768}}, DESK_BESIDE_SMALL{"desk", {1024, 0, 1280, 720}};
-const ScreenArea THIRD{"third", {0, 2000, 800, 600}};
+const ScreenArea THIRD{"third", {0, 2000, 800, 600}}, OTHER_PORT{"beam 2", RIGHT.area};
 const QRect ON_DESK(20, 30, 600, 440), ON_RIGHT(1300, 30, 600, 440), FAR_RIGHT(2580, 30, 600, 440);
 
 // Where the window goes after the screens have changed.
@@ -45,20 +45,78 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
          {DESK_BESIDE, LEFT},
          ON_DESK},
         {"on the desk", ON_DESK, {DESK}, {DESK, RIGHT}, {}},
+        {"on another port", ON_RIGHT, {DESK, RIGHT}, {DESK, OTHER_PORT}, ON_RIGHT},
+        {"off, and another screen moved to its place",
+         ON_RIGHT,
+         {DESK, RIGHT, THIRD},
+         {DESK, {"third", RIGHT.area}},
+         {}},
+        {"a new desk on the left of the only screen", ON_DESK, {LEFT}, {DESK, RIGHT}, ON_RIGHT},
     };
     for (const auto &c : cases) {
-        OutputPlace place(c.chosen, c.at);
+        OutputPlace place(c.chosen, {}, c.at);
         EXPECT_EQ(change(place, c.now, ON_DESK), c.goes) << c.when;
     }
 
-    OutputPlace place(ON_RIGHT, {DESK, RIGHT});
+    OutputPlace place(ON_RIGHT, {}, {DESK, RIGHT});
     place.watch({DESK}); // for a moment, but the desktop has moved the window
     EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
 }
 
+TEST(OutputPlace, KnowsTheScreenOfTheLastRun)
+{
+    const ScreenArea newLeft{"new", {0, 0, 1280, 720}};
+    const struct {
+        const char *when;
+        QRect rect;
+        ScreenArea last;
+        ScreenAreas at;
+        QRect starts;
+        ScreenAreas now;
+        std::optional<QRect> goes;
+    } cases[] = {
+        {"alone, and a monitor comes on the left",
+         ON_DESK,
+         LEFT,
+         {LEFT},
+         ON_DESK,
+         {RIGHT, newLeft},
+         ON_RIGHT},
+        {"first of both", ON_RIGHT, RIGHT, {LEFT}, ON_DESK, {DESK, RIGHT}, ON_RIGHT},
+        {"last of both", ON_RIGHT, RIGHT, {DESK}, ON_RIGHT, {DESK, RIGHT}, ON_RIGHT},
+        {"its place was the desk's at first", ON_DESK, LEFT, {DESK}, ON_DESK, {DESK_BESIDE, LEFT}, ON_DESK},
+        {"another one was in its place at first",
+         ON_RIGHT,
+         RIGHT,
+         {DESK, OTHER_PORT},
+         ON_RIGHT,
+         {DESK, {"beam", {3200, 0, 1920, 1080}}, OTHER_PORT},
+         ON_RIGHT.translated(1920, 0)},
+        {"the user has put it on the desk",
+         ON_DESK,
+         DESK,
+         {DESK},
+         ON_DESK,
+         {DESK_BESIDE, LEFT},
+         ON_DESK.translated(1920, 0)},
+        {"the next venue has the projector on the desk's port",
+         ON_RIGHT,
+         {"desk", RIGHT.area},
+         {DESK, RIGHT},
+         ON_RIGHT,
+         {DESK, RIGHT, THIRD},
+         {}},
+    };
+    for (const auto &c : cases) {
+        OutputPlace place(c.rect, c.last, c.at);
+        EXPECT_EQ(place.rect(), c.starts) << c.when;
+        EXPECT_EQ(change(place, c.now, c.starts), c.goes) << c.when;
+    }
+}
+
 TEST(OutputPlace, StaysWhereTheUserHasTakenIt)
 {
-    OutputPlace place(ON_DESK, {DESK, RIGHT});
+    OutputPlace place(ON_DESK, {}, {DESK, RIGHT});
     place.follow(RIGHT.area, true, {DESK, RIGHT}); // as a full screen
     EXPECT_EQ(place.rect(), ON_RIGHT) << "for the next start";
     EXPECT_EQ(change(place, {DESK, RIGHT, THIRD}, RIGHT.area), std::nullopt);
@@ -76,7 +134,7 @@ TEST(OutputPlace, TheUserGivesItANewPlaceWhileItsOwnIsMissing)
 {
     const ScreenAreas screens{DESK_BESIDE_SMALL, SMALL_LEFT};
     const QRect onBeam(100, 100, 600, 440), onDesk(1200, 100, 600, 440), last(5000, 30, 600, 440);
-    OutputPlace place(last, screens);
+    OutputPlace place(last, {}, screens);
     place.follow(onDesk, false, screens);
     EXPECT_EQ(place.rect(), last) << "it only waits there";
     place.follow(onBeam, false, screens);

@@ -23,7 +23,9 @@ static constexpr int MOVE_MS = 500; // sooner than that
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
     : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
-      place(configuration->windowRect(), Screens::areas()), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
+      place(configuration->windowRect(), {configuration->outputScreen(), configuration->outputScreenArea()},
+            Screens::areas()),
+      fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
     log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
     buildMenus(menuBar);
@@ -38,6 +40,8 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
+    if (keepScreen())
+        configuration->setWindowRect(place.rect());
     applyStoredGeometry();
     settling.setSingleShot(true);
     settling.setInterval(SETTLE_MS);
@@ -204,9 +208,18 @@ bool VendrelWindow::fillsScreen() const
     return isFullScreen() || isMaximized() || (screen && size() == screen->size());
 }
 
+bool VendrelWindow::keepScreen()
+{
+    const ScreenArea screen = place.screen();
+    if (screen == ScreenArea{configuration->outputScreen(), configuration->outputScreenArea()})
+        return false;
+    configuration->setOutputScreen(screen.name, screen.area);
+    return true;
+}
+
 void VendrelWindow::storePlace()
 {
-    if (place.rect() != configuration->windowRect())
+    if (configuration->geometryTracking && (keepScreen() || place.rect() != configuration->windowRect()))
         configuration->windowGeometryChanged(place.rect());
 }
 

@@ -89,6 +89,7 @@ private:
     void stateChange();
     void applyStoredGeometry();
     void rememberScreenGeometry();
+    bool keepScreen(); // false when it is known
     void storePlace();
     bool fillsScreen() const;
     void placeByUser(const QRect &rect);
