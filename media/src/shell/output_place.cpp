@@ -51,7 +51,7 @@ OutputPlace::OutputPlace(const QRect &rect, const ScreenArea &last, const Screen
         home = there->name;
     isOff = !there;
     if (there)
-        put(there == own ? moved(rect, last, *there) : rect, there, screens);
+        put(last.name.isEmpty() ? rect : moved(rect, last, *there), there, screens);
 }
 
 void OutputPlace::put(const QRect &rect, const ScreenArea *on, const ScreenAreas &screens)

@@ -112,13 +112,15 @@ TEST_F(MediaManagerTest, NewMediaCanBePlayedWhileAFilmIsConverted)
     QObject::connect(&manager, &MediaManager::libraryChanged, &manager, [&] { ++told; });
     manager.start();
     manager.statusSender.progress(0, 1, {});
+    QElapsedTimer clock;
+    clock.start();
     constexpr uint32_t texts = 30;
     for (uint32_t i = 1; i <= texts; ++i) {
         data.write(QString::asprintf("show/media/014_Texts/%03d_words.txt", i), "Good evening");
         waitFor([] { return false; }, 50);
     }
     EXPECT_TRUE(waitFor([&] { return manager.library.elementCount(14) == texts; }));
-    EXPECT_LT(told, 20) << "consoles can't read so many lists";
+    EXPECT_LE(told, clock.elapsed() / 1000 + 2) << "consoles can't read so many lists";
     EXPECT_FALSE(data.has("thumbs/local/thumb_txt.jpg")) << "that can wait";
     manager.statusSender.progress(1, 1, {});
     EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
