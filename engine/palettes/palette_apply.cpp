@@ -1,8 +1,10 @@
 // Giving the selected heads the values of a palette. Typed times can spread over the heads.
 
 #include <algorithm>
-#include <utility>
+#include <span>
 #include <unordered_map>
+#include <utility>
+#include <vector>
 
 #include "engine/comms/sync.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -11,7 +13,7 @@
 #include "engine/palettes/grids/grids.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_expansion.h"
-#include "engine/patch/heads.h"
+#include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/cue_times.h"
 #include "engine/programmer/programmer.h"
@@ -292,15 +294,39 @@ void apply_to_heads(const Application &application, const CueTimes &times)
 
 // ---- Groups ----
 
-AttribMask attributes_for_group(const Application &application, const Group *group)
+// What the palette gives heads of any type that is patched.
+AttribMask attributes_for_all_types(const Application &application)
+{
+    AttribMask attributes = application.palette->attributes;
+    std::vector<bool> seen(PERSON_MAX_ID + 1);
+    for (const uint32_t head : std::span(head_start_order, size_t(head_start_count))) {
+        const Personality *type = head_table[head].personality;
+        if (!type || type->id > PERSON_MAX_ID || seen[type->id])
+            continue;
+        seen[type->id] = true;
+        for (const HeadRecord &channel : head_all_records(int(head)))
+            if (!bit_test(uint16_t(channel.attribute), attributes) &&
+                pal_serves(application.palette, channel))
+                bit_set(uint16_t(channel.attribute), attributes);
+    }
+    AttribMask left_out = ALL_ATTRIBUTES;
+    mask64_and_not(left_out, application.attributes);
+    mask64_and_not(attributes, left_out);
+    return attributes;
+}
+
+// An attribute that none of its lamps has waits for those that join the group later.
+AttribMask attributes_for_group(const Application &application, const Group *group, AttribMask waiting)
 {
     AttribMask attributes = {};
     for (const HeadRecord *channel : group_channels(group)) {
         const auto attribute = uint16_t(channel->attribute);
+        bit_clear(attribute, waiting);
         if (!bit_test(attribute, attributes) && bit_test(attribute, application.attributes) &&
             sel_takes_part(channel) && pal_serves(application.palette, *channel))
             bit_set(attribute, attributes);
     }
+    mask64_or(attributes, waiting);
     return attributes;
 }
 
@@ -309,9 +335,10 @@ void apply_to_groups(const Application &application, const CueTimes &times)
     const uint16_t id = application.palette->id;
     const uint16_t before = pal_last_applied.id;
     const PaletteLookups lookups; // what serves other heads is the same for all groups
+    const AttribMask for_all = attributes_for_all_types(application);
     for (int group = 1; group <= GROUP_MAX; ++group)
         if (group_is_selected(group))
-            gcue_prog_set_palette(group, attributes_for_group(application, group_table[group]),
+            gcue_prog_set_palette(group, attributes_for_group(application, group_table[group], for_all),
                                   before ? before : id, before ? id : 0, &times);
 }
 
