@@ -10,7 +10,9 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/names/lamps_back.h"
 #include "engine/showfile/safe/undo.h"
+#include "engine/showfile/safe/undo_record.h"
 
 namespace
 {
@@ -72,7 +74,8 @@ bool runs_wave(const Scene *scene, const Wave *wave)
 
 bool wave_in_use(const Wave *wave)
 {
-    return runs_wave(prog_scene, wave) ||
+    const UndoRecord *waiting = programmer_in_waiting();
+    return runs_wave(prog_scene, wave) || runs_wave(waiting ? &waiting->scene : nullptr, wave) ||
            std::any_of(std::begin(cue_table), std::end(cue_table),
                        [wave](const Scene *cue) { return runs_wave(cue, wave); }) ||
            std::any_of(std::begin(fx_table), std::end(fx_table),

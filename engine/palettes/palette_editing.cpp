@@ -40,6 +40,7 @@ int pal_copy(int source_id, int target_id)
 static void delete_palette(int id)
 {
     Palette **slot = pal_slot_by_id(id);
+    name_going(SYNC_KIND_PALETTE, id);
     sync_palette_removed(*slot);
     free_palette(std::exchange(*slot, nullptr));
     pal_cue_refs(id).clear();
@@ -63,16 +64,16 @@ int pal_remove_attrs(int id, const AttribMask &attributes)
     if (!palette)
         return 0;
     const auto entries = pal_entries(palette);
-    const auto kept_end = std::remove_if(entries.begin(), entries.end(), [&](const ChannelEntry &entry) {
+    const auto goes = [&](const ChannelEntry &entry) {
         const HeadRecord *channel = head_patched_record(entry.channel);
         return !channel || bit_test(uint16_t(channel->attribute), attributes);
-    });
-    palette->count = uint32_t(kept_end - entries.begin());
-    pal_entries_moved(palette);
-    if (!palette->count) {
-        delete_palette(id);
+    };
+    if (std::ranges::all_of(entries, goes)) {
+        delete_palette(id); // still whole: groups keep what it gives their lamps
         return 1;
     }
+    palette->count = uint32_t(std::remove_if(entries.begin(), entries.end(), goes) - entries.begin());
+    pal_entries_moved(palette);
     pal_forget_generic_values(palette, attributes);
     pal_update_attr_mask(palette);
     pal_announce_change(id);

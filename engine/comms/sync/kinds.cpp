@@ -97,6 +97,7 @@ template <auto &table, auto free_object> int remove_from(uint32_t id)
 int remove_palette(uint32_t id)
 {
     Palette **slot = pal_slot_by_id(int(id));
+    name_going(SYNC_KIND_PALETTE, int(id));
     free_palette(*slot);
     *slot = nullptr;
     pal_propagate_change(int(id), 1, sync_applying);

@@ -131,6 +131,16 @@ std::vector<uint32_t> gcue_lost_channels(const Scene *scene, const AttribMask &a
 void gcue_element_values(const Scene *scene, const GroupScene *element, const AttribMask &attributes,
                          std::vector<ChannelValue> &values);
 
+struct LampValue {
+    uint32_t channel;
+    ChannelValue value;
+};
+
+// While a palette is still there: what the groups have of it becomes plain values, where one serves all their
+// lamps. `left_over` gets those that the lamps now need themselves. False when no group refers to it.
+bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_over);
+void gcue_cues_leave_palette(int palette); // and stored FX
+
 // What an element gives one channel of the head at a position of the group. `value` stays as it is when that
 // is nothing. A random order of times is drawn anew for each call.
 void gcue_expand_channel(const Scene *scene, const GroupScene *element, const HeadRecord *channel,

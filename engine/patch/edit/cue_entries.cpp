@@ -217,10 +217,10 @@ int cue_entries_apply()
     return changed;
 }
 
-bool scene_grow(Scene **slot, uint32_t channel_count)
+bool scene_grow(Scene **slot, uint32_t channel_count, bool timed)
 {
     Scene *old = *slot;
-    Scene *scene = alloc_scene(old->id, channel_count, old->time_count ? channel_count : 0);
+    Scene *scene = alloc_scene(old->id, channel_count, timed || old->time_count ? channel_count : 0);
     if (!scene)
         return false;
     const Scene arrays = *scene;

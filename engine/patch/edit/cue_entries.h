@@ -25,4 +25,5 @@ int cue_entries_apply();
 
 // The entries lie in the scene's own block, so more of them take a new record. It has the old one's entries
 // at its start. False without memory, and then nothing has changed.
-bool scene_grow(Scene **slot, uint32_t channel_count);
+bool scene_grow(Scene **slot, uint32_t channel_count,
+                bool timed = false); // true: also when the old one has no times

@@ -6,6 +6,8 @@
 
 #include "engine/showfile/names/names.h"
 
+struct UndoRecord;
+
 inline bool is_first_of_lamp(const HeadRecord &record)
 {
     return record.personality && record.head_offset == 0;
@@ -22,7 +24,8 @@ void lamps_tell_back(const LampsBack &lamps); // the whole table
 void programmer_notes_lamp(std::span<const HeadRecord> lamp); // before its records change
 void programmer_steps_aside();
 void programmer_came_back(const LampsBack &lamps);
-void programmer_waits_no_more(); // all who follow lamps have followed
+void programmer_waits_no_more();     // all who follow lamps have followed
+UndoRecord *programmer_in_waiting(); // null: nobody has noted a lamp of the programmer
 
 // devices_back.cpp: the RDM devices
 void devices_wait_for_lamps(int first, int count);

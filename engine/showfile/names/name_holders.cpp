@@ -206,9 +206,11 @@ const NameHolder name_holders[] = {
     {SYNC_KIND_GROUP,   "groups",            renumber_in_groups,     nullptr,              end_relations_to,      nullptr},
     {SYNC_KIND_GROUP,   "grids",             renumber_in_grids,      nullptr,              nullptr,               nullptr},
 
-    // For those who refer to it, a palette that goes is a change like others: pal_propagate_change.
+    // For single channels that refer to it, a palette that goes is a change like others: pal_propagate_change.
     {SYNC_KIND_PALETTE, "references",        pal_replace_refs,       nullptr,              nullptr,               nullptr},
-    {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  nullptr,              undo_forget_palette,   nullptr},
+    {SYNC_KIND_PALETTE, "groups in cues",    nullptr,                gcue_cues_leave_palette, nullptr,            nullptr},
+    {SYNC_KIND_PALETTE, "programmer",        nullptr,                gcue_prog_leave_palette, nullptr,            nullptr},
+    {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  undo_leave_palette,   undo_forget_palette,   nullptr},
 
     {SYNC_KIND_CUE,     "cue stacks",        nullptr,                nullptr,              forget_cue_in_stacks,  nullptr},
     {SYNC_KIND_CUE,     "stored FX",         nullptr,                nullptr,              forget_cue_in_fx,      nullptr},

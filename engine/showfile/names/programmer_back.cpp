@@ -79,6 +79,11 @@ void programmer_came_back(const LampsBack &lamps)
     prog_changed();
 }
 
+UndoRecord *programmer_in_waiting()
+{
+    return waiting ? waiting->copy.get() : nullptr;
+}
+
 void programmer_waits_no_more()
 {
     const bool selection_followed = waiting && waiting->selection_edit;

@@ -176,10 +176,12 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
                 replay.undo_restore_object(object);
     };
 
-    // Lamps keep what a group gave them, wherever they go: now they still stand where it has them.
+    // Lamps keep what a group or a palette gave them, wherever they go: now they still stand where it has
+    // them.
     for (const UndoObject &object : objects)
-        if (object.sync_kind() == SYNC_KIND_GROUP && !positions.undo_lookup_position(object))
-            name_going(SYNC_KIND_GROUP, int(object.id));
+        if (const SyncKind kind = SyncKind(object.sync_kind());
+            (kind == SYNC_KIND_GROUP || kind == SYNC_KIND_PALETTE) && !positions.undo_lookup_position(object))
+            name_going(kind, int(object.id));
     for (const UndoObject &object : objects)
         if (object.letter() == 'L')
             lamp_noted(int(object.id));

@@ -6,6 +6,7 @@
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/programmer/programmer.h"
+#include "engine/showfile/names/lamps_back.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
 #include "engine/showfile/safe/undo/journal.h"
@@ -132,6 +133,15 @@ static void for_snapshots(void (*change)(UndoRecord &, Args...), std::type_ident
             change(*snapshot, args...);
 }
 
+// Groups and palettes go and change also while the programmer waits in a copy. That follows its lamps itself.
+template <typename... Args>
+static void for_all_copies(void (*change)(UndoRecord &, Args...), std::type_identity_t<Args>... args)
+{
+    for_snapshots(change, args...);
+    if (UndoRecord *copy = programmer_in_waiting())
+        change(*copy, args...);
+}
+
 void undo_follow_move(int first, int new_first, int count)
 {
     for_snapshots(undo_move_channels, first, new_first, count);
@@ -149,27 +159,32 @@ void undo_lamps_came_back(const LampsBack &lamps)
 
 void undo_renumber_group(int from, int to)
 {
-    for_snapshots(undo_set_group, from, to);
+    for_all_copies(undo_set_group, from, to);
 }
 
 void undo_keep_lamps(int group)
 {
-    for_snapshots(undo_give_to_lamps, group);
+    for_all_copies(undo_give_to_lamps, group);
 }
 
 void undo_forget_group(int group)
 {
-    for_snapshots(undo_set_group, group, 0);
+    for_all_copies(undo_set_group, group, 0);
 }
 
 void undo_renumber_palette(int from, int to)
 {
-    for_snapshots(undo_set_palette, from, to);
+    for_all_copies(undo_set_palette, from, to);
+}
+
+void undo_leave_palette(int palette)
+{
+    for_all_copies(undo_keep_values_of, palette);
 }
 
 void undo_forget_palette(int palette)
 {
-    for_snapshots(undo_set_palette, palette, 0);
+    for_all_copies(undo_set_palette, palette, 0);
 }
 
 void undo_ring_clear()

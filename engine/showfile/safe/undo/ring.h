@@ -22,10 +22,12 @@ constexpr int undo_slot_before(int slot)
 int undoProgrammer(int redo, int slot); // the slot must hold a snapshot; 0 without memory
 void undo_ring_clear();
 
-// What became of the things that the snapshots name. undo.h has the moves of channels.
+// What became of the things that the snapshots name. undo.h has the moves of channels. Groups and palettes
+// also go by names in the copy that waits while undo or a master brings records.
 void undo_lamps_came_back(const LampsBack &lamps);
 void undo_renumber_group(int from, int to);
 void undo_keep_lamps(int group); // it goes: its lamps keep its values
 void undo_forget_group(int group);
 void undo_renumber_palette(int from, int to);
+void undo_leave_palette(int palette); // it goes: its values stay
 void undo_forget_palette(int palette);

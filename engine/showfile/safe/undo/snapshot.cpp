@@ -97,6 +97,8 @@ void restore_values(const UndoRecord &snapshot, const std::vector<HeadRecord *> 
             continue;
         record->prog_level = uint8_t(entry->level);
         record->prog_palette = entry->palette;
+        if (entry->palette) // it may have changed since
+            pal_value_for_channel(&record->prog_level, int(record->index), entry->palette);
         record->prog_fade_time = entry->fade_time;
         record->prog_delay_time = entry->delay_time;
         *link = record;
@@ -227,14 +229,11 @@ private:
 
 } // namespace
 
-void undo_give_to_lamps(UndoRecord &snapshot, int group)
+// Single channels that have no value yet.
+static void add_channels(UndoRecord &snapshot, const std::vector<LampValue> &values)
 {
-    GroupScene *element = gcue_find(&snapshot.scene, group);
-    if (!element)
+    if (values.empty())
         return;
-    const AttribMask attributes = gcue_set_attributes(element);
-    const std::vector<ChannelValue> before = gcue_values(&snapshot.scene, attributes);
-    gcue_remove(&snapshot.scene, element);
     std::set<uint32_t> programmed, left_out;
     for (const UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
         programmed.insert(entry->index);
@@ -242,11 +241,10 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
         if (entry->state & STATE_SUBSELECT_OUT)
             left_out.insert(entry->index);
     FreeEntries room(snapshot);
-    for (uint32_t channel : gcue_lost_channels(&snapshot.scene, attributes, before)) {
+    for (const auto &[channel, value] : values) {
         UndoEntry *entry = programmed.count(channel) ? nullptr : room.take();
         if (!entry)
             continue;
-        const ChannelValue &value = before[channel];
         const bool timed = value.time.delay || value.time.fade;
         const uint32_t state = STATE_IN_PROGRAMMER |
                                (left_out.count(channel) ? uint32_t(STATE_SUBSELECT_OUT) : 0) |
@@ -258,20 +256,35 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
     }
 }
 
+void undo_give_to_lamps(UndoRecord &snapshot, int group)
+{
+    GroupScene *element = gcue_find(&snapshot.scene, group);
+    if (!element)
+        return;
+    const AttribMask attributes = gcue_set_attributes(element);
+    const std::vector<ChannelValue> before = gcue_values(&snapshot.scene, attributes);
+    gcue_remove(&snapshot.scene, element);
+    std::vector<LampValue> values;
+    for (uint32_t channel : gcue_lost_channels(&snapshot.scene, attributes, before))
+        values.push_back({channel, before[channel]});
+    add_channels(snapshot, values);
+}
+
+void undo_keep_values_of(UndoRecord &snapshot, int palette)
+{
+    std::vector<LampValue> values;
+    gcue_leave_palette(&snapshot.scene, palette, values);
+    add_channels(snapshot, values);
+}
+
 void undo_set_palette(UndoRecord &snapshot, int from, int to)
 {
     const auto reference = uint16_t(PALETTE_REF | from);
     for (UndoEntry *entry = snapshot.first_prog; entry; entry = entry->next_prog)
         if (entry->palette == reference)
             entry->palette = to ? uint16_t(PALETTE_REF | to) : 0; // the value stays
-    if (to) {
+    if (to)
         pal_replace_refs_in(&snapshot.scene, from, to);
-        return;
-    }
-    for (GroupScene *element = snapshot.scene.groups; element; element = element->next)
-        for (const GroupEntry &entry : element->entries)
-            if (uint16_t(entry.palette) == reference || uint16_t(entry.palette2) == reference)
-                gcue_zero_attr(&snapshot.scene, element, entry.attribute);
 }
 
 void undo_capture(UndoRecord &snapshot)

@@ -25,6 +25,7 @@
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/edit/patch_commands.h"
+#include "engine/patch/generate/generator_steps.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/items.h"
@@ -48,6 +49,7 @@
 #include "tests/support/messages.h"
 #include "tests/support/sample_show.h"
 #include "tests/support/saved_objects.h"
+#include "tests/support/source_tree.h"
 
 namespace
 {
@@ -381,6 +383,34 @@ TEST_F(UndoJournal, AMovedLampStaysLitWhenItsGroupGoesWithTheMove)
     const HeadRecord &intensity = head_table[head_value_channel(lamp, ATTRIB_INTENSITY)];
     EXPECT_TRUE(intensity.state & STATE_IN_PROGRAMMER);
     EXPECT_EQ(intensity.prog_level, 0x80);
+}
+
+// The programmer waits in a copy until all lamps are in place.
+TEST_F(UndoJournal, AProgrammerWhoseLampsMoveForgetsThePaletteThatGoesAndKeepsItsFx)
+{
+    constexpr int lamp = 132, elsewhere = 900, palette = PALETTE_REF | PALETTE_BEAM | 50;
+    const uint32_t before = undo_step_counter;
+    datadir_copy_tree(datadir_show_file("fx"), source_path("data/user/show/fx"), false, false);
+    ASSERT_TRUE(patch_move_head(lamp, elsewhere, MOVE_REFUSE));
+    const int channel = elsewhere + 1;
+    ASSERT_TRUE(pal_create_single(channel, 99, "new", palette, pal_slot_by_id(palette), 0));
+    sync_palette_changed(pal_by_id(palette));
+    sel_add_head(elsewhere);
+    ASSERT_TRUE(wave_file_load_a("dim chase", 0, 0)); // for the first time in this show
+    ASSERT_TRUE(prog_put_value(channel, 99, palette, 0, 0, 0));
+    undo_finish_open_step();
+
+    ASSERT_TRUE(undo_to_step(before));
+    ASSERT_FALSE(pal_by_id(palette));
+    EXPECT_EQ(head_table[lamp + 1].prog_level, 99);
+    EXPECT_FALSE(head_table[lamp + 1].prog_palette) << "the next one that is recorded there is another";
+    ASSERT_TRUE(cue_record(6, 0));
+    const QByteArray path = datadir_show_file("evening.shw").toUtf8();
+    ASSERT_TRUE(show_save_file(path, 0));
+    show_new(0);
+    ASSERT_TRUE(show_load_file(path, 0));
+    ASSERT_TRUE(cue_table[6] && cue_table[6]->fx);
+    EXPECT_STREQ(cue_table[6]->fx->wave->name, "dim chase");
 }
 
 TEST_F(UndoJournal, AUserLosesHisGroupOnlyToAnotherOne)

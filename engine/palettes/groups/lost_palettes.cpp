@@ -1,0 +1,167 @@
+// A palette goes: the lamps that a group gave its values keep them.
+
+#include <QScopedValueRollback>
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "engine/comms/sync.h"
+#include "engine/cues/fx.h"
+#include "engine/palettes/groups/group_programmer.h"
+#include "engine/palettes/groups/mirrored.h"
+#include "engine/palettes/palettes.h"
+#include "engine/patch/edit/cue_entries.h"
+#include "engine/patch/head_records.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/options.h"
+
+namespace
+{
+
+bool refers(const GroupEntry &entry, int palette)
+{
+    const auto reference = uint16_t(PALETTE_REF | palette);
+    return (entry.flags & GENTRY_SET) &&
+           (uint16_t(entry.palette) == reference ||
+            ((entry.flags & GENTRY_FAN) && uint16_t(entry.palette2) == reference));
+}
+
+std::vector<GroupScene *> elements_referring(const Scene &scene, int palette)
+{
+    std::vector<GroupScene *> found;
+    for (GroupScene *element = scene.groups; element; element = element->next)
+        if (std::ranges::any_of(element->entries,
+                                [=](const GroupEntry &entry) { return refers(entry, palette); }))
+            found.push_back(element);
+    return found;
+}
+
+// The first lamp that has the attribute tells the level.
+void set_plain_level(GroupScene *element, GroupEntry &entry, const std::vector<ChannelValue> &values)
+{
+    const int attribute = entry.attribute;
+    const Group *group = group_by_id(int(element->group));
+    for (const uint32_t lamp : group ? group_lamps(group) : std::vector<uint32_t>()) {
+        const HeadRecord *channel = head_patched_record(head_value_channel(int(lamp), attribute));
+        if (!channel || !values[channel->index].set)
+            continue;
+        const int fine = channel->chan_type & CHAN_16BIT ? values[channel->fine_channel].level : 0;
+        const int level =
+            mirrored_level(*channel->personality, attribute, values[channel->index].level << 8 | fine);
+        const GroupEntry before = entry;
+        gcue_element_set(element, attribute, level, 0, nullptr, nullptr);
+        entry.change_tick = before.change_tick; // its times go on
+        entry.state = before.state;
+        return;
+    }
+}
+
+AttribMask attributes_that_differ(const std::vector<ChannelValue> &a, const std::vector<ChannelValue> &b)
+{
+    AttribMask differing = {};
+    for (size_t channel = 1; channel < a.size(); ++channel)
+        if (a[channel].set != b[channel].set || a[channel].level != b[channel].level)
+            bit_set(uint16_t(head_table[channel].attribute), differing);
+    return differing;
+}
+
+void merge_into(Scene **slot, const std::vector<LampValue> &values)
+{
+    std::vector<std::pair<ChannelEntry, ChannelTime>> entries;
+    Scene &old = **slot;
+    for (uint32_t i = 0; i < old.channel_count; ++i)
+        entries.push_back({old.channels[i], i < old.time_count ? old.times[i] : ChannelTime()});
+    bool timed = false;
+    for (const auto &[channel, value] : values) { // those that it has itself win over its groups
+        if (std::binary_search(
+                old.channels, old.channels + old.channel_count, ChannelEntry{channel, 0, 0, 0},
+                [](const ChannelEntry &a, const ChannelEntry &b) { return a.channel < b.channel; }))
+            continue;
+        const ChannelTime time = value.timed ? value.time : ChannelTime();
+        entries.push_back({{channel, value.level, 0, 0}, time});
+        timed |= value.timed;
+    }
+    if (entries.size() == old.channel_count || !scene_grow(slot, uint32_t(entries.size()), timed))
+        return;
+    std::ranges::sort(entries, {}, [](const auto &entry) { return entry.first.channel; });
+    Scene &cue = **slot;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        cue.channels[i] = entries[i].first;
+        if (cue.time_count)
+            cue.times[i] = entries[i].second;
+    }
+    cue_update_times(&cue);
+}
+
+bool leave_palette(Scene **slot, int palette)
+{
+    std::vector<LampValue> left_over;
+    if (!gcue_leave_palette(*slot, palette, left_over))
+        return false;
+    merge_into(slot, left_over);
+    return true;
+}
+
+} // namespace
+
+bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_over)
+{
+    const std::vector<GroupScene *> referring = elements_referring(*scene, palette);
+    if (referring.empty())
+        return false;
+    const auto for_entries = [&](auto change) {
+        for (GroupScene *element : referring)
+            for (GroupEntry &entry : element->entries)
+                change(element, entry);
+    };
+    std::vector<std::pair<GroupScene *, int>> changed;
+    AttribMask attributes = {};
+    for_entries([&](GroupScene *element, const GroupEntry &entry) {
+        if (!refers(entry, palette))
+            return;
+        changed.push_back({element, entry.attribute});
+        bit_set(entry.attribute, attributes);
+    });
+
+    const std::vector<ChannelValue> before = gcue_values(scene, attributes);
+    for (const auto &[element, attribute] : changed)
+        set_plain_level(element, element->entries[attribute], before);
+    const AttribMask differing = attributes_that_differ(before, gcue_values(scene, attributes));
+    for (const auto &[element, attribute] : changed)
+        if (bit_test(uint16_t(attribute), differing) || refers(element->entries[attribute], palette))
+            gcue_zero_attr(scene, element, attribute);
+    for (const uint32_t channel : gcue_lost_channels(scene, attributes, before))
+        left_over.push_back({channel, before[channel]});
+    for (GroupScene *element : referring)
+        if (!gcue_count_set(element))
+            gcue_remove(scene, element);
+    return true;
+}
+
+void gcue_prog_leave_palette(int palette)
+{
+    ProgrammerEdit edit;
+    const QScopedValueRollback no_snapshot(option_undo_mode,
+                                           uint16_t(0)); // the palette's edit has its own undo
+    std::vector<LampValue> left_over;
+    if (!gcue_leave_palette(prog_scene, palette, left_over))
+        return;
+    for (const auto &[channel, value] : left_over)
+        if (!(head_table[channel].state & STATE_IN_PROGRAMMER))
+            prog_put_value(int(channel), value.level, 0, value.time.delay, value.time.fade,
+                           value.time.delay || value.time.fade ? value.time.flags | CHANNEL_TIME_OWN : 0);
+    gcue_prog_changed();
+    prog_changed();
+}
+
+void gcue_cues_leave_palette(int palette)
+{
+    if (sync_applying) // they come, too
+        return;
+    for (Scene *&cue : cue_table)
+        if (cue && leave_palette(&cue, palette))
+            cue_announce(cue);
+    for (FxRecord *fx : fx_table)
+        if (fx && fx->scene && leave_palette(&fx->scene, palette))
+            sync_mark(SYNC_KIND_FX, fx->id);
+}

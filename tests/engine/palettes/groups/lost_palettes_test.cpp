@@ -1,0 +1,73 @@
+// Groups go by palettes that come and go.
+
+#include <gmock/gmock.h>
+
+#include "engine/palettes/groups/group_programmer.h"
+#include "engine/palettes/palette_editing.h"
+#include "engine/programmer/selection.h"
+#include "engine/showfile/options.h"
+#include "engine/showfile/safe/undo.h"
+#include "tests/engine/palettes/groups/group_commands.h"
+
+using testing::Each;
+
+class GroupPalettes : public GroupCommands
+{
+protected:
+    static void press(int palette, int group)
+    {
+        ++engine_tick;
+        option_group_cues = GROUP_CUES_PREFER;
+        sel_select_group(group);
+        ASSERT_TRUE(pal_apply_to_selection(palette, ALL_ATTRIBUTES, 0, nullptr, 0));
+    }
+
+    static std::vector<int> in_cue(const Heads &heads)
+    {
+        std::vector<int> levels;
+        for (int head : heads)
+            levels.push_back(played(cue_table[1], head));
+        return levels;
+    }
+};
+
+TEST_F(GroupPalettes, ADeletedOneLeavesItsLampsLit)
+{
+    option_undo_mode = UNDO_MODE_PROGRAMMER;
+    const Heads dimmers = patch("Dimmer", 4);
+    record_group(1, dimmers);
+    for (const std::vector<int> &levels : {std::vector{107, 107, 107, 107}, std::vector{10, 20, 30, 40}}) {
+        prog_clear();
+        const int palette = record_palette(PALETTE_INTENSITY, dimmers, ATTRIB_INTENSITY, 0);
+        for (size_t i = 0; i < levels.size(); ++i)
+            pal_by_id(palette)->entries[i].value = uint8_t(levels[i]);
+        press(palette, 1);
+        ASSERT_TRUE(cue_record(1, 0));
+        ASSERT_EQ(output(dimmers), levels);
+        prog_clear();
+        press(palette, 1);
+
+        ASSERT_TRUE(pal_remove_attrs(palette, ALL_ATTRIBUTES));
+        EXPECT_EQ(output(dimmers), levels);
+        EXPECT_EQ(in_cue(dimmers), levels);
+        record_palette(PALETTE_INTENSITY, dimmers, ATTRIB_INTENSITY, 99);
+        gcue_programmer_levels();
+        EXPECT_EQ(output(dimmers), levels) << "the next one with its number is another";
+        EXPECT_EQ(in_cue(dimmers), levels);
+        undo_all(UNDO_REQUEST_UNDO);
+        undo_all(UNDO_REQUEST_UNDO);
+        EXPECT_EQ(output(dimmers), levels) << "before the programmer was cleared";
+    }
+}
+
+TEST_F(GroupPalettes, ReachLampsThatJoinLater)
+{
+    const Heads pars = patch("LED Par_RGB 3ch", 4), spots = patch("Moving Beam_15ch", 1);
+    ASSERT_TRUE(head_attribute_channel(spots[0], ATTRIB_COL1));
+    ASSERT_FALSE(head_attribute_channel(pars[0], ATTRIB_COL1));
+    record_group(1, pars);
+    press(record_palette(PALETTE_COLOUR, spots, ATTRIB_COL1, 77), 1);
+    select(spots);
+    ASSERT_TRUE(group_record_merge(1));
+    EXPECT_THAT(output(spots, ATTRIB_COL1), Each(77));
+}
