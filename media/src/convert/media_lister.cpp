@@ -31,7 +31,7 @@ void MediaLister::listNext()
         QMutexLocker lock(&mutex);
         current = waiting.isEmpty() ? QString() : waiting.takeFirst();
         if (current.isEmpty())
-            return;
+            break;
         const QString file = current;
         lock.unlock();
         const FileStamp version = FileStamp::of(file);
@@ -41,4 +41,5 @@ void MediaLister::listNext()
             log_printf(LEVEL_WARNING, "%s", problem.toUtf8().constData());
         emit listed(file, version, line);
     }
+    emit finished();
 }

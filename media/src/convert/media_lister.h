@@ -21,6 +21,7 @@ public:
 signals:
     // The line tells of this version. It is empty for what isn't media.
     void listed(const QString &file, const FileStamp &version, const QString &indexLine);
+    void finished(); // none waits any more
 
 private:
     void listNext();

@@ -67,7 +67,7 @@ void MediaFileSynchroniser::check()
     followMissing();
     if (!complete.empty() && library.forgetAwaited(complete))
         index.write();
-    askForTreatment();
+    askForTreatment(true);
 }
 
 void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
@@ -180,7 +180,7 @@ MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
     return entry;
 }
 
-void MediaFileSynchroniser::askForTreatment()
+void MediaFileSynchroniser::askForTreatment(bool withLines)
 {
     QStringList unlisted, changed;
     QList<MediaLibrary::Entry> unseen;
@@ -202,7 +202,7 @@ void MediaFileSynchroniser::askForTreatment()
                 unseen += entry;
         }
     }
-    if (const QStringList all = unlisted + changed; !all.isEmpty())
+    if (const QStringList all = unlisted + changed; withLines && !all.isEmpty())
         emit linesWanted(all);
     askForThumbnails(unseen);
 }

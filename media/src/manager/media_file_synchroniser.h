@@ -32,6 +32,7 @@ public:
 
     // What the conversion says.
     void takeLine(const QString &path, const FileStamp &version, const QString &indexLine);
+    void linesAreThere() { askForTreatment(false); } // now their thumbnails can be made
     void noteTreated(const QString &path, const FileStamp &version, bool succeeded);
     void noteThumbnail(uint32_t library, uint32_t element); // it has changed
     void tryFailedAgain();
@@ -66,7 +67,7 @@ private:
     void followMissing();
     bool followRenamed(MediaLibrary::Entry entry);
     MediaLibrary::Entry elementOf(uint32_t key) const;
-    void askForTreatment();
+    void askForTreatment(bool withLines);
     void askForThumbnails(const QList<MediaLibrary::Entry> &entries);
     QString youngest(const QStringList &paths) const;
 

@@ -42,6 +42,7 @@ MediaManager::MediaManager(int lookIntervalMs)
     using Synchroniser = MediaFileSynchroniser;
     connect(&synchroniser, &Synchroniser::linesWanted, &lister, &MediaLister::list, Qt::DirectConnection);
     connect(&lister, &MediaLister::listed, &synchroniser, &Synchroniser::takeLine);
+    connect(&lister, &MediaLister::finished, &synchroniser, &Synchroniser::linesAreThere);
     connect(&synchroniser, &Synchroniser::outOfDate, this,
             [this](const MediaLibrary::Entry &entry) { outOfDate += entry; });
     connect(&synchroniser, &Synchroniser::endOfUpdates, this, &MediaManager::updateThumbnails);
