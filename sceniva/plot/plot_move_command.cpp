@@ -2,17 +2,12 @@
 
 #include "engine/comms/comms.h"
 #include "engine/patch/items/placement.h"
+#include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/item_edits.h"
-
-static const StageItem *carrierOf(const StageItem &item)
-{
-    const StageItem *parent = item_find(uint32_t(item.parent_id));
-    return parent && item_carries_children(parent) ? parent : nullptr;
-}
 
 void PlotMoveCommand::add(const StageItem &item)
 {
-    const StageItem *carrier = carrierOf(item);
+    const StageItem *carrier = vis_carrier_of(item);
     items.push_back({item.id,
                      {item.x, item.y, item.z},
                      carrier ? carrier->id : 0,
@@ -25,7 +20,7 @@ void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way) c
 {
     const bool placesAreKnown = startsAreKnown && comms_moves_are_answered();
     for (const Item &moved : items) {
-        const StageItem *item = item_find(moved.id), *carrier = item ? carrierOf(*item) : nullptr;
+        const StageItem *item = item_find(moved.id), *carrier = item ? vis_carrier_of(*item) : nullptr;
         if (!item || (carrier && carrier->id != moved.carrier)) // it was hung on another one since
             continue;
         const Frame since =

@@ -1,6 +1,7 @@
 #include "sceniva/plot/gismos/gismo_3d.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_set>
 
 #include <QGraphicsSceneMouseEvent>
@@ -9,6 +10,7 @@
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
+#include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/objects/room_objects.h"
 
 // ---- Handles ---------------------------------------------------------------------------------------------
@@ -88,13 +90,18 @@ void Gismo3D::lightAxis(int axis, bool lit)
 // A carrier takes its items along. In a carrier's axes it is they that move, and it stays.
 std::vector<PlotObjectSymbol *> Gismo3D::moveList() const
 {
-    const std::unordered_set<const PlotObjectSymbol *> all(targets().begin(), targets().end());
-    std::unordered_set<const PlotObjectSymbol *> carriers;
-    for (const PlotObjectSymbol *symbol : targets())
-        carriers.insert(symbol->carrier);
+    std::unordered_set<uint32_t> all, parents;
+    for (const PlotObjectSymbol *symbol : targets()) {
+        all.insert(symbol->objectId);
+        if (frame == ITEM_FRAME_PARENT)
+            std::ranges::copy(vis_parents_of(symbol->objectId), std::inserter(parents, parents.end()));
+    }
     std::vector<PlotObjectSymbol *> list = targets();
     std::erase_if(list, [&](const PlotObjectSymbol *symbol) {
-        return frame == ITEM_FRAME_PARENT ? carriers.contains(symbol) : all.contains(symbol->carrier);
+        return frame == ITEM_FRAME_PARENT
+                   ? parents.contains(symbol->objectId)
+                   : std::ranges::any_of(vis_carriers_of(symbol->objectId),
+                                         [&all](uint32_t id) { return all.contains(id); });
     });
     return list;
 }

@@ -4,6 +4,7 @@
 
 #include <QGraphicsSceneMouseEvent>
 
+#include "engine/patch/items/items.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 
@@ -19,19 +20,20 @@ RotationGismoHandle::RotationGismoHandle(Kind kind, Plot::RotationGismo *gismo)
     setZValue(kind == ARM ? 1 : 2);
 }
 
-// The gizmo's reach is for fingers. A press on a head there means the head, or nobody could go from one head
-// to the next.
-static bool meansAnotherHead(const QGraphicsSceneMouseEvent &event, const QGraphicsScene &scene)
+// The gizmo's reach is for fingers. A press on a head or a truss there means that one, or nobody could go
+// from one head to the next, or take the truss that they hang on.
+static bool meansAnotherItem(const QGraphicsSceneMouseEvent &event, const QGraphicsScene &scene)
 {
-    return std::ranges::any_of(scene.items(event.scenePos()), [](QGraphicsItem *item) {
-        const PlotObjectSymbol *symbol = PlotObjectSymbol::from(item);
-        return symbol && symbol->hasElements && !symbol->isSelected();
+    return std::ranges::any_of(scene.items(event.scenePos()), [](QGraphicsItem *graphicsItem) {
+        const PlotObjectSymbol *symbol = PlotObjectSymbol::from(graphicsItem);
+        const StageItem *item = symbol && !symbol->isSelected() ? item_find(symbol->objectId) : nullptr;
+        return item && (item->kind == ITEM_HEAD || item_carries_children(item));
     });
 }
 
 void RotationGismoHandle::mousePressEvent(QGraphicsSceneMouseEvent *event)
 {
-    if (!isOnKnob(event->pos()) && meansAnotherHead(*event, *scene())) {
+    if (!isOnKnob(event->pos()) && meansAnotherItem(*event, *scene())) {
         event->ignore();
         return;
     }

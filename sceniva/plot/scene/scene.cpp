@@ -45,6 +45,7 @@ void Scene::connectRoom()
     connect(from, &Room::attributeTargetsStateChanged, this, &Scene::attributeTargetsStateChanged);
     connect(from, &Room::objectModelDataReceived, this, &Scene::recreateObject);
     connect(from, &Room::roomHasBeenUpdated, this, &Scene::pollIntensitiesTextLabelChanges);
+    connect(from, &Room::roomHasBeenUpdated, this, &Scene::settleDrag);
     connect(from, &Room::trackerZoneDataChanged, this, &Scene::trackerZoneMoved);
     connect(from, &Room::ArdovaActionChanged, this, &Scene::updateArdovaActions);
 }

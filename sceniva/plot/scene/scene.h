@@ -275,14 +275,15 @@ private:
     void clearItems();
     std::vector<uint32_t> filteredIds();
     std::vector<uint32_t> attachObjectIds();
-    void createSymbols(std::vector<uint32_t> ids);
+    void takeItems();
+    void matchSymbols(std::vector<uint32_t> ids);
     void createSymbol(uint32_t id);
     void removeSymbol(uint32_t id);
-    void linkCarriers();
     void applyModes(PlotObjectSymbol &symbol);
-    void followItem(uint32_t id, bool redraw);
-    void createTrackerZones();
-    void recreateCalibrationRectangle();
+    void followItem(uint32_t id); // which is held no longer
+    void updateSymbol(uint32_t id, bool redraw);
+    void takeTrackerZones();
+    void placeCalibrationRectangle();
     QRectF contentRect() const;
 
     // scene_labels.cpp
@@ -309,11 +310,14 @@ private:
     void reselectFromLeftToRight();
 
     // scene_moves.cpp
+    bool isDragging() const; // or what was dragged is still under way
     void dragItems(QGraphicsSceneMouseEvent *event);
     void finishDrag();
     bool hasArrived(uint32_t id);
     void releaseArrivedSymbols();
     void releaseHeldSymbols();
+    void settleDrag();
+    bool sendWhatIsLeft();
     void forgetMoves();
     void placeTypedHead(const QPointF &place);
     Gismo *createGismo();
@@ -364,6 +368,8 @@ private:
     PlotMoveCommand pendingMove;
     bool inDragStep = false, dragStepMoved = false;
     std::set<uint32_t> heldIds;
+    std::set<uint32_t> draggedIds; // by the last drag, until it is seen through
+    bool roomHasChanged = false;   // during the drag: viewChanged waits for its end
     QTimer answerTimer;
     std::vector<PlotMoveCommand> undoStack;
     int undoIndex = -1; // of the last command that is applied

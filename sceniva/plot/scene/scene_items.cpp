@@ -37,15 +37,26 @@ void Scene::rebuild()
 {
     endMouseGrab();
     clearItems();
+    takeItems();
+}
+
+// An item that is still there keeps its symbol, and with it the drag under way, the selection and the gizmo:
+// others work on the same show.
+void Scene::takeItems()
+{
     if (mode == SELECT_FOCUS_HOLD || mode == SELECT_FOCUS_LINE)
         startFocusLine(mode == SELECT_FOCUS_LINE, true);
     if (shownRoom) {
         captureViewScale();
-        createSymbols(filteredIds());
-        createTrackerZones();
+        matchSymbols(filteredIds());
+        takeTrackerZones();
     }
-    recreateCalibrationRectangle(); // last: the attach object may have turned the projection
-    resetSceneRect();
+    placeCalibrationRectangle(); // last: the attach object may have turned the projection
+    updateGismo();
+    if (mouseGrabberItem())
+        roomHasChanged = true; // views would move and zoom under the pointer
+    else
+        resetSceneRect();
     if (PlotObjectSymbol *wanted = symbolOf(pendingSelectId)) {
         wanted->setSelected(true);
         pendingSelectId = 0;
@@ -62,6 +73,7 @@ void Scene::clearItems()
     elementSymbols.clear();
     trackerZones.clear();
     heldIds.clear();
+    draggedIds.clear();
     band.items.clear();
     noSymbols = true;
     clear();
@@ -99,30 +111,29 @@ std::vector<uint32_t> Scene::attachObjectIds()
     std::vector<uint32_t> ids = shownRoom->attachedItemIds(attachObjectId);
     attachObjectHasItems = ids.size() >= 2;
     ids.push_back(attachObjectId);
-    if (shownElevation == ELEVATION_CUSTOM)
+    if (shownElevation == ELEVATION_CUSTOM && !isDragging())
         plotProjection.alignWith(object->orientation);
     return ids;
 }
 
-// The later symbol lies on top. No object may cover a head, and of heads behind one another the first takes
-// the click and keeps its label.
-void Scene::createSymbols(std::vector<uint32_t> ids)
+void Scene::matchSymbols(std::vector<uint32_t> ids)
 {
-    const auto isObject = [this](uint32_t id) {
+    std::ranges::sort(ids);
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end()); // what hangs on a truss is listed twice
+    while (!ids.empty() && ids.back() > ITEM_MAX_ID)
+        ids.pop_back();
+    unplottableIds.clear();
+    for (uint32_t id = 0; id < itemsById.size(); ++id) {
         const RenderObject *item = findItem(id);
-        return !item || !item->hasElements();
-    };
-    const auto firstHead = std::partition(ids.begin(), ids.end(), isObject);
-    std::sort(ids.begin(), firstHead);
-    std::sort(firstHead, ids.end(), std::greater());
-    for (const uint32_t id : ids) {
-        if (id > ITEM_MAX_ID || symbolOf(id)) // what hangs on a truss is listed twice
-            continue;
-        if (id >= itemsById.size())
-            itemsById.resize(id + 1);
-        createSymbol(id);
+        if (symbolOf(id) && (!std::ranges::binary_search(ids, id) || !item || !canBePlotted(*item) ||
+                             item->hasElements() != symbolOf(id)->hasElements))
+            removeSymbol(id);
     }
-    linkCarriers();
+    if (!ids.empty() && ids.back() >= itemsById.size())
+        itemsById.resize(ids.back() + 1);
+    for (const uint32_t id : ids)
+        symbolOf(id) ? updateSymbol(id, true) : createSymbol(id);
+    noSymbols = std::ranges::count(itemsById, nullptr) == std::ssize(itemsById);
 }
 
 void Scene::createSymbol(uint32_t id)
@@ -138,12 +149,12 @@ void Scene::createSymbol(uint32_t id)
     addItem(symbol);
     itemsById[id] = symbol;
     noSymbols = false;
+    symbol->setSelectMode(mode);
     applyModes(*symbol);
 }
 
 void Scene::applyModes(PlotObjectSymbol &symbol)
 {
-    symbol.setSelectMode(mode);
     symbol.setDisplayMode(labelMode);
     for (PlotElementSymbol *cell : symbol.cells) {
         cell->setSelectMode(mode);
@@ -158,18 +169,14 @@ void Scene::removeSymbol(uint32_t id)
         endMouseGrab();
     symbol->setSelected(false); // which takes it from the gizmo
     delete symbol;
-    linkCarriers();
+    heldIds.erase(id);
+    draggedIds.erase(id);
 }
 
-void Scene::linkCarriers()
+void Scene::takeTrackerZones()
 {
-    for (PlotObjectSymbol *symbol : itemsById)
-        if (const RenderObject *item = symbol ? findItem(symbol->objectId) : nullptr)
-            symbol->carrier = item->attachedTo != item->id ? symbolOf(item->attachedTo) : nullptr;
-}
-
-void Scene::createTrackerZones()
-{
+    for (const auto &[id, zone] : std::exchange(trackerZones, {}))
+        delete zone;
     for (const auto &[id, shape] : shownRoom->trackerZones) {
         auto *zone = new TrackerZone;
         trackerZones[id] = zone;
@@ -178,13 +185,14 @@ void Scene::createTrackerZones()
     }
 }
 
-void Scene::recreateCalibrationRectangle()
+void Scene::placeCalibrationRectangle()
 {
-    delete calibrationRectangle;
     if (printMode)
         return;
-    calibrationRectangle = new CalibrationRectangle(this);
-    addItem(calibrationRectangle);
+    if (!calibrationRectangle) {
+        calibrationRectangle = new CalibrationRectangle(this);
+        addItem(calibrationRectangle);
+    }
     calibrationRectangle->updatePos();
 }
 
@@ -217,23 +225,25 @@ void Scene::objectHasMoved(uint itemId)
 {
     if (heldIds.contains(itemId) && !hasArrived(itemId))
         return;
-    followItem(itemId, false);
+    followItem(itemId);
 }
 
 void Scene::recreateObject(uint itemId)
 {
-    if (!heldIds.contains(itemId))
-        followItem(itemId, true);
+    updateSymbol(itemId, true);
 }
 
-// The symbol stays the same object, so that selection, gizmo and carried symbols can keep it.
-void Scene::followItem(uint32_t id, bool redraw)
+void Scene::followItem(uint32_t id)
 {
     heldIds.erase(id);
+    updateSymbol(id, false);
+}
+
+void Scene::updateSymbol(uint32_t id, bool redraw)
+{
     const RenderObject *item = findItem(id);
     if (item && unplottableIds.erase(id)) {
         createSymbol(id);
-        linkCarriers();
         return;
     }
     PlotObjectSymbol *symbol = symbolOf(id);
@@ -248,7 +258,8 @@ void Scene::followItem(uint32_t id, bool redraw)
         redrawPlotSymbol(*symbol, *item, plotProjection);
         applyModes(*symbol);
     }
-    symbol->placeAt(*item, plotProjection);
+    if (!heldIds.contains(id))
+        symbol->placeAt(*item, plotProjection);
     symbol->refresh(); // a truss's label holds its height
     symbol->centreTextLabel();
 }

@@ -2,8 +2,11 @@
 //
 // Each step of a drag is sent as a move by that step. The console's answers come later, and a symbol that
 // obeyed them would be pulled back from under the pointer. So it is held: it stays where the user put it
-// until its item has arrived there. If the answers stop short of that, it goes to where its item is.
+// until its item has arrived there. After the drop, what an item still lacks is sent once more: the console
+// may have moved it meanwhile, or a step was lost with the link. Then, or when no answers come, the symbol
+// goes to where its item is.
 
+#include <algorithm>
 #include <cstdlib>
 
 #include <QGraphicsSceneMouseEvent>
@@ -13,8 +16,11 @@
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/programmer/command_line.h"
+#include "engine/showfile/settings.h"
+#include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/plot/console_lock.h"
+#include "sceniva/plot/geometry.h"
 #include "sceniva/plot/gismos/position_gismo_3d.h"
 #include "sceniva/plot/gismos/rotation_gismo.h"
 #include "sceniva/plot/gismos/rotation_gismo_3d.h"
@@ -32,21 +38,27 @@ namespace Plot
 // Qt moves the selected symbols one by one; what follows from that is done once for all of them.
 void Scene::dragItems(QGraphicsSceneMouseEvent *event)
 {
-    const bool placesAreKnown = comms_moves_are_answered();
+    const bool placesAreKnown = comms_moves_are_answered(), canMove = vis_console_synced();
     inDragStep = true;
     QGraphicsScene::mouseMoveEvent(event);
     inDragStep = false;
     if (!std::exchange(dragStepMoved, false))
         return;
-    if (pendingMove.items.empty()) {
+    if (pendingMove.items.empty() && canMove) {
         pendingMove.startsAreKnown = placesAreKnown;
         for (const PlotObjectSymbol *symbol : selectedSymbols())
             if (const StageItem *item = symbol->isCarriedAlong() ? nullptr : item_find(symbol->objectId))
                 pendingMove.add(*item);
     }
-    pendingMove.delta =
-        plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
+    if (canMove)
+        pendingMove.delta =
+            plotProjection.roomPoint(event->scenePos() - event->buttonDownScenePos(Qt::LeftButton));
     itemMoved();
+}
+
+bool Scene::isDragging() const
+{
+    return mouseGrabberItem() || !heldIds.empty();
 }
 
 void Scene::itemMoved()
@@ -62,6 +74,7 @@ void Scene::itemMoved()
 void Scene::holdSymbol(const PlotObjectSymbol &symbol)
 {
     constexpr int patience_ms = 2500;
+    draggedIds.insert(symbol.objectId);
     if (heldIds.insert(symbol.objectId).second && !answerTimer.isActive())
         answerTimer.start(patience_ms);
 }
@@ -69,16 +82,18 @@ void Scene::holdSymbol(const PlotObjectSymbol &symbol)
 void Scene::finishDrag()
 {
     const PlotMoveCommand move = std::exchange(pendingMove, {});
-    if (!vis_console_synced()) { // nobody will answer, and there is nothing to undo
+    if (!move.items.empty() && !move.delta.isNull())
+        pushMove(move); // also when the link has gone: the console has taken the first steps
+    if (vis_console_synced()) {
+        releaseArrivedSymbols();
+    } else { // nobody will answer
         const bool wasDragged = !heldIds.empty();
         releaseHeldSymbols();
         if (wasDragged)
             vis_may_move(); // the release of the button has taken away what it told during the drag
-        return;
     }
-    if (!move.items.empty() && !move.delta.isNull())
-        pushMove(move);
-    releaseArrivedSymbols();
+    if (std::exchange(roomHasChanged, false))
+        emit viewChanged();
 }
 
 // Of a held symbol. Each answer gives the console more time for the next.
@@ -89,14 +104,15 @@ bool Scene::hasArrived(uint32_t id)
     if (!symbol || !item || !canBePlotted(*item))
         return true;
     answerTimer.start();
-    return symbol->followAnswer(*item, plotProjection) && !mouseGrabberItem();
+    const bool inHand = mouseGrabberItem() && draggedIds.contains(id);
+    return symbol->followAnswer(*item, plotProjection) && !inHand;
 }
 
 void Scene::releaseArrivedSymbols()
 {
     for (const uint32_t id : std::set(heldIds))
         if (hasArrived(id))
-            followItem(id, false);
+            followItem(id);
     updateGismo();
 }
 
@@ -105,8 +121,45 @@ void Scene::releaseHeldSymbols()
     if (mouseGrabberItem()) // its release starts the wait anew
         return;
     for (const uint32_t id : std::set(heldIds))
-        followItem(id, false);
+        followItem(id);
     updateGismo();
+}
+
+// On every tick, when the room shows what the console has told.
+void Scene::settleDrag()
+{
+    if (heldIds.empty() || mouseGrabberItem() || !vis_console_synced() || !comms_moves_are_answered())
+        return;
+    if (!sendWhatIsLeft())
+        releaseHeldSymbols();
+}
+
+// Once for each drag: who moves an item after that means it.
+bool Scene::sendWhatIsLeft()
+{
+    std::map<uint32_t, QPointF> ways;
+    bool sent = false;
+    for (const uint32_t id : std::exchange(draggedIds, {})) {
+        PlotObjectSymbol *symbol = symbolOf(id);
+        const RenderObject *item = findItem(id);
+        if (!symbol || !item)
+            continue;
+        ways[id] = symbol->wayLeft(*item, plotProjection);
+        sent |= symbol->sendTurnLeft(*item, plotProjection);
+    }
+    for (const auto &[id, way] : ways) {
+        QPointF own = way;
+        const std::vector<uint32_t> carriers = vis_carriers_of(id);
+        const auto carrier =
+            std::ranges::find_if(carriers, [&ways](uint32_t above) { return ways.contains(above); });
+        if (item_move_flag && carrier != carriers.end())
+            own -= ways[*carrier];
+        if (lengthOf(own) <= PlotObjectSymbol::ROUNDED_PLACE)
+            continue;
+        vis_move_item(id, plotProjection.roomPoint(own), item_move_flag, false, 0);
+        sent = true;
+    }
+    return sent;
 }
 
 // With a head's number in the command line, a click puts that head there.
@@ -144,7 +197,7 @@ void Scene::pushMove(const PlotMoveCommand &command)
 
 void Scene::undo()
 {
-    if (undoIndex < 0 || mouseGrabberItem() || refusedByConsoleLock())
+    if (undoIndex < 0 || mouseGrabberItem() || refusedByConsoleLock() || !vis_may_move())
         return;
     releaseHeldSymbols();
     undoStack[size_t(undoIndex--)].undo();
@@ -154,7 +207,8 @@ void Scene::undo()
 
 void Scene::redo()
 {
-    if (undoIndex + 1 >= int(undoStack.size()) || mouseGrabberItem() || refusedByConsoleLock())
+    if (undoIndex + 1 >= int(undoStack.size()) || mouseGrabberItem() || refusedByConsoleLock() ||
+        !vis_may_move())
         return;
     releaseHeldSymbols();
     undoStack[size_t(++undoIndex)].redo();
@@ -165,6 +219,9 @@ void Scene::redo()
 // In another show the same ids are other items.
 void Scene::forgetMoves()
 {
+    pendingMove = {};
+    endMouseGrab();
+    releaseHeldSymbols();
     undoStack.clear();
     undoIndex = -1;
     emit undoAvailableChanged(false);

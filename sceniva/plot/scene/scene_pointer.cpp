@@ -153,6 +153,8 @@ bool Scene::isStillClick(const QGraphicsSceneMouseEvent &event)
 bool Scene::handlePress(QGraphicsSceneMouseEvent *event)
 {
     pressIsDrag = false;
+    if (!mouseGrabberItem())
+        draggedIds.clear();
     if (mouseGrabberItem() || mode == SELECT_NONE || mode == SELECT_ITEMS || isFocusMode(mode))
         return focusAtPointer(event->scenePos());
     PlotItem *symbol = symbolNear(*event);

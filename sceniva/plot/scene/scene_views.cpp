@@ -293,7 +293,7 @@ void Scene::updateGroup(uint groupId)
     if (!shownGroup)
         setGroupToFirst();
     else if (groupId == shownGroup && shownFilter == FILTER_GROUP)
-        rebuild();
+        takeItems();
 }
 
 void Scene::roomHasBeenCreated()
@@ -302,9 +302,10 @@ void Scene::roomHasBeenCreated()
         setGroupToFirst();
     if (!attachObjectId)
         setAttachObjectToFirst();
-    rebuild();
-    emit viewChanged();
+    takeItems();
     setTitle(titleText());
+    if (!roomHasChanged)
+        emit viewChanged();
 }
 
 } // namespace Plot

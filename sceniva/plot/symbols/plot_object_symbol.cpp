@@ -1,5 +1,7 @@
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 
+#include <algorithm>
+
 #include <QScopedValueRollback>
 
 #include "engine/showfile/settings.h"
@@ -7,6 +9,8 @@
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_element_symbol.h"
+#include "sceniva/scene/engine/carriers.h"
+#include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/item_edits.h"
 
 using namespace Plot;
@@ -18,16 +22,13 @@ void PlotShapeItem::paint(QPainter *painter, const QStyleOptionGraphicsItem *, Q
     painter->drawPath(path());
 }
 
-PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent)
-    : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()),
-      isType800(item.typeCode() == OBJECT_CAMERA), body(new PlotShapeItem(this)),
-      pickedByOutline(item.renderKind() == RENDER_CURVED_TRUSS || item.renderKind() == RENDER_FORM)
+PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, qreal height, QGraphicsItem *parent)
+    : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()), restingHeight(height),
+      body(new PlotShapeItem(this))
 {
     setFlag(ItemHasNoContents);
     setAcceptHoverEvents(true);
-    setToolTip("<nobr>" + item.name.toHtmlEscaped() + "</nobr>"); // a name must not count as rich text
-    if (item.name.isEmpty())
-        setToolTip({});
+    setZValue(height);
     body->setPen(hairline(Qt::white));
 }
 
@@ -48,6 +49,15 @@ void PlotObjectSymbol::setOutline(const QPainterPath &path)
 {
     body->setPath(path);
     updateBounds();
+}
+
+void PlotObjectSymbol::noteOutlineOf(const RenderObject &item)
+{
+    outlineAngles = item.rotationAngles;
+    isType800 = item.typeCode() == OBJECT_CAMERA;
+    pickedByOutline = item.renderKind() == RENDER_CURVED_TRUSS || item.renderKind() == RENDER_FORM;
+    // A name must not count as rich text.
+    setToolTip(item.name.isEmpty() ? QString() : "<nobr>" + item.name.toHtmlEscaped() + "</nobr>");
 }
 
 void PlotObjectSymbol::setBodyTransform(const QTransform &transform)
@@ -121,7 +131,7 @@ QColor PlotObjectSymbol::outlineColour(uint32_t state) const
 void PlotObjectSymbol::raiseWhenSelected(const RenderElement *fixture)
 {
     constexpr qreal over_other_fixtures = 0.5;
-    const qreal height = fixture && fixture->isSelected() ? over_other_fixtures : 0;
+    const qreal height = restingHeight + (fixture && fixture->isSelected() ? over_other_fixtures : 0);
     if (zValue() == height)
         return;
     setZValue(height);
@@ -175,6 +185,14 @@ void PlotObjectSymbol::hoverLeaveEvent(QGraphicsSceneHoverEvent *event)
 
 // ---- Its place -------------------------------------------------------------------------------------------
 
+bool PlotObjectSymbol::isCarriedAlong() const
+{
+    return item_move_flag && std::ranges::any_of(vis_carriers_of(objectId), [this](uint32_t id) {
+               const PlotObjectSymbol *carrier = plotScene()->symbolOf(id);
+               return carrier && carrier->isSelected();
+           });
+}
+
 void PlotObjectSymbol::showPlotPlacement(const PlotPlacement &placement)
 {
     if (rotation() == qreal(placement.angle) && mirrored == placement.mirrored)
@@ -196,7 +214,7 @@ void PlotObjectSymbol::setPlotPlacement(const PlotPlacement &placement)
 void PlotObjectSymbol::placeAt(const RenderObject &item, const PlotProjection &projection)
 {
     const QScopedValueRollback byProgram(placing, true);
-    dragged = turnUnderWay = false;
+    dragged = turned = turnUnderWay = false;
     unsentTurn = 0;
     homePos = item.plotPosition(projection.toPlot());
     setPos(homePos);
@@ -209,6 +227,7 @@ QVariant PlotObjectSymbol::itemChange(GraphicsItemChange change, const QVariant 
     if (change == ItemPositionChange && byUser) {
         sendMove(value.toPointF() - pos());
     } else if (change == ItemRotationChange && byUser) {
+        turned = true;
         plotScene()->holdSymbol(*this);
         if (!isCarriedAlong())
             unsentTurn += std::remainder(value.toReal() - rotation(), 360);
@@ -238,7 +257,7 @@ void PlotObjectSymbol::sendMove(const QPointF &way)
 void PlotObjectSymbol::sendTurn()
 {
     const RenderObject *item = plotScene()->findItem(objectId);
-    if (turnUnderWay || unsentTurn == 0 || !item)
+    if (turnUnderWay || unsentTurn == 0 || !item || !vis_console_synced())
         return;
     anglesBeforeTurn = item->rotationAngles;
     turnUnderWay = item_drag_to_console(objectId, plotScene()->projection().viewDirection(),
@@ -248,10 +267,28 @@ void PlotObjectSymbol::sendTurn()
 
 bool PlotObjectSymbol::followAnswer(const RenderObject &item, const PlotProjection &projection)
 {
-    constexpr qreal near_enough = 0.001;
     homePos = item.plotPosition(projection.toPlot());
     if (item.rotationAngles != anglesBeforeTurn)
         turnUnderWay = false;
     sendTurn();
-    return !turnUnderWay && (!dragged || lengthOf(pos() - homePos) < near_enough);
+    return !turnUnderWay && (!dragged || lengthOf(pos() - homePos) <= ROUNDED_PLACE);
+}
+
+QPointF PlotObjectSymbol::wayLeft(const RenderObject &item, const PlotProjection &projection) const
+{
+    return dragged ? pos() - item.plotPosition(projection.toPlot()) : QPointF();
+}
+
+bool PlotObjectSymbol::sendTurnLeft(const RenderObject &item, const PlotProjection &projection)
+{
+    constexpr qreal rounded = 0.2; // consoles tell angles in hundredths, which add up
+    const PlotPlacement placement = item.plotOrientation(projection.view());
+    const qreal left = std::remainder(rotation() - qreal(placement.angle), 360);
+    if (!turned || isType800 || placement.mirrored != mirrored || isCarriedAlong() ||
+        std::fabs(left) < rounded)
+        return false;
+    turnUnderWay = false;
+    unsentTurn = left;
+    sendTurn();
+    return turnUnderWay;
 }

@@ -24,15 +24,17 @@ public:
 class PlotObjectSymbol : public PlotItem
 {
 public:
+    static constexpr qreal ROUNDED_PLACE = 0.01; // consoles tell places in centimetres
+
     const uint32_t objectId;
     const bool hasElements;
-    const bool isType800;                // a camera, which stays level when it is turned
-    PlotObjectSymbol *carrier = nullptr; // of the item that this one hangs on
+    const qreal restingHeight; // in the stack of symbols, while its fixture isn't selected
+    bool isType800 = false;    // a camera, which stays level when it is turned
     PlotShapeItem *const body;
     std::vector<PlotElementSymbol *> cells;
     QPointF homePos; // where its item is
 
-    explicit PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent = nullptr);
+    explicit PlotObjectSymbol(const RenderObject &item, qreal height = 0, QGraphicsItem *parent = nullptr);
     ~PlotObjectSymbol() override;
     static PlotObjectSymbol *from(QGraphicsItem *item); // null for other items
 
@@ -54,13 +56,16 @@ public:
     void placeAt(const RenderObject &item, const PlotProjection &projection); // the same, with its position
 
     bool isMirrored() const { return mirrored; }
-    bool isCarriedAlong() const { return carrier && carrier->isSelected(); }
+    bool isCarriedAlong() const; // by a selected item, when that moves
     bool highlightIsStale(const RenderObject &item) const { return item.itemFlag != highlighted; }
     bool outlineIsStale(const RenderObject &item) const { return item.rotationAngles != outlineAngles; }
-    void noteOutlineOf(const RenderObject &item) { outlineAngles = item.rotationAngles; }
+    void noteOutlineOf(const RenderObject &item); // with all else that only a new outline changes
 
     // While it is held: takes note of the console's answer. True when all that was asked for has happened.
     bool followAnswer(const RenderObject &item, const PlotProjection &projection);
+    // Once the console has answered everything: what its item lacks to be where the user put it.
+    QPointF wayLeft(const RenderObject &item, const PlotProjection &projection) const;
+    bool sendTurnLeft(const RenderObject &item, const PlotProjection &projection); // true when there was one
 
 protected:
     void hoverEnterEvent(QGraphicsSceneHoverEvent *event) override;
@@ -75,13 +80,13 @@ private:
     void sendMove(const QPointF &way);
     void sendTurn();
 
-    const bool pickedByOutline; // else by the rectangle round it
+    bool pickedByOutline = false; // else by the rectangle round it
     QRectF bounds;
     bool mirrored = false, highlighted = false;
     QVector3D outlineAngles; // of the item, when the outline was made
 
     bool placing = false; // the program moves it, not the user
-    bool dragged = false;
+    bool dragged = false, turned = false;
     qreal unsentTurn = 0;
     bool turnUnderWay = false;
     QVector3D anglesBeforeTurn;

@@ -1,5 +1,6 @@
 #include "sceniva/plot/symbols/symbol_factory.h"
 
+#include "engine/patch/items/items.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/symbols/item_view.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
@@ -51,14 +52,22 @@ void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const 
     symbol.noteOutlineOf(item);
 }
 
+// No object may cover a head, and of heads behind one another the first takes the click and keeps its label.
+// Of objects it is the last. All are below 0, where other things of the plot begin.
+static qreal heightOf(const RenderObject &item)
+{
+    constexpr qreal fixtures = 0, objects = -1, rigging = -2, drapes = -999;
+    const qreal within = 0.4 * item.id / (ITEM_MAX_ID + 1);
+    if (item.hasElements())
+        return fixtures - within;
+    return within + (item.renderKind() == RENDER_DRAPE        ? drapes
+                     : item.typeCode() & OBJECT_CARRIES_ITEMS ? rigging
+                                                              : objects);
+}
+
 PlotObjectSymbol *createPlotSymbol(const RenderObject &item, const PlotProjection &projection)
 {
-    constexpr qreal under_fixtures = -1, under_everything = -999;
-    auto *symbol = new PlotObjectSymbol(item);
-    if (item.renderKind() == RENDER_DRAPE)
-        symbol->setZValue(under_everything);
-    else if (item.typeCode() & OBJECT_CARRIES_ITEMS)
-        symbol->setZValue(under_fixtures);
+    auto *symbol = new PlotObjectSymbol(item, heightOf(item));
     if (item.hasElements())
         symbol->setIds(item.id, 0);
     redrawPlotSymbol(*symbol, item, projection);

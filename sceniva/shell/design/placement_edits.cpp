@@ -2,9 +2,11 @@
 
 #include "engine/patch/items/frames.h"
 #include "engine/patch/items/placement.h"
+#include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/item_edits.h"
 
 #include <QRegularExpression>
+#include <algorithm>
 #include <unordered_set>
 
 namespace
@@ -15,20 +17,13 @@ using Items = std::vector<const StageItem *>;
 // What hangs on an edited truss goes along with it. Its own edit would move it a second time.
 void dropCarried(Items &items)
 {
-    constexpr int deepest = 10; // parents may form a ring
-    const std::unordered_set<const StageItem *> edited(items.begin(), items.end());
+    std::unordered_set<uint32_t> edited;
+    for (const StageItem *item : items) {
+        edited.insert(item->id);
+    }
     std::erase_if(items, [&edited](const StageItem *item) {
-        const StageItem *above = item;
-        for (int step = 0; step < deepest; step++) {
-            above = item_find(uint32_t(above->parent_id));
-            if (!above || above == item || !item_carries_children(above)) {
-                break;
-            }
-            if (edited.contains(above)) {
-                return true;
-            }
-        }
-        return false;
+        return std::ranges::any_of(vis_carriers_of(item->id),
+                                   [&edited](uint32_t carrier) { return edited.contains(carrier); });
     });
 }
 

@@ -44,12 +44,18 @@ bool areSameTurn(const std::vector<QVector3D> &angles, int axis)
     });
 }
 
-// Polls come at any time, and must not take away what the user is typing.
+// Polls come at any time, and must not take away what the user is typing, or is about to replace.
 void showUnlessTyping(QLineEdit *edit, const QString &text)
 {
-    if (!edit->isModified() && edit->text() != text) {
-        edit->setText(text);
-        edit->setCursorPosition(0);
+    if (edit->isModified() || edit->text() == text) {
+        return;
+    }
+    const bool marked = edit->hasSelectedText() && edit->selectedText() == edit->text();
+    const int behindCursor = edit->text().size() - edit->cursorPosition();
+    edit->setText(text);
+    edit->setCursorPosition(edit->hasFocus() ? std::max(text.size() - behindCursor, 0) : 0);
+    if (marked) {
+        edit->selectAll();
     }
 }
 

@@ -4,10 +4,13 @@
 
 #include <QDeadlineTimer>
 
+#include "engine/comms/comms.h"
+#include "engine/comms/sync.h"
 #include "engine/patch/patching.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
+#include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 #include "tests/support/sceniva/linked_console.h"
@@ -163,23 +166,100 @@ TEST_F(PlotConsoleTest, AClickTakesAnyHeadOfTheDemo)
     }
 }
 
-TEST_F(PlotConsoleTest, ATrussAndItsSelectedHeadMoveOnce)
+TEST_F(PlotConsoleTest, WhatHangsOnAMovedItemMovesOnceAtAnyDepth)
+{
+    console.run("truss Middle 4");
+    console.run("truss Low 4");
+    console.run("hang Low 401");
+    answers();
+    StageItem &middle = *item_find_by_name("Middle"), &low = *item_find_by_name("Low");
+    StageItem &desk = *item_find(vis_add_object(ITEM_FURNITURE, 0, {1, 1, 1})); // which carries nothing
+    const std::pair<StageItem *, uint32_t> hung[] = {
+        {&middle, truss.id}, {&low, middle.id}, {&head(402), desk.id}};
+    for (const auto &[item, parent] : hung) {
+        item_set_parent(item, parent);
+        sync_item_changed(item);
+    }
+    answers();
+    const std::vector<const StageItem *> items = {&truss, &head(401), &desk, &head(402)};
+    std::vector<QVector3D> starts;
+    for (const StageItem *item : items) {
+        starts.push_back(where(*item));
+        scene.selectItem(item->id);
+    }
+    const auto expectMoved = [&](const QVector3D &way) {
+        answers();
+        for (size_t i = 0; i < items.size(); ++i)
+            EXPECT_THAT(where(*items[i]), IsNear(starts[i] + way)) << item_label(items[i]->id);
+    };
+    mouse.press(gismoPixel(0, 0));
+    mouse.moveBy({40, 40});
+    mouse.release();
+    expectMoved({1, 0, 1});
+    scene.undo();
+    expectMoved({});
+    scene.setGismoPosition();
+    mouse.press(gismoPixel(60, 0));
+    mouse.moveBy({40 * 40, 0}); // a fortieth of it is a step
+    mouse.release();
+    expectMoved({1, 0, 0});
+}
+
+TEST_F(PlotConsoleTest, ADragGoesOnWhileOthersWork)
 {
     const QVector3D start = where(head(401));
-    scene.setElevation(ELEVATION_FRONT);
-    fixScale();
-    scene.selectItem(truss.id);
+    const QPointF from = placeOf(401), to = from + QPointF(3, -4);
+    scene.selectItem(head(402).id);
     scene.selectItem(head(401).id);
-    mouse.press(gismoPixel(0, 0));
-    mouse.moveBy({0, 40});
-    tick(REFRESH_ITEMS); // which ends the drag
-    mouse.moveBy({0, 40});
+    mouse.press(from);
+    mouse.moveTo(from + QPointF(1, 1));
+    for (const char *command : {"truss New 6", "hang New 403", "renumber 404 904", "renumber 401 901",
+                                "move 901 0.5 1 0.5", "unpatch 402"}) {
+        console.run(command);
+        answers();
+        mouse.moveBy({3, 3});
+    }
+    EXPECT_EQ(labelOf(901), "901");
+    mouse.moveTo(to);
     mouse.release();
     answers();
-    EXPECT_THAT(where(head(401)), IsNear(start + QVector3D(0, -1, 0)));
+    answers();
+    EXPECT_THAT(where(head(901)), IsNear(start + QVector3D(3, 1, -4)));
+    EXPECT_THAT(placeOf(901), IsAt(to.x(), to.y()));
+    console.run("move 901 1 0 0"); // who moves it now, means it
+    answers();
+    answers();
+    EXPECT_THAT(placeOf(901), IsAt(to.x() + 1, to.y()));
+
+    mouse.press(placeOf(901));
+    mouse.moveBy({40, 0});
+    console.run("unpatch 901");
+    answers();
+    mouse.moveBy({40, 0});
+    mouse.release();
+    answers();
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre());
+}
+
+TEST_F(PlotConsoleTest, ADragThatTheLinkCutShortCanBeUndone)
+{
+    const QVector3D first = where(head(402)), second = where(head(401));
+    mouse.drag(placeOf(402), placeOf(402) + QPointF(0, 2));
+    answers();
+    mouse.press(placeOf(401));
+    mouse.moveBy({40, 0});
+    answers();
+    comms_request_resync();
+    mouse.moveBy({40, 0});
+    mouse.release();
+    scene.undo(); // which nobody would answer now
+    ASSERT_TRUE(console.follow());
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(second + QVector3D(1, 0, 0)));
     scene.undo();
     answers();
-    EXPECT_THAT(where(head(401)), IsNear(start));
+    EXPECT_THAT(where(head(401)), IsNear(second));
+    EXPECT_THAT(where(head(402)), IsNear(first + QVector3D(0, 0, 2)));
 }
 
 TEST_F(PlotConsoleTest, ADragThatANewShowCutsShortCantBeUndone)
@@ -216,8 +296,10 @@ TEST_F(PlotConsoleTest, TheArmTurnsATiltedItemAboutTheViewAndIsNoMove)
         return placeOf(402) + QTransform().rotate(first + turned).map(QPointF(0, 120)) / SCALE;
     };
     mouse.press(knob(0));
-    for (const qreal degrees : {20, 45, 70, 90})
+    for (const qreal degrees : {20, 45, 70, 90}) {
         mouse.moveTo(knob(degrees));
+        tick(REFRESH_ITEMS); // somebody hangs a lamp
+    }
     mouse.release();
     answers();
     answers();

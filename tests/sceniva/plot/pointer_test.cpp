@@ -91,6 +91,14 @@ TEST_F(PlotTest, AClickThatShakesLeavesOneOfSeveralItemsSelected)
     EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(head(101))));
 }
 
+TEST_F(PlotTest, TheTrussBesideASelectedHeadCanBeTaken)
+{
+    scene.setSelectMode(SELECT_ITEMS, false);
+    mouse.click(placeOf(102));
+    mouse.click(placeOf(102) + QPointF(0.7, 0)); // within the gizmo's reach
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(truss)));
+}
+
 TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)
 {
     mouse.press({6, -2});

@@ -154,6 +154,14 @@ TEST_F(DesignConsoleTest, RangesSpreadInTheOrderOfSelectionAndOnlyWhenEntered)
     answers();
     EXPECT_THAT((std::vector{head(403).x, head(401).x, head(402).x}), ElementsAre(0, 1.25, 2.5));
 
+    QLineEdit &height = control<QLineEdit>("positionY");
+    height.selectAll(); // as the Tab key does
+    console.run("move 403 0 1 0");
+    answers();
+    type(height, "7\n");
+    answers();
+    EXPECT_EQ(head(403).y, 7);
+
     console.run("move 401 0.03 0 0");
     answers();
     emit control<QLineEdit>("positionX").editingFinished(); // the field is only left
