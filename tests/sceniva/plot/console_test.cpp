@@ -173,7 +173,7 @@ TEST_F(PlotConsoleTest, WhatHangsOnAMovedItemMovesOnceAtAnyDepth)
     console.run("hang Low 401");
     answers();
     StageItem &middle = *item_find_by_name("Middle"), &low = *item_find_by_name("Low");
-    StageItem &desk = *item_find(vis_add_object(ITEM_FURNITURE, 0, {1, 1, 1})); // which carries nothing
+    StageItem &desk = *item_find(vis_add_object(ITEM_FORM, ITEM_CODE_CUBE, {1, 1, 1})); // carries nothing
     const std::pair<StageItem *, uint32_t> hung[] = {
         {&middle, truss.id}, {&low, middle.id}, {&head(402), desk.id}};
     for (const auto &[item, parent] : hung) {
@@ -219,7 +219,7 @@ TEST_F(PlotConsoleTest, ADragGoesOnWhileOthersWork)
         answers();
         mouse.moveBy({3, 3});
     }
-    EXPECT_EQ(labelOf(901), "901");
+    EXPECT_EQ(symbol(head(901)).label->text(), "901");
     mouse.moveTo(to);
     mouse.release();
     answers();
