@@ -110,8 +110,10 @@ int add_element_dimmer(std::span<HeadRecord> head, const PartIntensities &parts,
         return 0;
     int next = 0;
     for (HeadRecord &record : head)
-        if (next < dimmer->channel_count && is_dimmed_colour(record, parts))
+        if (next < dimmer->channel_count && is_dimmed_colour(record, parts)) {
+            head_table[start + next].part_type = uint16_t(head_channel_part_type(int(record.index)));
             link_colour(record, start + next++);
+        }
     return 1;
 }
 

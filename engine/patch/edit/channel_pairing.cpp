@@ -46,19 +46,39 @@ struct DescribedHead {
         }
         for (uint32_t dimmer : dimmers)
             channels.push_back(channel_part_info(head_table[dimmer]));
+        has_dimmers = !dimmers.empty();
         several_dimmers = dimmers.size() > 1;
     }
 
-    bool has_several(int attribute) const { return personality.attribute_counts[attribute] > 1; }
     bool has_part(uint32_t type) const
     {
         return std::ranges::count(personality.parts, type, &PersonPart::type);
     }
 
+    // The coarse channels that do the same as the record. An intensity in another part is a light beside this
+    // one, and no cell of it. Virtual dimmers make cells of the colours.
+    struct Likes {
+        const HeadRecord *last;
+        bool several;
+    };
+    Likes likes_of(const HeadRecord &record) const
+    {
+        const int attribute = record.attribute;
+        Likes likes = {of_attribute[attribute], personality.attribute_counts[attribute] > 1};
+        if (attribute != ATTRIB_INTENSITY || has_dimmers || !likes.several)
+            return likes;
+        likes = {};
+        for (const HeadRecord &other : head_records(int(record.head_start)))
+            if (other.attribute == attribute && !chan_is_fine(other.chan_type) &&
+                chan_part(head_person_channel(other)) == chan_part(head_person_channel(record)))
+                likes = {&other, likes.last != nullptr};
+        return likes;
+    }
+
     const Personality &personality;
     std::vector<ChannelDescriptor> channels;                // its own, then those of its virtual dimmers
     const HeadRecord *of_attribute[PERSON_ATTRIBUTES] = {}; // the last coarse channel of each
-    bool several_dimmers;
+    bool has_dimmers, several_dimmers;
 };
 
 bool same_function(const HeadRecord &a, const HeadRecord &b)
@@ -126,23 +146,24 @@ private:
 
     bool elements_agree(const ChannelDescriptor &from, const ChannelDescriptor &to) const
     {
-        const int attribute = to.record->attribute;
         if (only_element)
             return from.element == only_element;
+        const DescribedHead::Likes sources = source.likes_of(*from.record),
+                                   targets = target.likes_of(*to.record);
         if (from.element == to.element) {
             // A master channel above cells isn't the same as a head's only channel.
-            const HeadRecord *a = source.of_attribute[attribute], *b = target.of_attribute[attribute];
-            return to.element || !a || !b || !a->element == !b->element;
+            return to.element || !sources.last || !targets.last ||
+                   !sources.last->element == !targets.last->element;
         }
         if (to.element > 1 && (!(to.record->chan_type & CHAN_INDEPENDENT) ||
-                               (source.has_several(attribute) && to.element <= from.element_span)))
+                               (sources.several && to.element <= from.element_span)))
             return false;
         if (from.element > 1)
             return false;
-        const bool intensity = attribute == ATTRIB_INTENSITY;
-        const bool several_targets = target.has_several(attribute) || (intensity && target.several_dimmers);
+        const bool intensity = to.record->attribute == ATTRIB_INTENSITY;
+        const bool several_targets = targets.several || (intensity && target.several_dimmers);
         // A head's only intensity takes the first cell's, or it would be dark in every cue.
-        return !several_targets || !(source.has_several(attribute) || (intensity && source.several_dimmers));
+        return !several_targets || !(sources.several || (intensity && source.several_dimmers));
     }
 
     const HeadRecord *first_element_of(const ChannelDescriptor &to) const
