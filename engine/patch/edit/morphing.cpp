@@ -102,6 +102,16 @@ bool has_own_name(const HeadRecord &head)
     return strncmp(head.name, type, length) || head.name[length + strspn(head.name + length, " 0123456789")];
 }
 
+// Some heads have their colours only in their cells.
+int colour_kind_of(int head)
+{
+    int kind = 0;
+    for (const HeadRecord &record : head_all_records(head))
+        if (record.personality)
+            kind = std::max<int>(kind, record.personality->colour_kind);
+    return kind;
+}
+
 // What the user has turned round on a head: inverted pan or tilt, or the two swapped.
 uint32_t turned_by_user(int head, int attribute)
 {
@@ -234,7 +244,7 @@ private:
     {
         const bool own_name = has_own_name(old);
         // A lamp that has come to mix its colours needs no gel.
-        const bool own_gel = gel_code_is_filter(old.gel) && type->colour_kind <= old.personality->colour_kind;
+        const bool own_gel = gel_code_is_filter(old.gel) && colour_kind_of(head) <= colour_kind_of(main);
         for (HeadRecord &record : head_all_records(head)) {
             record.colour = old.colour;
             record.external_id = old.external_id;
