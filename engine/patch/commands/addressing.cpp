@@ -87,15 +87,15 @@ int last_of_extra_address(const HeadRecord &head, int address)
 // 1 when the slots are free, else 0 or the user's answer.
 int clear_for_extra_address(const HeadRecord &head, int address)
 {
-    const int last = last_of_extra_address(head, address);
-    int asked = 0;
+    const int last = last_of_extra_address(head, address), own = head_start_index(int(head.index));
+    std::set<int> asked = {own};
     for (int i = address; i <= last; ++i) {
-        const int other = head_start_index(i);
-        if (other == head_start_index(int(head.index)))
+        if (head_start_index(i) == own)
             return refuse_address("Destination contains patched channels");
-        if (!other || std::exchange(asked, other) == other)
+        const HeadRecord *user = patch_slot_user(i);
+        if (!user || !asked.insert(head_start_index(int(user->index))).second)
             continue;
-        if (const int answer = patch_confirm_move_aside(head_table[i]); answer != 1)
+        if (const int answer = patch_confirm_move_aside(*user); answer != 1)
             return answer;
     }
     return take_for_extra_address(address, last);
@@ -125,8 +125,8 @@ bool runs_are_open(const HeadRecord &head, const std::vector<SlotRun> &runs, Slo
             return false;
         known.add(run);
         for (int i = run.first; i < run.end(); ++i)
-            if (head_table[i].personality && !(head_table[i].chan_type & CHAN_UNPATCHED) &&
-                head_start_index(i) != own)
+            if (const HeadRecord *user = patch_slot_user(i);
+                user && head_start_index(int(user->index)) != own)
                 return false;
     }
     return true;

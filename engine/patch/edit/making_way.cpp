@@ -109,32 +109,34 @@ private:
 
 // ---- Questions ----
 
-// May the head that has the record be moved out of the way? 1 = yes, else the result of the move.
-int ask_to_clear(const HeadRecord &record, int mode)
+// May the head that has the record leave the slot? 1 = yes, else the result of the move.
+int ask_to_clear(const HeadRecord &record, bool has_output, int mode)
 {
-    const bool has_output = !(record.chan_type & CHAN_UNPATCHED);
     if (mode == MOVE_KEEP_KNOWN && has_output && !head_table[head_start_index(int(record.index))].rdm_uid)
         return 0;
     if (record.chan_type & CHAN_USER_BLOCKED)
         return refuse_move("Destination channels can not be moved by current User");
     if (has_output && mode == MOVE_REFUSE)
         return refuse_move("Destination channels in use");
-    return mode == MOVE_ASK ? patch_confirm_move_aside(record) : 1;
+    return has_output && mode == MOVE_ASK ? patch_confirm_move_aside(record) : 1;
 }
 
 // Once for each head. Those in `asked` need no question.
 int ask_to_clear_run(SlotRun run, int mode, std::set<int> &asked)
 {
     for (int i = run.first; i < run.end(); ++i) {
-        // A slot may be a further address of a head that stands elsewhere.
-        const HeadRecord *holder = head_table[i].personality ? &head_table[i] : patch_extra_owner(i);
-        if (!holder)
-            continue;
-        const bool is_new = asked.insert(head_start_index(int(holder->index))).second;
-        if (!is_new && !(holder->chan_type & CHAN_USER_BLOCKED))
-            continue;
-        if (const int answer = ask_to_clear(*holder, mode); answer != 1)
-            return answer;
+        // A slot may be a further address of a head that stands elsewhere, also where one without output
+        // stands.
+        const HeadRecord *standing = head_patched_record(i), *user = patch_slot_user(i);
+        for (const HeadRecord *holder : {standing, user == standing ? nullptr : user}) {
+            if (!holder)
+                continue;
+            const bool is_new = asked.insert(head_start_index(int(holder->index))).second;
+            if (!is_new && !(holder->chan_type & CHAN_USER_BLOCKED))
+                continue;
+            if (const int answer = ask_to_clear(*holder, holder == user, mode); answer != 1)
+                return answer;
+        }
     }
     return 1;
 }
@@ -231,8 +233,6 @@ int move_step(HeadMove step)
 int patch_confirm_move_aside(const HeadRecord &record)
 {
     constexpr int yes_or_no = 3;
-    if (record.chan_type & CHAN_UNPATCHED)
-        return 1;
     cue_entries_apply(); // the show may run on while the question stands
     char question[200];
     snprintf(question, sizeof question,

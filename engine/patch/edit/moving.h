@@ -38,7 +38,7 @@ int patch_move_aside(int channel, int first, int last, int start);
 // The same for all heads in `count` slots from `start`. 1 when they are out of the range; when one of them
 // finds no room, 0 and none has moved.
 int patch_move_all_aside(int start, int count, int first, int last);
-int patch_confirm_move_aside(const HeadRecord &record); // 1 = yes, else the user's answer
+int patch_confirm_move_aside(const HeadRecord &user); // see patch_slot_user; 1 = yes, else the user's answer
 
 int patch_move_block(int source, int destination); // one part of a head, from its first channel
 void patch_record_copy(int from, int to);          // what belongs to the head; the lists stay as they are

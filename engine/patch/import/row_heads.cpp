@@ -43,6 +43,16 @@ RowHeads::HeadsByNumber RowHeads::patched_heads()
     return found;
 }
 
+RowHeads::FurtherAddresses RowHeads::further_addresses()
+{
+    FurtherAddresses found;
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        for (const uint32_t address : record->extra_address)
+            if (address && !record->head_offset)
+                found.emplace(record->head_number, address);
+    return found;
+}
+
 const std::vector<int> &RowHeads::heads_numbered(uint32_t number)
 {
     // Other rows may have moved them since. The index of numbers follows, but knows only one for each.
@@ -85,9 +95,19 @@ void RowHeads::claim(const PatchImportRow &row)
     claimed[{row.head_number, row.address}].clear();
 }
 
+static std::string address_words(int index)
+{
+    return std::to_string(address_universe(index)) + '-' + std::to_string(address_channel(index));
+}
+
 std::vector<std::string> RowHeads::displaced()
 {
     std::vector<std::string> texts;
+    const FurtherAddresses further = further_addresses();
+    for (const auto &place : original_further)
+        if (!further.contains(place))
+            texts.push_back("Head " + std::to_string(place.first) + " made way, and isn't repeated at " +
+                            address_words(int(place.second)) + " any more");
     for (const auto &[number, starts] : original) {
         if (rows_with_number.count(number))
             continue;
@@ -96,9 +116,7 @@ std::vector<std::string> RowHeads::displaced()
                 continue;
             const bool has_output = !(head_table[start].chan_type & CHAN_UNPATCHED);
             texts.push_back("Head " + std::to_string(number) + " made way, and " +
-                            (has_output ? "is at " + std::to_string(address_universe(start)) + '-' +
-                                              std::to_string(address_channel(start)) + " now"
-                                        : "has no output now"));
+                            (has_output ? "is at " + address_words(start) + " now" : "has no output now"));
         }
     }
     return texts;

@@ -3,6 +3,7 @@
 // of a channel, or a lamp and its scroller.
 
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -21,18 +22,23 @@ public:
     int find(const PatchImportRow &row, const Personality *type);
     void claim(const PatchImportRow &row); // what is at its address now belongs to this row
 
-    // "Head 7 made way, and is at 2-1 now", for heads that no row names.
+    // "Head 7 made way, and is at 2-1 now", for heads that no row names. Any head can lose a further address.
     std::vector<std::string> displaced();
 
 private:
     using HeadsByNumber = std::map<uint32_t, std::vector<int>>; // first channels
 
+    using FurtherAddresses =
+        std::set<std::pair<uint32_t, uint32_t>>; // the head's number, and where it is repeated
+
     static HeadsByNumber patched_heads();
+    static FurtherAddresses further_addresses();
     bool belongs_to_other(const PatchImportRow &row, int head, bool same_type) const;
     const std::vector<int> &heads_numbered(uint32_t number);
 
     const bool any_type;
     const HeadsByNumber original;
+    const FurtherAddresses original_further = further_addresses();
     HeadsByNumber heads;
     std::map<uint32_t, int> rows_with_number;
     // By number and first channel: the type that a row has there. Empty = a row has got the head itself.
