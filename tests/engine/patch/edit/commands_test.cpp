@@ -191,6 +191,14 @@ TEST_F(PatchCommands, FurtherAddresses)
     EXPECT_FALSE(patch_multi_address(1, "11+1-12+2.1+99999+14+15+16"));
     EXPECT_THAT(head_table[1].extra_address, ElementsAre(11, 12, 513, 14, 15));
     EXPECT_THAT(take_messages(), ElementsAre("Max 6 DMX addresses"));
+    for (const char *text : {"12", "2@2+12"}) { // head 1 is there, too
+        cmd_set_text(text);
+        EXPECT_FALSE(*text == '2' ? repatch_command() : patch_place_extra_address(&head_table[2], 0, 1));
+        EXPECT_EQ(head_table[12].mirror_of, 1);
+    }
+    EXPECT_FALSE(patch_multi_address(2, "12"));
+    take_messages();
+    host_confirm = [](int, const char *) { return 1; };
     cmd_set_text("12");
     EXPECT_EQ(patch_place_extra_address(&head_table[2], 0, 1), 1);
     EXPECT_EQ(head_table[12].mirror_of, 2);

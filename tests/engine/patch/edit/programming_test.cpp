@@ -245,6 +245,27 @@ TEST_F(HeadProgramming, APixelStringAndABattenAreLitByTheSameCues)
     EXPECT_THAT(intensities(2), testing::Each(100));
 }
 
+TEST_F(HeadProgramming, AFixtureWithAStrobeBesideItsPlatesIsLitByTheSameCues)
+{
+    constexpr char STROBE[] = "Generic_LED Strobe_2 plates 10ch";
+    for (const char *type : {"Generic_Blinder 4", RGB_WASH, "Generic_Multi Tilt Bar_5 heads 23ch"}) {
+        SCOPED_TRACE(type);
+        start_anew();
+        auto_vdim = false;
+        type_in(type, "1@1");
+        const int intensity =
+            int(std::ranges::find(head_records(1), ATTRIB_INTENSITY, &HeadRecord::attribute) -
+                head_records(1).begin()) +
+            1;
+        set_in_cue(1, intensity, 204);
+        for (const char *next : {STROBE, type}) {
+            chosen_personality = load(next);
+            ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+            EXPECT_EQ(in_cue(1, next == type ? intensity : 1), 204) << next;
+        }
+    }
+}
+
 TEST_F(HeadProgramming, HeadsThatWereAPixelStringLeaveTheLampsNumberedAfterItAlone)
 {
     elements_same_number = true;
@@ -298,6 +319,16 @@ TEST_F(HeadProgramming, AMorphedHeadKeepsWhatBelongsToTheLamp)
     chosen_personality = load("Generic_Moving Spot_31ch"); // no longer fits in front of the dimmer
     ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
     EXPECT_THAT(take_messages(), Contains("Channel 130 already in use by Dimmer"));
+}
+
+TEST_F(HeadProgramming, ALampThatHasCellsInColourNeedsNoGel)
+{
+    type_in(DIMMER, "1@1");
+    head_table[1].gel = gel_code_parse("L201");
+    chosen_personality = load(BATTEN);
+    ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
+    for (const HeadRecord &record : head_all_records(1))
+        EXPECT_FALSE(gel_code_is_filter(record.gel));
 }
 
 TEST_F(HeadProgramming, ACopyBetweenTwoHeadsWithCellsTakesAllOfThem)
