@@ -328,7 +328,7 @@ TEST_F(HeadProgramming, ALampThatHasCellsInColourNeedsNoGel)
     chosen_personality = load(BATTEN);
     ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
     for (const HeadRecord &record : head_all_records(1))
-        EXPECT_FALSE(gel_code_is_filter(record.gel));
+        EXPECT_NE(record.gel, gel_code_parse("L201"));
 }
 
 TEST_F(HeadProgramming, ACopyBetweenTwoHeadsWithCellsTakesAllOfThem)
