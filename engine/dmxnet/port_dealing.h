@@ -30,9 +30,11 @@ struct PortDeal {
     struct Run {
         int first; // universe, up to the next run's
         int reader;
+        bool operator==(const Run &) const = default;
     };
     std::vector<Run> runs; // the first one begins at 0
     int rest;              // the reader of packets without levels
+    bool operator==(const PortDeal &) const = default;
 };
 
 // Takes effect for all sockets that are bound like this one.

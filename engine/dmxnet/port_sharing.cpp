@@ -50,9 +50,11 @@ void tell_everybody(const PortSockets &set, PortNote kind)
         send_note(set, place, &note);
 }
 
+// This program, too: a stranger that deals the packets out now doesn't bring it here.
 void tell_those_known(const PortSockets &set)
 {
     std::vector<uint8_t> note = port_introduce(set.own, PortNote::here);
+    send_note(set, set.own.places.front(), &note);
     for (const PortProgram &program : set.others)
         send_note(set, program.places.front(), &note);
 }
@@ -70,13 +72,18 @@ std::vector<uint16_t> places_of_strangers(const PortSockets &set)
     return places;
 }
 
-void deal(const PortSockets &set)
+// Only when need be: the kernel takes its time.
+void deal(PortSockets *set)
 {
-    std::vector<const PortProgram *> programs = {&set.own};
-    for (const PortProgram &program : set.others)
+    std::vector<const PortProgram *> programs = {&set->own};
+    for (const PortProgram &program : set->others)
         programs.push_back(&program);
-    if (!port_deal(set.fds[0], set.kind, port_share_out(programs, places_of_strangers(set))))
+    PortDeal wanted = port_share_out(programs, places_of_strangers(*set));
+    if (!set->changed && wanted == set->dealt)
+        return;
+    if (!port_deal(set->fds[0], set->kind, wanted))
         sock_log_error("Levels for this computer alone can't be dealt out");
+    set->dealt = std::move(wanted);
 }
 
 void look_around(PortSockets *set)
@@ -103,8 +110,10 @@ void follow_universes(PortSockets *set)
 
 void meet(PortSockets *set, PortProgram program)
 {
-    if (program.inode == set->own.inode)
+    if (program.inode == set->own.inode) {
+        set->still_dealt = true;
         return;
+    }
     const auto known = std::ranges::find(set->others, program.inode, &PortProgram::inode);
     if (known == set->others.end()) {
         if (set->others.size() == PROGRAMS_MAX)
@@ -127,9 +136,11 @@ void port_agree(PortSockets *set)
         return;
     set->next_look = engine_tick + LOOK_TICKS;
     look_around(set);
+    set->changed |= !set->still_dealt;
     if (!set->changed && set->nearby.empty())
         return;
-    deal(*set);
+    deal(set);
+    set->still_dealt = false;
     if (set->changed)
         tell_everybody(*set, PortNote::here);
     else
@@ -174,7 +185,7 @@ void port_hand_on(const PortSockets &set, std::span<const uint8_t> packet, uint3
 {
     const int universe = port_packet_universe(set.kind, packet.data(), int(packet.size()));
     for (const PortProgram &program : set.others) {
-        if (!program.answers() || (universe >= 0 && !program.listens_to(universe)))
+        if (universe >= 0 && !program.listens_to(universe))
             continue;
         const size_t socket = universe < 0 ? 0 : size_t(universe) % program.places.size();
         const Copied copied = {program.inode, source};

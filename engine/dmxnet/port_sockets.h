@@ -25,7 +25,9 @@ struct PortSockets {
     PortProgram own = {};                 // this program, as the others know it
     std::vector<PortProgram> others = {}; // that told of themselves
     std::vector<uint64_t> nearby = {};    // inodes of all other programs' sockets
-    bool changed = false;                 // any of these, since the packets were dealt out
+    bool changed = false;                 // any of these, since the others were told
+    PortDeal dealt = {};                  // as this program has dealt the packets out last
+    bool still_dealt = false;             // or another one that tells of itself has dealt since
     unsigned universe_changes = 0;        // that `own` has
     uint64_t next_look = 0;               // engine tick
 };

@@ -3,6 +3,7 @@
 #include <QThread>
 #include <algorithm>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
 #include <memory>
 
 #include "engine/dmxnet/artnet/artnet.h"
@@ -97,14 +98,27 @@ TEST(PortSockets, AllUniversesArriveBySacn)
         expect_all_arrive(hosts, to, SACN_PORT, sacn_packet, sacn_poll_input, &input);
 }
 
-TEST(PortSockets, AProgramThatWasFirstTakesNoUniverse)
+// One that tells nothing of itself, such as another visualiser, and has the kernel give it everything.
+TEST(PortSockets, AStrangerTakesNoUniverse)
 {
     TwoHosts hosts;
     Input input(UNIVERSES, UF_SACN_IN);
-    int other = sock_open_bound(SOCK_DGRAM, INADDR_ANY, SACN_PORT, SockSharing::ADDRESS_AND_PORT);
+    const auto open_stranger = [] {
+        return sock_open_bound(SOCK_DGRAM, INADDR_ANY, SACN_PORT, SockSharing::ADDRESS_AND_PORT);
+    };
+    int stranger = open_stranger();
     ASSERT_TRUE(sacn_open_socket());
     expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
-    sock_close(&other);
+
+    sock_close(&stranger);
+    stranger = open_stranger();
+    sock_filter last_socket = BPF_STMT(BPF_RET | BPF_K, uint32_t(port_sockets_for_groups(UNIVERSES)));
+    const sock_fprog program = {1, &last_socket};
+    ASSERT_EQ(setsockopt(stranger, SOL_SOCKET, SO_ATTACH_REUSEPORT_CBPF, &program, sizeof program), 0);
+    engine_tick += 40;
+    sacn_poll_input(input.buffer());
+    expect_all_arrive(hosts, "10.77.0.1", SACN_PORT, sacn_packet, sacn_poll_input, &input);
+    sock_close(&stranger);
 }
 
 // Programs start in several orders and end one by one. Each has all that is sent to universes of its own, to
