@@ -144,36 +144,39 @@ void ClipChange::reset()
 ClipChange::Step ClipChange::due(Time now, bool isDrawing) const
 {
     const State now_is = state();
-    if (now_is == OPENING && nextClip.stage == Clip::OPEN && !waits(now))
+    if (now_is == OPENING && nextClip.stage == Clip::OPEN && !waitsToBegin(now))
         return BEGIN;
-    const bool awaits_frame = isDrawn && !isDrawing && now - leaving < LONGEST_WAIT;
-    return now_is == LEAVING && !awaits_frame && !waits(now) ? LEAVE : NONE;
+    const bool awaits_frame = isDrawn && !isDrawing && now - leaving < NEXT_FRAME;
+    return now_is == LEAVING && !awaits_frame && !waitsToLeave(now) ? LEAVE : NONE;
 }
 
-bool ClipChange::waits(Time now) const
+bool ClipChange::waitsToBegin(Time now) const
+{
+    return now - chosen < TO_BEGIN && std::any_of(group.begin(), group.end(), [&](const ClipChange *other) {
+               return std::abs(other->chosen - chosen) <= SAME_CUE && other->state() == OPENING &&
+                      other->nextClip.stage == Clip::CHOSEN;
+           });
+}
+
+bool ClipChange::waitsToLeave(Time now) const
 {
     if (successor)
         return successor->comes();
-    const bool opens = state() == OPENING;
-    const Time since = opens ? chosen : leaving;
-    if (now - since >= LONGEST_WAIT || (!opens && !isPresent() && !nextClip.isSound()))
+    if (now - leaving >= TO_LEAVE || (!isPresent() && !nextClip.isSound()))
         return false;
 
     // It may take a while until a file turns out not to open.
-    const Time cue = nextClip.stage == Clip::ENDED ? chosen : since;
-    const auto any_of_cue = [&](auto is_so) {
+    const Time cue = nextClip.stage == Clip::ENDED ? chosen : leaving;
+    // A later cue may take the place of this one, before that has a picture.
+    const auto any_since = [&](auto is_so) {
         return std::any_of(group.begin(), group.end(), [&](const ClipChange *other) {
-            return std::abs(other->chosen - cue) <= SAME_CUE && is_so(*other);
+            return other->chosen >= cue - SAME_CUE && is_so(*other);
         });
     };
-    if (opens)
-        return any_of_cue([](const ClipChange &other) {
-            return other.state() == OPENING && other.nextClip.stage == Clip::CHOSEN;
-        });
-    if (any_of_cue([](const ClipChange &other) { return other.arrives; }))
+    if (any_since([](const ClipChange &other) { return other.arrives; }))
         return false;
-    return now - since < LEVELS_ARE_THERE ||
-           any_of_cue([&](const ClipChange &other) { return other.comes() || other.mayBeFilled(now); });
+    return now - leaving < LEVELS_ARE_THERE ||
+           any_since([&](const ClipChange &other) { return other.comes() || other.mayBeFilled(now); });
 }
 
 // To be seen.

@@ -18,7 +18,7 @@
 // film is COMING once more.
 //
 // Layers of one cue change together. Else pictures of two cues would be mixed, or the stage be black for as
-// long as a file takes to open. waits() is the whole rule for that.
+// long as a file takes to open. waitsToBegin() and waitsToLeave() are the whole rule for that.
 #pragma once
 
 #include "media/src/playback/layer/clip.h"
@@ -40,7 +40,10 @@ public:
 
     static constexpr Time LEVELS_ARE_THERE = 5; // all layers get theirs in a row
     static constexpr Time SAME_CUE = 45;        // folder and file may change in two frames of DMX
-    static constexpr Time LONGEST_WAIT = 100;
+    static constexpr Time NEXT_FRAME = 100;     // is drawn by then, unless nobody sees the window
+    // The longest that a cue's layers wait for one another:
+    static constexpr Time TO_BEGIN = 100;  // with a file that is open, for those that aren't
+    static constexpr Time TO_LEAVE = 1000; // for a picture. A photo of 24 megapixels takes 0.6 s
 
     explicit ClipChange(Group &group); // the layers that are seen together, to which it adds itself
     ~ClipChange();
@@ -88,7 +91,8 @@ public:
     bool arrives = false; // the next clip's first picture, with the frame that is drawn now
 
 private:
-    bool waits(Time now) const;
+    bool waitsToBegin(Time now) const;
+    bool waitsToLeave(Time now) const;
     bool comes() const;
     bool mayBeFilled(Time now) const;
     bool isPresent() const { return shownClip.isLit() && shownClip.stage == Clip::PLAYS; }
@@ -98,7 +102,7 @@ private:
     Group &group;
     Clip shownClip;
     Clip nextClip;
-    Time chosen = -LONGEST_WAIT;           // the next clip, or when it was lit
+    Time chosen = -TO_LEAVE;               // the next clip, or when it was lit
     Time leaving = 0;                      // since then
     const ClipChange *successor = nullptr; // of a layer that leaves with it alone
 };

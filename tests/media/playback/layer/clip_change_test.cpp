@@ -61,14 +61,14 @@ protected:
     int staysFor(
         const ClipChange &layer, const std::function<void(int)> &happens = [](int) {})
     {
-        for (int ms = 0; ms < 1000; ms += 5, wait(5)) {
+        for (int ms = 0; ms < 2000; ms += 5, wait(5)) {
             happens(ms);
             if (ms % 10 == 0)
                 draw();
             if (!layer.isDrawn)
                 return ms;
         }
-        return 1000;
+        return 2000;
     }
 
     ClipChange::Group group;
@@ -123,7 +123,7 @@ TEST_F(ClipChangeTest, WhatACueSetsIsForItsClipAndTheRestCountsAtOnce)
     EXPECT_EQ(a.shown().blend, 1);
 }
 
-// Only the first picture of a clip that the same cue chooses may hold a layer, and not for long.
+// Only the first picture of a clip that the same cue chooses may hold a layer, and not for ever.
 TEST_F(ClipChangeTest, ALayerGoesDarkAtOnceOrWithTheFirstPictureOfItsCue)
 {
     const auto choose_b = [this] { b.choose(clip("3.mov"), now); };
@@ -140,7 +140,8 @@ TEST_F(ClipChangeTest, ALayerGoesDarkAtOnceOrWithTheFirstPictureOfItsCue)
         {"alone", -1, -1, 10},
         {"another layer awaits the file of an earlier cue", -100, -1, 10},
         {"a clip of the same cue", 0, 40, 40},
-        {"whose file is slow", 0, -1, 100},
+        {"a large photo", 30, 700, 700},
+        {"a disk that hangs", 0, -1, 1000},
         {"a clip of a later cue", 50, 80, 10},
     };
     for (const auto &one : cases) {
@@ -163,6 +164,28 @@ TEST_F(ClipChangeTest, ALayerGoesDarkAtOnceOrWithTheFirstPictureOfItsCue)
         EXPECT_EQ(a.state(), ClipChange::SHOWN);
         EXPECT_EQ(a.next().file, "1.mov"); // which plays on in the dark
     }
+}
+
+TEST_F(ClipChangeTest, ALayerOutlastsACueThatIsSkipped)
+{
+    ClipChange c{group};
+    play(a, "1.mov");
+    b.setLevel(1, now);
+    b.choose(clip("slow.mov"), now);
+    a.setLevel(0, now);
+    EXPECT_EQ(staysFor(a,
+                       [&](int ms) {
+                           if (ms == 200) {
+                               b.setLevel(0, now);
+                               c.setLevel(1, now);
+                               c.choose(clip("3.mov"), now);
+                           } else if (ms == 400) {
+                               c.opened(true, now);
+                               c.begin(++media);
+                               draw({&c});
+                           }
+                       }),
+              400);
 }
 
 TEST_F(ClipChangeTest, EachDarkPhaseOfAFlashIsSeen)

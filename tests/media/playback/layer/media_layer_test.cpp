@@ -339,7 +339,7 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
             layer.render({}, sequence);
             const bool has_changed = screen->drawn == 50;
             const int other_shows = is_drawn_first ? early : drawOther();
-            if (has_changed || !since.hasExpired(ClipChange::LONGEST_WAIT)) { // on a busy computer
+            if (has_changed || !since.hasExpired(ClipChange::TO_LEAVE)) { // on a busy computer
                 EXPECT_EQ(other_shows, has_changed ? -1 : 3);
             }
             return has_changed;
