@@ -9,8 +9,13 @@ QuickLayerController::QuickLayerController(const LayerContext &context, MediaLay
                                            const MediaLibrary *library)
     : window(window), layerA(layerA), layerB(layerB), library(library), personality(context)
 {
-    layerA->setupGeometry(this);
-    layerB->setupGeometry(this);
+    for (MediaLayer *layer : {layerA, layerB}) {
+        layer->setupGeometry(this);
+        connect(layer, &MediaLayer::pictureArrives, this, [this, layer] {
+            if (transitioning && layer == next())
+                makeRoom();
+        });
+    }
 }
 
 void QuickLayerController::dmxChanged(const QByteArray &levels)
@@ -111,6 +116,15 @@ void QuickLayerController::bringIn()
     // It stands in its first place until its picture is there, lit in a wipe, or that wouldn't be decoded.
     next()->tickTransition();
     next()->restartTransition();
+    placeLayers();
+}
+
+// The new picture comes in at another side than the one that was coming in before. In the same frame the
+// outgoing clip moves over, or the stage would show between them.
+void QuickLayerController::makeRoom()
+{
+    current()->tickTransition();
+    current()->restartTransition();
     placeLayers();
 }
 

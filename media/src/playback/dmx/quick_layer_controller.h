@@ -26,6 +26,7 @@ private:
     void cut();
     void bringIn();
     void goIdle();
+    void makeRoom();
     void tickTransition();
     void endTransition();
     void placeLayers();

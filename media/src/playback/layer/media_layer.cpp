@@ -189,6 +189,9 @@ void MediaLayer::startFrame(SequenceNumber sequence)
         one->change.arrives = one->nextFrame && one->isFirstPicture(*one->nextFrame);
     }
     advance(true);
+    for (MediaLayer *one : allLayers())
+        if (one->change.arrives)
+            emit one->pictureArrives();
 }
 
 // One that was asked for in the dark isn't. Nor is one drawn ahead of its time: the sound begins with it.

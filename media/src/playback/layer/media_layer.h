@@ -125,6 +125,7 @@ signals:
     void stopAudio();
     // Its times, without the picture, and when it will be on the screen.
     void renderingVideoFrame(const Frame &frame, Pts_us untilShown);
+    void pictureArrives();   // the next clip's first one, with the frame that is about to be drawn
     void replacingPicture(); // by another clip's, which may take a while
     void setMasterVolume(float volume);
     void setAudioDevice(uint device);
