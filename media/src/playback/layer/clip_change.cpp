@@ -140,14 +140,15 @@ void ClipChange::reset()
 
 // ---- What is due -----------------------------------------------------------------------------------------
 
-// What is drawn goes with a frame, and its sound when that is on the screen.
+// What is drawn goes with a frame, and its sound when that is on the screen. What is only heard goes after
+// the frame, since a large photo takes long to draw.
 ClipChange::Step ClipChange::due(Time now, bool isDrawing) const
 {
     const State now_is = state();
     if (now_is == OPENING && nextClip.stage == Clip::OPEN && !waitsToBegin(now))
         return BEGIN;
-    const bool awaits_frame = isDrawn && !isDrawing && now - leaving < NEXT_FRAME;
-    return now_is == LEAVING && !awaits_frame && !waitsToLeave(now) ? LEAVE : NONE;
+    const bool is_its_time = isDrawn ? isDrawing || now - leaving >= NEXT_FRAME : !isDrawing;
+    return now_is == LEAVING && is_its_time && !waitsToLeave(now) ? LEAVE : NONE;
 }
 
 bool ClipChange::waitsToBegin(Time now) const

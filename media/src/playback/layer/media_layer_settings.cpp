@@ -198,6 +198,8 @@ void MediaLayer::updatePlacement()
 void MediaLayer::onBuffersSwapped(TimeSource::TimeMs time)
 {
     renderer->tickPhysicalEffect();
+    if (steps.isActive()) // a song may begin with this frame
+        follow();
     if (!isInPlace())
         return;
     renderer->setMaskMatrix(maskPlace->matrixAt(time));

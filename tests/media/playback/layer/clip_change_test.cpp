@@ -140,7 +140,7 @@ TEST_F(ClipChangeTest, ALayerGoesDarkAtOnceOrWithTheFirstPictureOfItsCue)
         {"alone", -1, -1, 10},
         {"another layer awaits the file of an earlier cue", -100, -1, 10},
         {"a clip of the same cue", 0, 40, 40},
-        {"a large photo", 30, 700, 700},
+        {"a large photo", 0, 700, 700},
         {"a disk that hangs", 0, -1, 1000},
         {"a clip of a later cue", 50, 80, 10},
     };
@@ -186,6 +186,24 @@ TEST_F(ClipChangeTest, ALayerOutlastsACueThatIsSkipped)
                            }
                        }),
               400);
+}
+
+TEST_F(ClipChangeTest, ASongBeginsBehindTheFrameOfItsCue)
+{
+    a.setLevel(1, now);
+    a.choose(clip("song.wav"), now);
+    b.setLevel(1, now);
+    b.choose(clip("photo.jpg"), now);
+    wait(600);
+    b.opened(true, now);
+    act(false);
+    EXPECT_EQ(a.state(), ClipChange::LEAVING);
+    b.arrives = true;
+    act(true);
+    EXPECT_EQ(a.state(), ClipChange::LEAVING); // a large photo takes long to draw
+    b.show();
+    act(false);
+    EXPECT_EQ(a.state(), ClipChange::SHOWN);
 }
 
 TEST_F(ClipChangeTest, EachDarkPhaseOfAFlashIsSeen)
