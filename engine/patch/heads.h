@@ -82,7 +82,8 @@ struct alignas(64) HeadRecord {
 enum HEAD_STATE : uint32_t {
     STATE_SELECTED = 0x1,
     STATE_IN_PROGRAMMER = 0x2,
-    STATE_TIMED = 0x8, // prog_change_tick counts
+    STATE_SILENCED = 0x4, // with CHAN_UNPATCHED: for a conflict of its RDM device, until that is solved
+    STATE_TIMED = 0x8,    // prog_change_tick counts
     STATE_IN_PATCH_LIST = 0x10,
     STATE_SUBSELECT_OUT = 0x20, // selected, but left out by the sub-selection
     STATE_OWN_TIMES = 0x40,

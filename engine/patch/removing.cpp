@@ -134,6 +134,7 @@ int set_unpatched(int index, bool unpatched)
         return 0;
     for (HeadRecord &record : records) {
         record.chan_type = unpatched ? record.chan_type | CHAN_UNPATCHED : record.chan_type & ~CHAN_UNPATCHED;
+        record.state &= ~STATE_SILENCED;
         sync_mark_head_changed(int(record.index));
     }
     host_heads_changed(int(records[0].index), int(records.size()));

@@ -33,7 +33,7 @@ enum RdmDeviceFlags : uint32_t {
     RDM_CONFLICT = 0x100, // other devices or heads use some of its channels
     RDM_REPATCH_FAILED = 0x200,
     RDM_READDRESS_PENDING = 0x400, // its head follows once it confirms its new address or mode
-    RDM_HEAD_SILENCED = 0x800,     // for a conflict its head lost its output, which comes back after it
+    RDM_SENT_THERE = 0x1000,       // it has its address from the user, and didn't come with it
 };
 
 enum RdmTransferFlags : uint32_t {
@@ -48,10 +48,17 @@ enum RdmTransferFlags : uint32_t {
 struct RdmEdit {
     uint16_t wanted; // 0 = none
     uint8_t unsent;  // requests for it that still wait in the queue
+    bool in_a_row;   // its head follows, whatever is there: the others will do the same
     // The first question for the value afterwards. Answers to earlier ones tell the old value.
     uint8_t asked_with; // its transaction
     uint64_t asked_at;  // engine tick, 0 = not yet
     uint8_t unheard;    // answers that were lost
+};
+
+// A head that a device has because it came to its address.
+struct RdmFoundHead {
+    int at;       // its channel then, 0 = the device's own head
+    int taken_to; // it has followed the device there
 };
 
 struct RdmDevice {
@@ -73,6 +80,7 @@ struct RdmDevice {
     uint16_t start_address; // or RDM_NO_ADDRESS
     RdmEdit address_edit;
     RdmEdit personality_edit;
+    RdmFoundHead found_head;
     uint64_t stand_in;      // the spare that took over its head while it was silent
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick

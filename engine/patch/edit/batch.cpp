@@ -22,6 +22,11 @@ PatchBatch::~PatchBatch()
         rebuildDmxMap();
 }
 
+bool patch_batch_open()
+{
+    return batch_depth != 0;
+}
+
 void patch_rebuild_soon()
 {
     if (batch_depth)

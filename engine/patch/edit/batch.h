@@ -23,6 +23,7 @@ private:
     CueEntryBatch cue_entries;
 };
 
+bool patch_batch_open();
 void patch_rebuild_soon(); // at once outside a batch
 
 // Lets a head that was just placed be found by its number, with its virtual dimmers, before the rebuild.

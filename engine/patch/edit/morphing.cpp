@@ -275,6 +275,8 @@ private:
                 strcpy(engine_message_text, "Morphed Heads - some did not fit and were unpatched");
             }
             head_mark_unpatched(head);
+            for (HeadRecord &record : head_all_records(head))
+                record.state |= old.state & STATE_SILENCED;
         }
         if (selected)
             sel_add_head(head);

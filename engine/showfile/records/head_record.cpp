@@ -35,11 +35,13 @@ struct HeadValues {
     uint16_t gel = 0;
 };
 
+enum StoredState { STORED_PARKED = 1, STORED_SILENCED = 2 };
+
 // Most heads have none of these.
 struct HeadExtras {
     char label[HEAD_NAME_SIZE] = "";
     uint32_t addresses[HEAD_EXTRA_ADDRESSES] = {};
-    uint16_t parked = 0;
+    uint16_t states = 0; // STORED_..., of which older versions read the first
     uint16_t saved_byte = 0;
     uint16_t external_id = 0;
     uint16_t layout_word_1 = 0;
@@ -51,7 +53,7 @@ struct HeadExtras {
     {
         return !label[0] &&
                std::count(std::begin(addresses), std::end(addresses), 0u) == std::ssize(addresses) &&
-               !parked && !saved_byte && !external_id && !layout_word_1 && !layout_word_2 && !layout_long &&
+               !states && !saved_byte && !external_id && !layout_word_1 && !layout_word_2 && !layout_long &&
                !colour;
     }
 };
@@ -95,7 +97,7 @@ template <typename Fields> void extra_fields(Fields &fields, HeadExtras &extras)
     }
     fields.line_end();
     if (fields.since(FV_KESTO_PARK)) {
-        fields.shortest_hex(extras.parked);
+        fields.shortest_hex(extras.states);
         fields.shortest_hex(extras.saved_byte);
     }
     if (fields.since(FV_KESTO_HOOKUP))
@@ -228,7 +230,9 @@ void take_fields(HeadRecord &record, const HeadPlace &place, const HeadValues &v
 
     memcpy(record.label, extras.label, sizeof record.label);
     std::copy(std::begin(extras.addresses), std::end(extras.addresses), record.extra_address);
-    record.state = extras.parked & 1 ? record.state | STATE_PARKED : record.state & ~STATE_PARKED;
+    record.state &= ~(STATE_PARKED | STATE_SILENCED);
+    record.state |= (extras.states & STORED_PARKED ? STATE_PARKED : 0) |
+                    (extras.states & STORED_SILENCED ? STATE_SILENCED : 0);
     record.saved_byte = uint8_t(extras.saved_byte);
     record.external_id = extras.external_id;
     record.layout_word_1 = extras.layout_word_1;
@@ -288,7 +292,8 @@ int show_write_head(FILE *file, const HeadRecord *record)
     HeadExtras extras;
     memcpy(extras.label, record->label, sizeof extras.label);
     std::copy(std::begin(record->extra_address), std::end(record->extra_address), extras.addresses);
-    extras.parked = record->state & STATE_PARKED ? 1 : 0;
+    extras.states = uint16_t((record->state & STATE_PARKED ? STORED_PARKED : 0) |
+                             (record->state & STATE_SILENCED ? STORED_SILENCED : 0));
     extras.saved_byte = record->saved_byte;
     extras.external_id = record->external_id;
     extras.layout_word_1 = record->layout_word_1;

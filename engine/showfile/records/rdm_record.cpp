@@ -5,6 +5,7 @@
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/foundation/records/field_codec.h"

@@ -127,6 +127,10 @@ void rdm_take_address(RdmDevice *device, int address, uint8_t transaction)
     if (report == Report::refused)
         cmd_messagef2(1, "RDM fixture %04X-%08X stays at address %i", RDM_UID_PARTS(device->uid), address);
     if (report != Report::not_ours || address == device->start_address || !rig_locked(*device)) {
+        if (report == Report::accepted)
+            device->flags |= RDM_SENT_THERE;
+        else if (address != device->start_address)
+            device->flags &= ~RDM_SENT_THERE;
         device->start_address = uint16_t(address);
         return;
     }

@@ -8,7 +8,7 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/net/llrp.h"
 #include "engine/dmxnet/rdm/options.h"
-#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/dmxnet/rdm/procedures/device_order.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/rdm/protocol/names.h"

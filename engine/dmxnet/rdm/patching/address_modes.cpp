@@ -8,7 +8,9 @@
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/matching.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/foundation/host/host.h"
+#include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
@@ -23,8 +25,7 @@ namespace
 {
 int rdm_address_mode;
 int rdm_identify_follow;
-int rdm_repatch_head;  // first channel of the head that the last question was about
-bool rdm_repatch_busy; // moving a head selects it again, which must not ask anew
+int rdm_repatch_head; // first channel of the head that the last question was about
 
 void stop_identifying(RdmDevice *device)
 {
@@ -41,9 +42,10 @@ void show_device_under_cursor(int on)
 }
 
 // Null unless a mode is on, a head is selected and the cursor is on a device.
-const HeadRecord *head_for_cursor()
+HeadRecord *head_for_cursor()
 {
-    if (!rdm_address_mode || !sel_first_head())
+    // Moving a head selects it again, which isn't the user's choice.
+    if (!rdm_address_mode || !sel_first_head() || patch_batch_open())
         return nullptr;
     if (!rdm_device_count)
         cmd_report("No RDM devices", 1);
@@ -126,7 +128,7 @@ int rdm_set_address_mode(int mode)
         rdm_set_cursor(0);
     show_device_under_cursor(rdm_identify_follow);
     if (mode == RDM_ADDRESS_OFF)
-        rdm_cursor = rdm_repatch_head = rdm_repatch_busy = 0;
+        rdm_cursor = rdm_repatch_head = 0;
     return 1;
 }
 
@@ -186,10 +188,12 @@ int rdm_identify_exclusive(RdmDevice *device, int on)
 
 int rdm_readdress_to_head()
 {
-    const HeadRecord *head = head_for_cursor();
-    if (!head)
+    HeadRecord *head = head_for_cursor();
+    if (!head || !rdm_may_readdress())
         return 0;
     RdmDevice *device = rdm_find_device(rdm_cursor);
+    rdm_give_head(head, device);
+    device->flags |= RDM_SENT_THERE;
     const int address = rdm_channel_address(int(head->index));
     const int mode = mode_for_type(device, head->personality);
     const bool readdressed = device->start_address != address && rdm_set_dmx_address(device, address);
@@ -210,7 +214,7 @@ int rdm_readdress_to_head()
 
 int rdm_propose_repatch()
 {
-    const HeadRecord *head = rdm_repatch_busy ? nullptr : head_for_cursor();
+    const HeadRecord *head = head_for_cursor();
     if (!head)
         return 0;
     const RdmDevice *device = rdm_find_device(rdm_cursor);
@@ -240,20 +244,18 @@ int rdm_propose_repatch()
 
 int rdm_apply_repatch()
 {
-    const RdmDevice *device = rdm_find_device(rdm_cursor);
+    RdmDevice *device = rdm_find_device(rdm_cursor);
     const HeadRecord *head = rdm_head_starting_at(rdm_repatch_head);
     const int target = rdm_device_channel(device);
-    if (rdm_repatch_busy || !head || !target)
+    if (!head || !target)
         return 0;
     const Personality *wanted = chosen_personality != head->personality ? chosen_personality : nullptr;
     const QString outcome = repatch_outcome(*head, wanted, target == rdm_repatch_head, Place(*device));
 
-    rdm_repatch_busy = true;
     const int channel = wanted ? morph_for_repatch(*head) : rdm_repatch_head;
-    const bool moved = channel && patch_move_head(channel, target, MOVE_ASIDE);
-    rdm_repatch_busy = false;
-    if (!moved)
+    if (!channel || !patch_move_head(channel, target, MOVE_ASIDE))
         return 0;
+    rdm_give_head(&head_table[target], device);
     head_mark_moved(target);
     host_show_changed();
     cmd_report(qUtf8Printable(outcome), 0);

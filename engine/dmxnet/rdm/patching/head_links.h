@@ -1,4 +1,4 @@
-// Which patched head a device is. The head's first record holds the device's UID.
+// Devices and the patched heads that they have. The head's first record holds the device's UID.
 #pragma once
 
 #include <cstdint>
@@ -20,13 +20,7 @@ const HeadRecord *rdm_head_sending_on(int channel);
 
 // At the address of its own head, with no more channels than that has.
 bool rdm_is_at_its_head(const RdmDevice &device);
-bool rdm_is_linked(const HeadRecord &head); // to a device that is still known
 
-// Links a device with the head at its address while that has none. A device has one head: it lets go of
-// another.
-int rdm_link_head(const RdmDevice *device);          // if that is of its type
-int rdm_link_head_by_place(const RdmDevice *device); // if that has as many channels, whatever its type
-void rdm_give_head(HeadRecord *head, const RdmDevice &device);
-
-void rdm_reset_head_links();               // finds all of them anew
-void rdm_unlink_moved_heads(int universe); // from the devices there that are elsewhere
+// A head that lost its output for its device's conflict with others, not by the user.
+bool rdm_is_silenced(const HeadRecord &head);
+void rdm_silence_head(int head);

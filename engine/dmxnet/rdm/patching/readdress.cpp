@@ -10,7 +10,7 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
-#include "engine/dmxnet/rdm/patching/spares.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
@@ -132,7 +132,7 @@ void move_into_gap(RdmDevice *device, int address)
     rdm_set_dmx_address(device, address);
     device->start_address = uint16_t(address);
     const int head = rdm_device_head(device);
-    if (head && (head != rdm_device_channel(device) || device->flags & RDM_HEAD_SILENCED))
+    if (head && (head != rdm_device_channel(device) || rdm_is_silenced(head_table[head])))
         rdm_move_head_to_device(device, head);
 }
 } // namespace
@@ -144,9 +144,9 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
     // Also those that are switched off: the others must not move up into their places.
     const std::vector<RdmDevice *> fixtures = fixtures_of(
         universe, [](const RdmDevice &device) { return device.footprint && rdm_holds_address(device); });
-    for (const RdmDevice *device : fixtures)
+    for (RdmDevice *device : fixtures)
         if (!rdm_link_head(device))
-            rdm_link_head_by_place(device);
+            rdm_find_head(device, RDM_LAMP_CHECKED);
     const Occupancy used = skip_used ? Occupancy(universe, rdm_holds_address) : Occupancy();
     int address = 1;
     std::vector<std::pair<RdmDevice *, int>> row;
@@ -157,6 +157,7 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
         // One that is off and has the address already would only be waited for.
         if (rdm_is_heard(*device) || device->start_address != address)
             rdm_set_dmx_address(device, address);
+        device->address_edit.in_a_row = true;
         row.emplace_back(device, address);
         address += device->footprint;
     }

@@ -9,6 +9,7 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/matching.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/patch/edit/external_heads.h"
@@ -23,18 +24,6 @@ namespace
 {
 constexpr int PATCH_WINDOW = 3;
 
-// A head whose device is elsewhere, or on its way there, will follow it.
-bool gives_way(const HeadRecord &head)
-{
-    const RdmDevice *device = rdm_find_device(head.rdm_uid);
-    if (!device || !(rdm_is_heard(*device) || device->address_edit.wanted))
-        return false;
-    RdmDevice arrived = *device;
-    if (device->address_edit.wanted)
-        arrived.start_address = device->address_edit.wanted;
-    return rdm_device_channel(&arrived) != int(head.index);
-}
-
 // Notes on the device whether it fits its universe and has its channels to itself. `own` is its head, or 0.
 bool note_conflict(RdmDevice *device, int own)
 {
@@ -42,34 +31,35 @@ bool note_conflict(RdmDevice *device, int own)
     const int first = rdm_device_channel(device);
     for (int channel = first; own != first && !conflict && channel < first + device->footprint; ++channel) {
         const HeadRecord *head = rdm_head_sending_on(channel);
-        conflict = head && int(head->index) != own && !gives_way(*head);
+        conflict = head && int(head->index) != own && !rdm_makes_way(*head);
     }
     device->flags = conflict ? device->flags | RDM_CONFLICT : device->flags & ~RDM_CONFLICT;
     return conflict;
 }
 
-// Heads that make way or change their type may lose their output by that. Their devices bring it back, which
-// those don't that the user has unpatched.
+// Heads that make way or change their type may lose their output by that. They get it back, which those don't
+// that the user has unpatched.
 class OutputWatch
 {
 public:
     OutputWatch(int first, int count)
     {
         for (int channel = first; channel < first + count; ++channel)
-            if (const HeadRecord *head = rdm_head_sending_on(channel))
-                if (RdmDevice *device = rdm_find_device(head->rdm_uid))
+            if (const HeadRecord *head = head_patched_record(head_start_index(channel));
+                head && (rdm_head_sending_on(channel) || rdm_is_silenced(*head)))
+                if (const RdmDevice *device = rdm_find_device(head->rdm_uid))
                     devices.push_back(device);
     }
     ~OutputWatch()
     {
-        for (RdmDevice *device : devices)
+        for (const RdmDevice *device : devices)
             if (const int head = rdm_device_head(device); head && !rdm_head_sending_on(head))
-                device->flags |= RDM_HEAD_SILENCED;
+                rdm_silence_head(head);
     }
     OutputWatch(const OutputWatch &) = delete;
 
 private:
-    std::vector<RdmDevice *> devices;
+    std::vector<const RdmDevice *> devices;
 };
 
 int patch_missing_head(RdmDevice *device)
@@ -111,19 +101,23 @@ bool follow_device_mode(RdmDevice *device, int head)
     return false;
 }
 
+void silence_head(const RdmDevice &device, int head)
+{
+    rdm_silence_head(head);
+    cmd_messagef2(1, "Hd %i has no output: at %i-%03i, where its RDM fixture is, are others",
+                  int(head_table[head].head_number), device.universe + 1, device.start_address);
+}
+
 int follow_device_address(RdmDevice *device, int head)
 {
     const bool conflict = note_conflict(device, head);
     const bool in_place = head == rdm_device_channel(device);
-    if (rdm_head_sending_on(head))
-        device->flags &= ~RDM_HEAD_SILENCED;
     if (conflict) {
-        const OutputWatch watch(head, 1);
-        if (!in_place)
-            head_mark_unpatched(head);
+        if (!in_place && rdm_head_sending_on(head))
+            silence_head(*device, head);
         return RDM_REPATCH_CONFLICT;
     }
-    if (in_place && !(device->flags & RDM_HEAD_SILENCED))
+    if (in_place && !rdm_is_silenced(head_table[head]))
         return 0;
     Personality *type = head_table[head].personality;
     if (!rdm_move_head_to_device(device, head))
@@ -167,12 +161,12 @@ int rdm_move_head_to_device(RdmDevice *device, int head)
 {
     const int number = int(head_table[head].head_number);
     const int channel = rdm_device_channel(device);
-    const bool unpatched_by_user = !rdm_head_sending_on(head) && !(device->flags & RDM_HEAD_SILENCED);
+    const bool unpatched_by_user = !rdm_head_sending_on(head) && !rdm_is_silenced(head_table[head]);
     const OutputWatch watch(channel, device->footprint);
     if (patch_move_head(head, channel, MOVE_KEEP_KNOWN)) {
-        device->flags &= ~RDM_HEAD_SILENCED;
         if (unpatched_by_user)
             head_mark_unpatched(channel);
+        rdm_note_head_followed(device, head, channel);
         RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
                 device->start_address, RDM_UID_PARTS(device->uid));
         return 1;
@@ -187,9 +181,13 @@ int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
 {
     if (!rdm_device_channel(device) || !device->uid || !device->footprint || rdm_is_splitter(*device))
         return 0;
+    const bool by_user = !patch_if_missing && !device->address_edit.in_a_row;
+    if (by_user)
+        rdm_find_head(device, RDM_LAMP_SENT);
+    else if (!rdm_device_head(device))
+        rdm_find_head(device, RDM_LAMP_CHECKED);
     int head = rdm_device_head(device);
-    if (!head && (rdm_link_head(device) || rdm_link_head_by_place(device)))
-        head = rdm_device_head(device);
+    const int before = head;
     if (!head) {
         if (note_conflict(device, 0))
             return RDM_REPATCH_CONFLICT;
@@ -199,6 +197,10 @@ int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
     head = rdm_device_head(device);
     if (head)
         bits |= follow_device_address(device, head);
+    if (const int now = rdm_device_head(device);
+        by_user && now != before && now == rdm_device_channel(device))
+        cmd_messagef2(0, "Hd %i goes to %i-%03i with its RDM fixture", int(head_table[now].head_number),
+                      device->universe + 1, device->start_address);
     host_refresh_window(PATCH_WINDOW);
     return bits;
 }
@@ -222,7 +224,7 @@ int rdm_patch_device(RdmDevice *device)
         patch_move_all_aside(channel, device->footprint, channel, channel + device->footprint - 1);
     if (!channel || !patch_rdm_head(channel, name, device->footprint))
         return refuse_patching("Unable to patch head");
-    head_table[channel].rdm_uid = device->uid;
+    rdm_give_head(&head_table[channel], device);
     learn_device_ids(head_table[channel].personality, *device);
     patch_rebuild_if_changed();
     return 1;

@@ -10,6 +10,7 @@
 #include "engine/dmxnet/rdm/patching/matching.h"
 #include "engine/dmxnet/rdm/patching/readdress.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
+#include "engine/dmxnet/rdm/patching/whose_head.h"
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/external_heads.h"
@@ -107,7 +108,7 @@ TEST_F(RdmPatching, AHeadFollowsItsDeviceOnceThatConfirms)
     EXPECT_TRUE(rdm_move_device_with_head(device, 40));
     line.runUntilIdle();
     expect_at(device, 20);
-    EXPECT_EQ(reports().back(), "RDM fixture 1234-00000001 stays at address 20");
+    EXPECT_THAT(reports(), testing::Contains("RDM fixture 1234-00000001 stays at address 20"));
     line.devices[device->uid].keeps_address = false;
 
     EXPECT_FALSE(rdm_move_device_with_head(device, 99));

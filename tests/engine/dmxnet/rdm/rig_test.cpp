@@ -203,7 +203,7 @@ TEST(RdmSlowRig, EachHeadFollowsItsDevice)
                     << round << std::hex << " " << uid;
         }
         if (!rig.lost_in) {
-            EXPECT_THAT(reports(), testing::IsEmpty());
+            EXPECT_THAT(reports(), testing::Each(testing::HasSubstr("with its RDM fixture")));
         }
     }
 }

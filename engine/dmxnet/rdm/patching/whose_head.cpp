@@ -1,0 +1,219 @@
+#include "engine/dmxnet/rdm/patching/whose_head.h"
+
+#include <algorithm>
+
+#include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/patching/head_links.h"
+#include "engine/patch/edit/moving.h"
+#include "engine/patch/head_records.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/library/queries.h"
+#include "engine/programmer/command_line.h"
+
+namespace
+{
+// Who has the head at a lamp's address.
+enum Holder { NOBODY, ONE_THAT_LEFT, ONE_THAT_CAME, ONE_THAT_IS_SILENT, ONE_THAT_WAS_SENT, HOLDERS };
+
+enum Takes { NO, OF_ITS_TYPE, AS_LARGE }; // the last: whatever its type, with as many channels
+
+// Does the lamp take it? Else it keeps the head that it has, which follows it where there is room.
+// clang-format off
+constexpr Takes takes_head[HOLDERS][RDM_LAMP_EVENTS] = {
+    // It ...                   answered     was sent  is checked  "fix all"
+    /* nobody */               {OF_ITS_TYPE, AS_LARGE, AS_LARGE,   AS_LARGE},
+    /* a lamp that has left */ {NO,          AS_LARGE, NO,         NO},
+    /* one that came there */  {NO,          AS_LARGE, NO,         NO},
+    /* a silent one */         {NO,          NO,       NO,         AS_LARGE},
+    /* one that was sent */    {NO,          NO,       NO,         NO},
+};
+// clang-format on
+
+// Where it is, or will be in a moment.
+int destination_of(RdmDevice device)
+{
+    if (device.address_edit.wanted)
+        device.start_address = device.address_edit.wanted;
+    return rdm_device_channel(&device);
+}
+
+bool is_silent(const RdmDevice &lamp)
+{
+    return !rdm_is_heard(lamp) && !lamp.address_edit.wanted;
+}
+
+Holder holder_of(const HeadRecord &head)
+{
+    const RdmDevice *lamp = rdm_find_device(head.rdm_uid);
+    if (!lamp)
+        return NOBODY;
+    if (is_silent(*lamp))
+        return ONE_THAT_IS_SILENT;
+    // While its lamp is still on its way, the head will follow it.
+    if (rdm_device_channel(lamp) != int(head.index))
+        return lamp->address_edit.wanted ? ONE_THAT_WAS_SENT : ONE_THAT_LEFT;
+    return lamp->flags & RDM_SENT_THERE ? ONE_THAT_WAS_SENT : ONE_THAT_CAME;
+}
+
+bool is_type_of(const Personality &type, const RdmDevice &device)
+{
+    // Any dimmer would pass for a one-channel type without ids.
+    const bool maker_fits = type.esta_id ? type.esta_id == rdm_maker(device.uid) : device.footprint != 1;
+    return maker_fits && pers_channel_count(&type) == device.footprint &&
+           (device.model_id == type.rdm_model || device.model_id == type.rdm_model_2) &&
+           (device.personality == type.rdm_personality || device.personality == type.rdm_personality_2);
+}
+
+// Also a silent lamp gives up its head only as long as it's away.
+bool take_from_silent_lamp(const HeadRecord &head, const RdmDevice &device)
+{
+    RdmDevice *silent = rdm_find_device(head.rdm_uid);
+    // The user has taken the broken fixture out of the show, and its head must stay dark.
+    if (!rdm_head_sending_on(int(head.index)) && !rdm_is_silenced(head)) {
+        cmd_messagef2(0, "RDM fixture %04X-%08X gets a new head: Hd %i at its address is unpatched",
+                      RDM_UID_PARTS(device.uid), int(head.head_number));
+        return false;
+    }
+    silent->stand_in = device.uid;
+    cmd_messagef2(0, "RDM fixture %04X-%08X takes over Hd %i of %04X-%08X, which doesn't answer",
+                  RDM_UID_PARTS(device.uid), int(head.head_number), RDM_UID_PARTS(silent->uid));
+    return true;
+}
+
+bool is_free(int first, size_t count)
+{
+    return chan_valid(first + int64_t(count) - 1) &&
+           std::ranges::none_of(std::span(head_table + first, count), &HeadRecord::personality);
+}
+
+// A head that its lamp has left for another one stays, with output. One that the lamp only found there, and
+// took along since, goes back first.
+void leave_head(int head, const RdmDevice &leaver, RdmFoundHead found)
+{
+    head_table[head].rdm_uid = 0;
+    if (found.at && found.taken_to == head && is_free(found.at, head_all_records(head).size()) &&
+        patch_move_head(head, found.at, MOVE_REFUSE))
+        head = found.at;
+    if (rdm_is_silenced(head_table[head]))
+        head_mark_moved(head);
+    // Now it is the lamp's that stands there.
+    for (const uint32_t sent : {uint32_t(RDM_SENT_THERE), 0u})
+        for (RdmDevice &other : rdm_devices())
+            if (&other != &leaver && rdm_device_channel(&other) == head &&
+                (other.flags & RDM_SENT_THERE) == sent &&
+                (rdm_is_heard(other) || other.stand_in == leaver.uid))
+                rdm_find_head(&other, RDM_LAMP_CHECKED);
+}
+
+// The head that its spare has now, which itself may have been replaced since.
+int head_of_stand_in(const RdmDevice &device)
+{
+    const RdmDevice *last = &device;
+    while (const RdmDevice *next = rdm_find_device(last->stand_in))
+        last = next;
+    return last == &device ? 0 : rdm_device_head(last);
+}
+
+// It was only switched off.
+void take_back_head(RdmDevice *device)
+{
+    const int head = head_of_stand_in(*device);
+    if (!head || rdm_device_head(device))
+        return;
+    rdm_give_head(&head_table[head], device);
+    cmd_messagef2(0, "RDM fixture %04X-%08X is back and has Hd %i again", RDM_UID_PARTS(device->uid),
+                  int(head_table[head].head_number));
+}
+} // namespace
+
+bool rdm_makes_way(const HeadRecord &head)
+{
+    const RdmDevice *lamp = rdm_find_device(head.rdm_uid);
+    return lamp && !is_silent(*lamp) && destination_of(*lamp) != int(head.index);
+}
+
+void rdm_give_head(HeadRecord *head, RdmDevice *device)
+{
+    const int former = rdm_device_head(device);
+    const RdmFoundHead found = std::exchange(device->found_head, {});
+    if (former == int(head->index))
+        return;
+    head->rdm_uid = device->uid;
+    device->stand_in = 0;
+    if (rdm_is_silenced(*head))
+        head_mark_moved(int(head->index));
+    if (former)
+        leave_head(former, *device, found);
+}
+
+int rdm_find_head(RdmDevice *device, RdmLampEvent event)
+{
+    const int place = rdm_device_channel(device);
+    HeadRecord *head = rdm_head_starting_at(place);
+    if (!head || head->rdm_uid == device->uid || rdm_is_splitter(*device) ||
+        destination_of(*device) != place || pers_channel_count(head->personality) != device->footprint)
+        return 0;
+    const Holder holder = holder_of(*head);
+    const Takes takes = takes_head[holder][event];
+    // One that was moved at the fixture itself keeps its head, unless this one is made for it.
+    const bool fits = takes == OF_ITS_TYPE ? is_type_of(*head->personality, *device)
+                                           : device->flags & RDM_SENT_THERE || !rdm_device_head(device);
+    if (takes == NO || !fits || (holder == ONE_THAT_IS_SILENT && !take_from_silent_lamp(*head, *device)))
+        return 0;
+    rdm_give_head(head, device);
+    if (event == RDM_LAMP_ANSWERED || event == RDM_LAMP_SENT)
+        device->found_head.at = place;
+    return 1;
+}
+
+void rdm_note_head_followed(RdmDevice *device, int from, int to)
+{
+    // Perhaps the device was only put out of the way of one that was sent there.
+    for (const RdmDevice &other : rdm_devices())
+        if (!device->found_head.at && &other != device && other.flags & RDM_SENT_THERE &&
+            rdm_is_heard(other) && rdm_device_channel(&other) == from)
+            device->found_head.at = from;
+    device->found_head.taken_to = to;
+}
+
+int rdm_link_head(RdmDevice *device)
+{
+    return rdm_find_head(device, RDM_LAMP_ANSWERED);
+}
+
+void rdm_find_heads_of(const std::vector<RdmDevice *> &devices)
+{
+    // What is certain comes first.
+    for (RdmDevice *device : devices)
+        take_back_head(device);
+    for (const RdmLampEvent event : {RDM_LAMP_ANSWERED, RDM_LAMP_CHECKED, RDM_LAMP_FIXED})
+        for (RdmDevice *device : devices)
+            rdm_find_head(device, event);
+    for (RdmDevice *device : devices)
+        device->found_head = {};
+}
+
+void rdm_reset_head_links()
+{
+    for (HeadRecord *record = patched_channels; record; record = record->next_patched)
+        record->rdm_uid = 0;
+    for (RdmDevice &device : rdm_devices())
+        if (!rdm_link_head(&device))
+            rdm_find_head(&device, RDM_LAMP_CHECKED);
+}
+
+void rdm_unlink_moved_heads(int universe)
+{
+    for (HeadRecord *head = patched_channels; head; head = head->next_patched) {
+        if (head->head_offset || !head->rdm_uid)
+            continue;
+        // A device that is on its way to a new address still has the old one in the table, and one in
+        // conflict will want its head back.
+        const RdmDevice *device = rdm_find_device(head->rdm_uid);
+        if (device && (!rdm_on_universe(*device, universe) || device->flags & RDM_READDRESS_PENDING ||
+                       rdm_is_silenced(*head) || rdm_device_channel(device) == int(head->index)))
+            continue;
+        for (HeadRecord &record : head_records(int(head->index)))
+            record.rdm_uid = 0;
+    }
+}
