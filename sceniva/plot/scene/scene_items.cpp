@@ -63,11 +63,16 @@ void Scene::takeItems()
     }
 }
 
+// Qt looks each item up in its list of new ones when it goes, unless it has dealt with that list.
+static void dealWithNewItems(QGraphicsScene &scene)
+{
+    QCoreApplication::sendPostedEvents(&scene, QEvent::MetaCall);
+}
+
 void Scene::clearItems()
 {
     clearSelection();
-    // Qt looks each item up in its list of new ones when it goes, unless it has dealt with that list.
-    QCoreApplication::sendPostedEvents(this, QEvent::MetaCall);
+    dealWithNewItems(*this);
     itemsById.clear();
     unplottableIds.clear();
     elementSymbols.clear();
@@ -123,10 +128,15 @@ void Scene::matchSymbols(std::vector<uint32_t> ids)
     while (!ids.empty() && ids.back() > ITEM_MAX_ID)
         ids.pop_back();
     unplottableIds.clear();
+    // All that goes does so before anything new comes: Qt sorts its items anew when the two take turns.
+    dealWithNewItems(*this);
     for (uint32_t id = 0; id < itemsById.size(); ++id) {
+        PlotObjectSymbol *symbol = symbolOf(id);
         const RenderObject *item = findItem(id);
-        if (symbolOf(id) && (!std::ranges::binary_search(ids, id) || !item || !canBePlotted(*item) ||
-                             item->hasElements() != symbolOf(id)->hasElements))
+        if (symbol && item && item->hasElements() == symbol->hasElements && canBePlotted(*item) &&
+            std::ranges::binary_search(ids, id))
+            symbol->removeCells();
+        else if (symbol)
             removeSymbol(id);
     }
     if (!ids.empty() && ids.back() >= itemsById.size())
@@ -165,12 +175,12 @@ void Scene::applyModes(PlotObjectSymbol &symbol)
 void Scene::removeSymbol(uint32_t id)
 {
     PlotObjectSymbol *symbol = symbolOf(id);
+    heldIds.erase(id); // or the end of its drag would look after it
+    draggedIds.erase(id);
     if (symbol == mouseGrabberItem())
         endMouseGrab();
     symbol->setSelected(false); // which takes it from the gizmo
     delete symbol;
-    heldIds.erase(id);
-    draggedIds.erase(id);
 }
 
 void Scene::takeTrackerZones()
