@@ -475,6 +475,27 @@ TEST_F(RdmPatching, ALoadedShowLeavesHeadsToTheFixturesThatHadThem)
     EXPECT_EQ(head_table[20].rdm_uid, uids[1]);
 }
 
+TEST_F(RdmPatching, AHeadThatLostItsOutputInAConflictGetsItBackInALoadedShowToo)
+{
+    plain_head_at(100, 50);
+    RdmDevice *device = device_at(1);
+    ASSERT_TRUE(rdm_patch_device(device));
+    const uint64_t uid = device->uid;
+    rdm_set_dmx_address(device, 98);
+    line.runUntilIdle();
+    ASSERT_FALSE(rdm_head_sending_on(1));
+    const QByteArray file = data_path("show/test.shw");
+    ASSERT_TRUE(show_save_file(file, 0));
+    show_new(0);
+    ASSERT_TRUE(show_load_file(file, 0));
+    EXPECT_FALSE(rdm_head_sending_on(1));
+    rdm_start_discovery(0);
+    line.runUntilIdle();
+    rdm_set_dmx_address(rdm_find_device(uid), 1);
+    line.runUntilIdle();
+    expect_at(rdm_find_device(uid), 1);
+}
+
 TEST_F(RdmPatching, ASavedShowsAddressesComeBackAndNothingElse)
 {
     constexpr int DEVICES = 400;
