@@ -231,8 +231,10 @@ void take_fields(HeadRecord &record, const HeadPlace &place, const HeadValues &v
     memcpy(record.label, extras.label, sizeof record.label);
     std::copy(std::begin(extras.addresses), std::end(extras.addresses), record.extra_address);
     record.state &= ~(STATE_PARKED | STATE_SILENCED);
-    record.state |= (extras.states & STORED_PARKED ? STATE_PARKED : 0) |
-                    (extras.states & STORED_SILENCED ? STATE_SILENCED : 0);
+    if (extras.states & STORED_PARKED)
+        record.state |= STATE_PARKED;
+    if (extras.states & STORED_SILENCED)
+        record.state |= STATE_SILENCED;
     record.saved_byte = uint8_t(extras.saved_byte);
     record.external_id = extras.external_id;
     record.layout_word_1 = extras.layout_word_1;
