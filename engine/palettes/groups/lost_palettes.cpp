@@ -36,6 +36,26 @@ std::vector<GroupScene *> elements_referring(const Scene &scene, int palette)
     return found;
 }
 
+// Hundreds of cues can refer to one palette. So the values reach no further than the scene's groups do: a
+// table of all channels costs more than the rest.
+size_t reach_of(const Scene &scene)
+{
+    size_t reach = 1;
+    for (const GroupScene *element = scene.groups; element; element = element->next)
+        for (const HeadRecord *channel : group_channels(group_by_id(int(element->group))))
+            reach = std::max(reach, size_t(channel->index) - channel->head_offset +
+                                        std::max<size_t>(channel->personality->channel_count, 1));
+    return std::min(reach, size_t(channel_count));
+}
+
+std::vector<ChannelValue> values_of(const Scene &scene, const AttribMask &attributes, size_t reach)
+{
+    std::vector<ChannelValue> values(reach);
+    for (const GroupScene *element = scene.groups; element; element = element->next)
+        gcue_element_values(&scene, element, attributes, values);
+    return values;
+}
+
 // The first lamp that has the attribute tells the level.
 void set_plain_level(GroupScene *element, GroupEntry &entry, const std::vector<ChannelValue> &values)
 {
@@ -123,15 +143,21 @@ bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_
         bit_set(entry.attribute, attributes);
     });
 
-    const std::vector<ChannelValue> before = gcue_values(scene, attributes);
+    const PaletteLookups lookups;
+    const size_t reach = reach_of(*scene);
+    const std::vector<ChannelValue> before = values_of(*scene, attributes, reach);
     for (const auto &[element, attribute] : changed)
         set_plain_level(element, element->entries[attribute], before);
-    const AttribMask differing = attributes_that_differ(before, gcue_values(scene, attributes));
+    const AttribMask differing = attributes_that_differ(before, values_of(*scene, attributes, reach));
     for (const auto &[element, attribute] : changed)
         if (bit_test(uint16_t(attribute), differing) || refers(element->entries[attribute], palette))
             gcue_zero_attr(scene, element, attribute);
-    for (const uint32_t channel : gcue_lost_channels(scene, attributes, before))
-        left_over.push_back({channel, before[channel]});
+    if (mask64_differs(differing, {})) {
+        const std::vector<ChannelValue> now = values_of(*scene, attributes, reach);
+        for (uint32_t channel = 1; channel < reach; ++channel)
+            if (before[channel].set && !(now[channel].set && now[channel].level == before[channel].level))
+                left_over.push_back({channel, before[channel]});
+    }
     for (GroupScene *element : referring)
         if (!gcue_count_set(element))
             gcue_remove(scene, element);
