@@ -32,8 +32,8 @@ const HeadRecord *announced_head(int first_channel)
     const HeadRecord *head = head_patched_record(first_channel);
     const bool wanted =
         external_vis_mode == EXTERNAL_VIS_SEND_PATCH && citp_is_open() && citp_capture_in_use();
-    return wanted && head && head->head_number <= UINT16_MAX && !(head->state & STATE_VDIM_RECORD) ? head
-                                                                                                   : nullptr;
+    return wanted && head && head->head_number <= UINT16_MAX && !(head->state & STATE_VIRTUAL) ? head
+                                                                                               : nullptr;
 }
 
 void begin_patch_message(const char (&type)[5])

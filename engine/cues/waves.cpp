@@ -125,7 +125,7 @@ Parts parts_of_heads(const Wave &wave)
         if (chan_is_fine(record->chan_type) || (record->chan_type & CHAN_IGNORE) || !sel_takes_part(record) ||
             !user_current_may_control(int(record->index)))
             continue;
-        const bool drives_head = (record->state & STATE_VDIM_RECORD) && !head.empty();
+        const bool drives_head = !head.empty() && sel_comes_along(*record);
         if (!drives_head && record->head_start != head_start) {
             finish_head();
             head_start = record->head_start;

@@ -95,7 +95,8 @@ enum HEAD_STATE : uint32_t {
     STATE_MEDIA_HEAD = 0x4000,    // media_server and media_layer count
     STATE_FADE_CURVE_MASK = 0x1F0000,
     STATE_PARKED = 0x200000,
-    STATE_VDIM_RECORD = 0x400000, // belongs to a virtual dimmer
+    STATE_VDIM_RECORD = 0x400000, // dims the colours of another head of its number
+    STATE_VIRTUAL = 0x2000000,    // and is no lamp of its own: it came with that head
     STATE_COPIED = 0x1000000,     // the programmer's value came by copying, and other consoles need it
     STATE_BAD_HEAD = 0x20000000,  // the head's records contradict one another
 };

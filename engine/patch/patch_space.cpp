@@ -118,7 +118,7 @@ int patch_find_external_head(const Personality *personality, int head_number, in
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
         if (record->head_offset == 0 && int(record->head_number) == head_number &&
             record->personality == personality && record->external_id == external_id &&
-            !(record->state & STATE_VDIM_RECORD))
+            !(record->state & STATE_VIRTUAL))
             return int(record->index);
     return 0;
 }

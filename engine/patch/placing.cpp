@@ -26,7 +26,7 @@ static int report_taken(int slot, const HeadRecord &user)
 // An unpatched head gives them up. Virtual ones have no other output.
 static bool keeps_further_addresses(const HeadRecord &head)
 {
-    return !(head.chan_type & CHAN_UNPATCHED) || (head.state & STATE_VDIM_RECORD) ||
+    return !(head.chan_type & CHAN_UNPATCHED) || (head.state & STATE_VIRTUAL) ||
            (head.personality->options & HEAD_OPTIONS_VIRTUAL_CHANS);
 }
 
@@ -170,7 +170,7 @@ int patch_place_head_checked(int start, int head_number, Personality *personalit
     if (!patch_check_fit(start, personality) || !patch_special_head(start, head_number, personality, no_item))
         return 0;
     if (person_is_dimmer(*personality))
-        vdim_make_way(head_number);
+        vdim_make_way(start);
     return 1;
 }
 

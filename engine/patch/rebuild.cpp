@@ -102,7 +102,7 @@ public:
         if (!sound)
             state |= STATE_BAD_HEAD;
         if (!morph_in_progress) {
-            state &= ~(STATE_SHARED_NUMBER | STATE_VDIM_RECORD);
+            state &= ~(STATE_SHARED_NUMBER | STATE_VDIM_RECORD | STATE_VIRTUAL);
             if (numbers[head_number].heads > 1)
                 state |= STATE_SHARED_NUMBER;
             if (record.vdim_channel) {
@@ -231,7 +231,8 @@ void link_dimmer(std::span<HeadRecord> dimmer, std::span<HeadRecord> fixture, Nu
         return;
     --use.heads;
     for (HeadRecord &record : dimmer)
-        record.state = (record.state & ~STATE_SHARED_NUMBER) | STATE_VDIM_RECORD;
+        record.state &= ~STATE_SHARED_NUMBER;
+    vdim_mark(dimmer);
 }
 
 bool is_dimmer(const HeadSortEntry &head)

@@ -75,6 +75,8 @@ int patch_unpatch_head(int index, int force)
         return 0;
     }
 
+    if (!morph_in_progress && (records[0].state & (STATE_VDIM_RECORD | STATE_VIRTUAL)) == STATE_VDIM_RECORD)
+        vdim_hand_over_lamp(first, 0);
     if (external_vis_mode == EXTERNAL_VIS_SEND_PATCH)
         citp_send_unpatch(first);
     // A dimmer that came by itself is nobody's to patch again.

@@ -30,13 +30,14 @@ void vdims_follow_move(int first, int new_first, int count); // before the recor
 // Before a head goes. The virtual dimmers that it got by itself go too, unless another head takes its place.
 void vdims_let_go(std::span<HeadRecord> head);
 bool vdim_came_by_itself(const HeadRecord &dimmer);
+void vdim_mark(std::span<HeadRecord> dimmer); // as one that dims another head
 // Takes the virtual dimmer away that a head got by itself: somebody gives it one of their own.
-void vdim_make_way(int head_number);
+void vdim_make_way(int new_dimmer);
 // After a rebuild: lamps that counted on a dimmer of the user's and didn't get it get one of their own. True
 // when there were some, and another rebuild is needed.
 bool vdims_complete();
 // While a head is replaced. A dimmer of the user's goes on dimming the new head, and a dimmer's lamp follows
-// the dimmer's successor, or gets a virtual dimmer with the same programming.
+// the dimmer's successor, or gets a virtual dimmer with the same programming; also where `new_head` is 0.
 void vdim_keep_tied(int old_head, int new_head);
 void vdim_hand_over_lamp(int old_dimmer, int new_head);
 Personality *vdim_personality_name(int elements);

@@ -14,6 +14,8 @@
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/programmer.h"
+#include "engine/showfile/safe/undo.h"
 
 // A virtual dimmer is a head of intensities without DMX output. It carries the number of the fixture whose
 // colours it drives; rebuildDmxMap keeps the links.
@@ -211,6 +213,14 @@ bool vdim_came_by_itself(const HeadRecord &dimmer)
            (!strcmp(dimmer.name, "VDIM") || !strncmp(dimmer.personality->file_stem, "generic_vdim_", 13));
 }
 
+void vdim_mark(std::span<HeadRecord> dimmer)
+{
+    const uint32_t marks =
+        vdim_came_by_itself(dimmer[0]) ? STATE_VDIM_RECORD | STATE_VIRTUAL : STATE_VDIM_RECORD;
+    for (HeadRecord &record : dimmer)
+        record.state |= marks;
+}
+
 void vdims_follow_move(int first, int new_first, int count)
 {
     const auto distance = uint32_t(new_first - first);
@@ -286,13 +296,30 @@ int patch_remove_vdims(int index)
     return 1;
 }
 
-void vdim_make_way(int head_number)
+// The heir gets what the show and the programmer hold for a dimmer that is about to go.
+static void take_over(int dimmer, int heir)
 {
-    const HeadRecord *fixture = head_of_number(uint32_t(head_number));
+    channel_copy_everywhere(dimmer, heir, 0, 0);
+    undo_follow_move(dimmer, heir, 1);
+    prog_hand_over_channel(dimmer, heir);
+}
+
+void vdim_make_way(int new_dimmer)
+{
+    const HeadRecord *fixture = head_of_number(head_table[new_dimmer].head_number);
     // Where others have the number too, the new dimmer is just one of them.
     const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER);
     const HeadRecord *dimmer = alone ? head_vdim_source(int(fixture->index)).vdim : nullptr;
-    if (dimmer && vdim_came_by_itself(*dimmer) && patch_unpatch_head(int(dimmer->index), 0))
+    if (!dimmer || !vdim_came_by_itself(*dimmer))
+        return;
+    const auto old = head_records(int(dimmer->head_start)), heirs = head_records(new_dimmer);
+    if (std::ranges::any_of(
+            old, [](const HeadRecord &record) { return patch_used_in_programming(int(record.index)); }))
+        return;
+    vdim_mark(heirs);
+    for (size_t i = 0; i < std::min(old.size(), heirs.size()); ++i)
+        take_over(int(old[i].index), int(heirs[i].index));
+    if (patch_unpatch_head(int(dimmer->index), 0))
         expecting_lamps.push_back(int(fixture->index));
 }
 
@@ -338,20 +365,23 @@ void vdim_keep_tied(int old_head, int new_head)
 void vdim_hand_over_lamp(int old_dimmer, int new_head)
 {
     const HeadRecord dimmer = head_table[old_dimmer];
-    if (!(dimmer.state & STATE_VDIM_RECORD))
+    const HeadRecord *lamp = head_patched_record(dimmer.mirror_of);
+    if (!(dimmer.state & STATE_VDIM_RECORD) || !lamp || (!new_head && !person_wants_vdim(*lamp->personality)))
         return;
     std::vector<std::pair<HeadRecord *, int>> links; // the lamp's colours, and what has dimmed them
     for (HeadRecord &colour : head_all_records(dimmer.mirror_of))
         if (colour.vdim_channel)
             links.emplace_back(&colour, int(std::exchange(colour.vdim_channel, 0)));
     const auto successor = head_records(new_head);
-    const bool is_dimmer = person_is_dimmer(*successor[0].personality);
+    const bool is_dimmer = !successor.empty() && person_is_dimmer(*successor[0].personality);
     if (!is_dimmer && !addVirtualDimmer(head_main_index(dimmer.mirror_of)))
         return;
     for (const auto &[colour, channel] : links) {
-        if (is_dimmer)
+        if (is_dimmer) {
             link_colour(*colour, new_head + std::min(channel - old_dimmer, int(successor.size()) - 1));
-        else if (colour->vdim_channel)
-            channel_copy_everywhere(channel, int(colour->vdim_channel), 0, 0);
+        } else if (const int heir = int(colour->vdim_channel)) {
+            vdim_mark(head_records(int(head_table[heir].head_start)));
+            take_over(channel, heir);
+        }
     }
 }

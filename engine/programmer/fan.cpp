@@ -240,7 +240,7 @@ namespace
 
 bool takes_part(const HeadRecord &record)
 {
-    return !(record.state & (STATE_VDIM_RECORD | STATE_SUBSELECT_OUT)) && sel_element_included(&record);
+    return !(record.state & STATE_SUBSELECT_OUT) && !sel_comes_along(record) && sel_element_included(&record);
 }
 
 } // namespace

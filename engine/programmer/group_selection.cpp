@@ -60,7 +60,7 @@ std::vector<uint32_t> heads_taking_part()
 {
     std::vector<uint32_t> heads;
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
-        if (!(record->state & (STATE_VDIM_RECORD | STATE_SUBSELECT_OUT)))
+        if (!(record->state & STATE_SUBSELECT_OUT) && !sel_comes_along(*record))
             heads.push_back(record->head_start);
     return sorted(heads);
 }
@@ -79,10 +79,17 @@ std::vector<uint32_t> heads_of(const std::vector<uint16_t> &groups)
         const Group *group = group_of(id);
         for (uint32_t i = 0; group && i < group->head_count; ++i)
             if (const HeadRecord *head = head_patched_record(group->heads[i]))
-                if (!(head->state & STATE_VDIM_RECORD))
-                    heads.push_back(head->head_start);
+                heads.push_back(head->head_start);
     }
-    return sorted(heads);
+    heads = sorted(heads);
+    const std::vector<uint32_t> all = heads;
+    std::erase_if(heads, [&all](uint32_t head) {
+        const HeadRecord &first = head_table[head];
+        const HeadRecord *dimmed =
+            first.state & STATE_VDIM_RECORD ? head_patched_record(first.mirror_of) : nullptr;
+        return first.state & STATE_VIRTUAL || (dimmed && std::ranges::binary_search(all, dimmed->head_start));
+    });
+    return heads;
 }
 
 // Which elements of their heads a selection or a group means. All empty: whole heads.

@@ -63,7 +63,7 @@ std::vector<Intensity> selected_intensities()
     std::vector<Intensity> intensities;
     int head = 0;
     for (const HeadRecord *record = sel_iter_first(0); record; record = sel_iter_next()) {
-        if (!head || !(record->state & STATE_VDIM_RECORD))
+        if (!head || !sel_comes_along(*record))
             head = int(record->head_start);
         if (record->attribute == ATTRIB_INTENSITY && !chan_is_fine(record->chan_type) &&
             !(record->chan_type & CHAN_IGNORE) && sel_takes_part(record))

@@ -10,6 +10,7 @@
 #include "engine/foundation/time/time_units.h"
 #include "engine/palettes/groups/group_programming.h"
 #include "engine/patch/edit/programmer_fx.h"
+#include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/output.h"
@@ -343,6 +344,32 @@ int prog_clear_channel(int channel, int)
     prog_fx_remove_channel(channel);
     reset_channel(*record);
     return 1;
+}
+
+void prog_hand_over_channel(int from, int to)
+{
+    constexpr uint32_t held = STATE_PROG_FX | STATE_PROG_WORK | STATE_COPIED | time_state;
+    HeadRecord &old = head_table[from], &now = head_table[to];
+    const bool is_listed = old.state & STATE_IN_PROGRAMMER;
+    if (!is_listed && !(old.state & STATE_PROG_FX))
+        return;
+    now.state = (now.state & ~held) | (old.state & held);
+    now.prog_level = old.prog_level;
+    now.prog_palette = old.prog_palette;
+    now.prog_fade_time = old.prog_fade_time;
+    now.prog_delay_time = old.prog_delay_time;
+    now.prog_change_tick = old.prog_change_tick;
+    now.prog_fx = old.prog_fx;
+    for (WaveInst *instance = prog_scene->fx; instance; instance = instance->next)
+        for (WavePart &part : std::span(instance->parts, instance->part_count))
+            if (part.channel == uint32_t(from) && !fx_inst_on_groups(instance))
+                part.channel = uint32_t(to);
+    if (is_listed)
+        unlink_channel(old);
+    reset_channel(old);
+    if (is_listed)
+        link_channel(now);
+    prog_changed();
 }
 
 void prog_clear_channels(std::span<HeadRecord *const> channels)

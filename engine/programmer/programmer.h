@@ -58,6 +58,7 @@ int prog_put_value(int channel, int level, int palette, int delay, int fade, uin
 int prog_take_value(const ChannelEntry &entry, const ChannelTime &time); // the same; other consoles have it
 int prog_set_channel(int channel, int level, const CueTimes *times, int mark);
 int prog_clear_channel(int channel, int unused = 0);
+void prog_hand_over_channel(int from, int to);                   // values, times and FX; `to` had none
 void prog_clear_channels(std::span<HeadRecord *const> channels); // in one pass, and with prog_changed
 int prog_clear_head(int channel, int unused = 0);
 void prog_reset_default_times();

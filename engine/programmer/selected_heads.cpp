@@ -26,8 +26,7 @@ std::vector<SelectedHead> selected_by_head()
     std::vector<SelectedHead> heads;
     uint32_t current = 0;
     for (HeadRecord *record = selected_heads; record; record = record->next_selected) {
-        const bool joins =
-            !heads.empty() && (record->head_start == current || (record->state & STATE_VDIM_RECORD));
+        const bool joins = !heads.empty() && (record->head_start == current || sel_comes_along(*record));
         if (!joins) {
             heads.emplace_back();
             current = record->head_start;

@@ -47,7 +47,7 @@ void relink_selected()
         *link = record;
         link = &record->next_selected;
         last_selected_head = record;
-        if (record->personality && !(record->state & STATE_VDIM_RECORD))
+        if (record->personality && !sel_comes_along(*record))
             head_type_filter = record->personality->id;
     }
     *link = nullptr;
@@ -85,6 +85,16 @@ std::vector<HeadRecord *> sel_records_of_head(int channel)
         if (!(record->chan_type & CHAN_NO_SELECT))
             records.push_back(record);
     return records;
+}
+
+bool sel_comes_along(const HeadRecord &record)
+{
+    if (record.state & STATE_VIRTUAL || !(record.state & STATE_VDIM_RECORD))
+        return record.state & STATE_VIRTUAL;
+    const HeadRecord *colour = head_patched_record(record.mirror_of);
+    return colour &&
+           std::ranges::any_of(head_records(int(colour->head_start)),
+                               [](const HeadRecord &channel) { return channel.state & STATE_SELECTED; });
 }
 
 void sel_clear_all()
@@ -149,7 +159,7 @@ void sel_select_records(const std::vector<HeadRecord *> &records)
         const uint32_t left_out = record->state & STATE_SUBSELECT_OUT;
         append(*record);
         record->state |= left_out;
-        if (!(record->state & STATE_VDIM_RECORD))
+        if (!sel_comes_along(*record))
             head_type_filter = record->personality->id;
     }
     for (HeadRecord *record : before)

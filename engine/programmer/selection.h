@@ -72,6 +72,8 @@ void sel_all_pan_tilt();
 
 // What a selected head brings into the selection: its records and then its virtual dimmers'.
 std::vector<HeadRecord *> sel_records_of_head(int channel);
+// True for a dimmer that is there only with the head whose colours it dims.
+bool sel_comes_along(const HeadRecord &record);
 void sel_remove_record(HeadRecord &record); // it alone, before its slot is freed
 // Exactly these, in their order. What the sub-selection leaves out stays out.
 void sel_select_records(const std::vector<HeadRecord *> &records);

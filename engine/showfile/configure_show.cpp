@@ -17,7 +17,7 @@
 #include "engine/programmer/users.h"
 #include "engine/showfile/show_file.h"
 
-// Undo and a console tell what is in the groups. A lamp stays there while it dims another one.
+// Undo and a console tell what is in the groups.
 static void drop_virtual_dimmers_from_groups()
 {
     if (!sync_applying)

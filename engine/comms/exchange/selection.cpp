@@ -45,7 +45,7 @@ std::vector<uint32_t> comms_selected_heads()
     std::vector<uint32_t> heads;
     // Virtual dimmers come along with their head. Each cell of a fixture is a head of its own.
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
-        if (!record->head_offset && !(record->state & STATE_VDIM_RECORD))
+        if (!record->head_offset && !sel_comes_along(*record))
             heads.push_back(record->index);
     return heads;
 }

@@ -96,7 +96,7 @@ int grid_cell_set_head(Grid *grid, int index, int channel, int element, int use_
         return 0;
     }
     const HeadRecord &first = head_table[channel - record->head_offset];
-    if (first.state & STATE_VDIM_RECORD)
+    if (first.state & STATE_VIRTUAL)
         return 0;
     if (!(record->personality->options & HEAD_OPTIONS_DUP))
         element = 0;

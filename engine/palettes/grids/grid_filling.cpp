@@ -145,7 +145,7 @@ std::vector<uint32_t> grid_lacking_heads(const Grid *grid, std::span<const uint3
     std::vector<uint32_t> lacking;
     for (uint32_t head : heads)
         if (const HeadRecord *record = head_patched_record(head);
-            record && !(record->state & STATE_VDIM_RECORD) && known.insert(head).second)
+            record && !(record->state & STATE_VIRTUAL) && known.insert(head).second)
             lacking.push_back(head);
     return lacking;
 }

@@ -192,7 +192,7 @@ public:
 private:
     static bool is_head(const HeadRecord &record)
     {
-        return record.head_offset == 0 && !(record.state & STATE_VDIM_RECORD);
+        return record.head_offset == 0 && !(record.state & STATE_VIRTUAL);
     }
 
     // The elements of a multi-element head are heads too. The matrix of its main part holds them already.

@@ -114,7 +114,7 @@ Grid *grid_build_from_heads(const Group *group, int width, int height, uint32_t 
     uint32_t cursor = 0;
     for (uint32_t i = 0; i < group->head_count; ++i) {
         const HeadRecord *record = head_patched_record(group->heads[i]);
-        if (!record || (record->state & STATE_VDIM_RECORD))
+        if (!record || (record->state & STATE_VIRTUAL))
             continue;
         if ((multi_element || elements) && (flags & GRID_ELEMENTS)) {
             if (!grid_insert_head(grid, record, &cursor, size.by_columns ? uint32_t(INSERT_BY_COLUMNS) : 0, 0,

@@ -19,9 +19,8 @@ enum Order { ORDER_RECORDED, ORDER_REVERSED, ORDER_OUTSIDE_IN, ORDER_INSIDE_OUT,
 Heads heads_of(const Group &group)
 {
     Heads heads;
-    std::copy_if(group.heads, group.heads + group.head_count, std::back_inserter(heads), [](uint32_t head) {
-        return chan_valid(head) && !(head_table[head].state & STATE_VDIM_RECORD);
-    });
+    std::copy_if(group.heads, group.heads + group.head_count, std::back_inserter(heads),
+                 [](uint32_t head) { return chan_valid(head) && !(head_table[head].state & STATE_VIRTUAL); });
     return heads;
 }
 

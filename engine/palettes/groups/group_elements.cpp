@@ -167,7 +167,7 @@ int group_expand_elements(int id)
     for (uint32_t i = 0; i < group->head_count; ++i) {
         std::set<uint16_t> taken;
         for (const HeadRecord &channel : head_records(int(group->heads[i])))
-            if (!(channel.state & STATE_VDIM_RECORD) && is_chosen(*group, channel.element) &&
+            if (!(channel.state & STATE_VIRTUAL) && is_chosen(*group, channel.element) &&
                 !taken.count(channel.element) && known.insert(channel.index).second) {
                 taken.insert(channel.element);
                 channels.push_back(channel.index);

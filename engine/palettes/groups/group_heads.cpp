@@ -14,7 +14,7 @@
 
 static bool is_vdim_head(uint32_t head)
 {
-    return head < uint32_t(channel_count) && (head_table[head].state & STATE_VDIM_RECORD);
+    return head < uint32_t(channel_count) && (head_table[head].state & STATE_VIRTUAL);
 }
 
 static bool head_holds(uint32_t head, int channel)

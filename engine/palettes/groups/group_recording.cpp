@@ -26,7 +26,7 @@ void append_selected_heads(std::vector<uint32_t> &heads, bool with_virtual_dimme
 {
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
         if (record->head_offset == 0 && is_kept_in_selection(*record) &&
-            (with_virtual_dimmers || !(record->state & STATE_VDIM_RECORD)))
+            (with_virtual_dimmers || !sel_comes_along(*record)))
             heads.push_back(record->index);
 }
 

@@ -25,7 +25,7 @@ int gcue_attr_channel(const GroupScene *element, int attribute, int last_head)
     const HeadRecord *head = group_nth_head(group->id, 0);
     for (int i = int(group->head_count) - 1; last_head && i >= 0; --i) {
         head = head_patched_record(group->heads[i]);
-        if (head && !(head->state & STATE_VDIM_RECORD))
+        if (head && !(head->state & STATE_VIRTUAL))
             break;
     }
     return head ? head_value_channel(int(head->index), attribute) : 0;

@@ -21,7 +21,7 @@ FilterCursor filter_cursor;
 const HeadRecord *real_head_at(int position)
 {
     const HeadRecord *head = head_patched_record(head_start_order[position]);
-    return head && head->head_offset == 0 && !(head->state & STATE_VDIM_RECORD) ? head : nullptr;
+    return head && head->head_offset == 0 && !(head->state & STATE_VIRTUAL) ? head : nullptr;
 }
 
 bool passes_label(const HeadRecord &head)

@@ -33,8 +33,7 @@ bool has_virtual_channels(const Personality &personality)
 
 bool is_head_of(const HeadRecord &record, const Personality &personality)
 {
-    return record.personality == &personality && record.head_offset == 0 &&
-           !(record.state & STATE_VDIM_RECORD);
+    return record.personality == &personality && record.head_offset == 0 && !(record.state & STATE_VIRTUAL);
 }
 
 int group_named(const char *name, const Personality &personality)

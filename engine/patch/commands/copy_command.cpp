@@ -11,6 +11,7 @@
 #include "engine/patch/edit/value_conversion.h"
 #include "engine/patch/head_records.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
@@ -25,7 +26,7 @@ using Indices = std::vector<uint32_t>;
 
 bool starts_real_head(const HeadRecord *record)
 {
-    return record && record->head_offset == 0 && !(record->state & STATE_VDIM_RECORD);
+    return record && record->head_offset == 0 && !sel_comes_along(*record);
 }
 
 Indices selected_head_starts()

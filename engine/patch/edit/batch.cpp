@@ -43,8 +43,7 @@ void patch_note_new_head(int start)
         HeadRecord *dimmer = head_patched_record(record.vdim_channel);
         if (!dimmer || (dimmer->state & STATE_VDIM_RECORD))
             continue;
-        for (HeadRecord &channel : head_records(int(dimmer->head_start)))
-            channel.state |= STATE_VDIM_RECORD;
+        vdim_mark(head_records(int(dimmer->head_start)));
         if (patch_end_hint)
             patch_end_hint = int(dimmer->index);
     }

@@ -256,7 +256,7 @@ int stack_copy_override(int from, int to, CueStack *stack)
 static int listed_head(const HeadRecord &channel)
 {
     const HeadRecord *dimmed =
-        channel.state & STATE_VDIM_RECORD ? head_patched_record(channel.mirror_of) : nullptr;
+        channel.state & STATE_VIRTUAL ? head_patched_record(channel.mirror_of) : nullptr;
     const HeadRecord &own = dimmed ? *dimmed : channel;
     return int(own.index) - own.head_offset;
 }
@@ -267,11 +267,14 @@ int groups_copy_channel(int from, int to)
     const HeadRecord *target = head_patched_record(to);
     if (!source || !target)
         return 0;
+    // A lamp's next dimmer may be one of the user's, which doesn't join the lamp's groups.
+    const bool only_dims = (source->state & STATE_VIRTUAL) && (target->state & STATE_VDIM_RECORD);
     int copied = 0;
     for (int id = 1; id <= GROUP_MAX; ++id) {
         if (!group_table[id])
             continue;
-        copied |= group_add_head_after(id, listed_head(*target), listed_head(*source));
+        if (!only_dims)
+            copied |= group_add_head_after(id, listed_head(*target), listed_head(*source));
         copied |= copy_group_channel(*group_table[id], *source, to);
     }
     return copied;

@@ -211,7 +211,7 @@ private:
     void copy(const HeadRecord &from, const HeadRecord &to, const uint8_t *map) const
     {
         // A dimmer of the user's is a lamp that stays, and keeps its FX.
-        const bool stays = (from.state & STATE_VDIM_RECORD) && !vdim_came_by_itself(from);
+        const bool stays = (from.state & (STATE_VDIM_RECORD | STATE_VIRTUAL)) == STATE_VDIM_RECORD;
         if (map && !programmer) {
             channel_copy_mapped(int(from.index), int(to.index), rename && !stays, map);
             return;

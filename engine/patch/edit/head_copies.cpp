@@ -137,7 +137,7 @@ int patch_clone_head(int channel, int destination)
         return 0;
     const auto source = head_all_records(channel);
     const int count = int(source.size());
-    if (!count || (source[0].state & STATE_VDIM_RECORD) ||
+    if (!count || (source[0].state & STATE_VIRTUAL) ||
         !std::ranges::all_of(source, &HeadRecord::personality) || !room_for_clone(destination, count))
         return 0;
 

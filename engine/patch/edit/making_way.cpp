@@ -216,7 +216,7 @@ void prepare_to_move(int head)
     if (!prog_is_empty())
         prog_clear_head(head);
     for (HeadRecord &record : head_all_records(head))
-        if (!(record.state & STATE_VDIM_RECORD)) {
+        if (!(record.state & STATE_VIRTUAL)) {
             record.chan_type &= ~CHAN_UNPATCHED;
             record.state &= ~STATE_SILENCED;
         }

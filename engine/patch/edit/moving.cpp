@@ -88,12 +88,19 @@ int move_part(int source, int destination)
         return std::any_of(records.begin(), records.end(),
                            [state](const HeadRecord &record) { return record.state & state; });
     };
+    // Its lamp stays where it is, selected and lit.
+    const bool dims_lamp = any_is(STATE_VDIM_RECORD);
+    const SelectionEdit selection_edit;
+    const ProgrammerEdit programmer_edit;
+    std::vector<HeadRecord *> selection;
+    for (HeadRecord *record = dims_lamp ? selected_heads : nullptr; record; record = record->next_selected)
+        selection.push_back(is_inside(int(record->index), source, count) ? record + destination - source
+                                                                         : record);
     const bool selected =
         any_is(STATE_SELECTED); // any channel: the first one may be of a kind that is never selected
     if (selected)
         sel_remove_head(source);
-    {
-        ProgrammerEdit edit;
+    if (!dims_lamp) {
         for (const HeadRecord &record : records) {
             if (record.state & (STATE_IN_PROGRAMMER | STATE_PROG_FX)) {
                 prog_clear_channel(int(record.index));
@@ -113,6 +120,8 @@ int move_part(int source, int destination)
         HeadRecord &to = head_table[destination + i];
         repeated |= (from.chan_type & CHAN_EXTRA_CHAN) != 0; // another head is repeated there, and stays
         copy_record(from, to);
+        if (dims_lamp)
+            prog_hand_over_channel(source + i, destination + i);
         head_list_insert(destination + i);
         to.vdim_channel = from.vdim_channel;
         vdim_links_changed |= to.vdim_channel != 0;
@@ -137,7 +146,9 @@ int move_part(int source, int destination)
         park_update_playback();
         park_update_playback2();
     }
-    if (selected)
+    if (selected && dims_lamp)
+        sel_select_records(selection);
+    else if (selected)
         sel_add_head(destination);
     sync_patch_edited();
     return 1;

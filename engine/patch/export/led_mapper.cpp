@@ -27,7 +27,7 @@ constexpr char LIBRARY_BEGIN[] = "<LEDFixtureLibrary>\n", LIBRARY_END[] = "</LED
 
 bool is_mapped(const HeadRecord *head)
 {
-    return head && !(head->state & STATE_VDIM_RECORD) && (!selected_heads || (head->state & STATE_SELECTED));
+    return head && !(head->state & STATE_VIRTUAL) && (!selected_heads || (head->state & STATE_SELECTED));
 }
 
 struct RigBounds {

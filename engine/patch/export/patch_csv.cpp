@@ -29,8 +29,7 @@ const char *flag_text(int head, int attribute, uint32_t flag)
 // Elements, and virtual dimmers without output, come with their head when the list is read again.
 bool has_own_line(const HeadRecord &head)
 {
-    return head_main_index(int(head.index)) == int(head.index) &&
-           !((head.state & STATE_VDIM_RECORD) && (head.chan_type & CHAN_UNPATCHED));
+    return head_main_index(int(head.index)) == int(head.index) && !(head.state & STATE_VIRTUAL);
 }
 
 void write_head_line(FILE *file, const HeadRecord &head)

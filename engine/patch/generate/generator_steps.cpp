@@ -185,7 +185,7 @@ int group_all_patched()
     {
         const SelectionEdit edit;
         for (uint32_t head : std::span(head_start_order, size_t(head_start_count)))
-            if (!(head_table[head].state & STATE_VDIM_RECORD))
+            if (!(head_table[head].state & STATE_VIRTUAL))
                 sel_add_head(int(head));
     }
     const int recorded = group_record(group_next_free_id(1));

@@ -184,7 +184,7 @@ int lamps_of_type(const Personality *type)
 {
     int lamps = 0;
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        lamps += record->personality == type && !record->head_offset && !(record->state & STATE_VDIM_RECORD);
+        lamps += record->personality == type && !record->head_offset && !(record->state & STATE_VIRTUAL);
     return lamps;
 }
 

@@ -14,7 +14,7 @@ bool is_head(int start, uint32_t number)
            head_table[head_main_index(start)].head_number == number;
 }
 
-bool is_virtual(const HeadRecord &head)
+bool dims_another(const HeadRecord &head)
 {
     return head.state & STATE_VDIM_RECORD;
 }
@@ -37,7 +37,7 @@ RowHeads::HeadsByNumber RowHeads::patched_heads()
 {
     HeadsByNumber found;
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (!record->head_offset && !(is_virtual(*record) && (record->chan_type & CHAN_UNPATCHED)) &&
+        if (!record->head_offset && !(record->state & STATE_VIRTUAL) &&
             head_main_index(int(record->index)) == int(record->index))
             found[record->head_number].push_back(head_start_index(int(record->index)));
     return found;
@@ -80,7 +80,7 @@ int RowHeads::find(const PatchImportRow &row, const Personality *type)
         const bool in_place = head == row.address, same_type = head_main_personality(head) == type;
         if (!in_place && (belongs_to_other(row, head, same_type) || (needs_type && !same_type)))
             continue;
-        const int score = 4 * same_type + 2 * in_place + !is_virtual(head_table[head]);
+        const int score = 4 * same_type + 2 * in_place + !dims_another(head_table[head]);
         if (score > best_score)
             best = head;
         best_score = std::max(best_score, score);

@@ -89,7 +89,7 @@ void item_place_next()
 
 static bool has_no_place_on_stage(const HeadRecord &head)
 {
-    if (head.state & STATE_VDIM_RECORD)
+    if (head.state & STATE_VIRTUAL)
         return true;
     const Personality *type = head.personality;
     return type && !strcasecmp(type->manufacturer, "Generic") &&

@@ -44,7 +44,7 @@ bool isListed(const HeadRecord &head, FixtureTableModel::Options options)
     return options.testFlag(head.personality->id == PERSON_DIMMER_ID ? Model::ShowDimmers
                                                                      : Model::ShowFixtures) &&
            (options & Model::ShowGenericObjects || !isGenericObject(*head.personality)) &&
-           (options & Model::ShowVirtualDimmers || !(head.state & STATE_VDIM_RECORD));
+           (options & Model::ShowVirtualDimmers || !(head.state & STATE_VIRTUAL));
 }
 
 FixtureRow rowOfHead(const HeadRecord &head, const QString &position)

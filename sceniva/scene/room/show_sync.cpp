@@ -163,7 +163,7 @@ void add_head(Room &room, const StageItem &item)
         return;
     }
     const HeadRecord &head = head_table[item.head_index];
-    if (head.state & STATE_VDIM_RECORD)
+    if (head.state & STATE_VIRTUAL)
         return;
     const Personality *person = personality_of(item, head);
     const int64_t own = person ? std::max<int64_t>(person->channel_count, 1) : 1;

@@ -76,7 +76,7 @@ void rdmresp_build_universe(int universe)
 
     for (int address = 1; address <= UNIVERSE_SLOTS; ++address) {
         const HeadRecord *head = rdm_head_starting_at(universe * UNIVERSE_SLOTS + address);
-        if (!head || head->state & STATE_VDIM_RECORD)
+        if (!head || head->state & STATE_VIRTUAL)
             continue;
         RdmResponderDevice &device = rdmresp_devices.emplace_back(responder_for(*head));
         if (const auto before = std::ranges::find(old, device.uid, &RdmResponderDevice::uid);

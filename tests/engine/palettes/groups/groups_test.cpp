@@ -293,7 +293,7 @@ TEST_F(Groups, MastersHoldTheChannelsOfTheirGroup)
 TEST_F(Groups, VirtualDimmersDropOut)
 {
     add(1, {1, 2, 3});
-    head_table[3].state |= STATE_VDIM_RECORD;
+    head_table[3].state |= STATE_VDIM_RECORD | STATE_VIRTUAL;
     group_drop_removed_heads_all();
     EXPECT_THAT(members(1), ElementsAre(1, 3));
 }

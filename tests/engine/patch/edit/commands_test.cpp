@@ -371,7 +371,7 @@ TEST_F(PatchCommands, AFixtureWhoseDimmerGoesIsLitAsBefore)
             patch_unpatch_head(100, 1);
         rebuildDmxMap();
         ASSERT_TRUE(head_vdim_channel(513));
-        EXPECT_EQ(in_cue(1, head_vdim_channel(513)), chosen_personality ? 200 : -1);
+        EXPECT_EQ(in_cue(1, head_vdim_channel(513)), 200);
     }
 }
 

@@ -266,6 +266,59 @@ TEST_F(HeadProgramming, AFixtureWithAStrobeBesideItsPlatesIsLitByTheSameCues)
     }
 }
 
+// ---- Lamps that are dimmed by another one ----
+
+TEST_F(HeadProgramming, AFresnelThatDimsAParStaysALampOfItsOwn)
+{
+    type_in("Generic_Fresnel", "4@1*1");
+    group_store(group_with_heads(1, std::vector<uint32_t>{1, 2, 3, 4}));
+    type_in(RGB_PAR, "4@513*1");
+    ASSERT_EQ(head_table[513].vdim_channel, 1u);
+    const QByteArray show = data().path("show/a.shw").toUtf8();
+    ASSERT_EQ(show_save_file(show, 0), 1);
+    show_new(0);
+    ASSERT_EQ(show_load_file(show, 0), 1);
+    EXPECT_THAT(group_heads(group_table[1]), ElementsAre(1, 2, 3, 4));
+
+    // By its number the par is selected, and its dimmer only comes along.
+    for (const int head : {1, 513}) {
+        sel_clear_all();
+        sel_add_head(head);
+        EXPECT_TRUE(group_record(2));
+        EXPECT_THAT(group_heads(group_table[2]), ElementsAre(head));
+    }
+}
+
+TEST_F(HeadProgramming, WhoeverDimsALampNextHasTheValuesOfTheOneBefore)
+{
+    type_in(RGB_PAR, "1@513*1");
+    const int own = int(head_table[513].vdim_channel);
+    pal_create_single(own, 99, "Half", TEST_PALETTE, pal_slot_by_id(TEST_PALETTE), 0);
+    ASSERT_TRUE(prog_set_channel(own, 80, nullptr, 0));
+    const auto expect_values = [] {
+        const int dimmer = int(head_table[513].vdim_channel);
+        ASSERT_TRUE(dimmer);
+        EXPECT_EQ(prog_channel_count, 1u);
+        EXPECT_TRUE(head_table[dimmer].state & STATE_IN_PROGRAMMER);
+        EXPECT_EQ(head_table[dimmer].prog_level, 80);
+        ASSERT_EQ(pal_entries(pal_by_id(TEST_PALETTE)).size(), 1u);
+        EXPECT_EQ(int(pal_by_id(TEST_PALETTE)->entries[0].channel), dimmer);
+    };
+    type_in(DIMMER, ("1@" + std::to_string(own)).c_str()); // it gives way
+    EXPECT_NE(int(head_table[513].vdim_channel), own);
+    expect_values();
+    type_in("Generic_Fresnel", "1@1*1"); // and goes for one of the user's
+    ASSERT_EQ(head_table[513].vdim_channel, 1u);
+    expect_values();
+    group_store(group_with_heads(1, std::vector<uint32_t>{1}));
+    set_in_cue(1, 1, 70);
+    ASSERT_TRUE(patch_unpatch_head(1, 1)); // which goes, too
+    patch_rebuild_if_changed();
+    expect_values();
+    EXPECT_EQ(in_cue(1, int(head_table[513].vdim_channel)), 70);
+    EXPECT_THAT(group_heads(group_table[1]), ElementsAre(513));
+}
+
 TEST_F(HeadProgramming, HeadsThatWereAPixelStringLeaveTheLampsNumberedAfterItAlone)
 {
     elements_same_number = true;
