@@ -1,6 +1,7 @@
 #include "engine/dmxnet/port_programs.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstring>
 #include <tuple>
 
@@ -94,6 +95,12 @@ bool PortProgram::answers() const
     return engine_tick - heard <= SILENT_TICKS;
 }
 
+uint64_t port_clock()
+{
+    using namespace std::chrono;
+    return uint64_t(duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count());
+}
+
 std::vector<UniverseRun> port_universes(const PortKind &kind)
 {
     std::vector<int> numbers;
@@ -122,11 +129,15 @@ PortDeal port_share_out(std::span<const PortProgram *const> programs, const std:
         deal.readers.push_back(strangers);
 
     deal.rest = strongest(programs, !strangers.empty(), [](const PortProgram &) { return true; });
+    // What nobody wants goes where it crowds out the least. There it also joins the universes on both sides
+    // of it: the kernel takes no long lists.
+    const auto most_sockets = std::ranges::max_element(deal.readers, {}, &std::vector<uint16_t>::size);
+    const int roomiest = int(most_sockets - deal.readers.begin());
     for (const int universe : borders(programs)) {
         const int listener = strongest(programs, !strangers.empty(), [=](const PortProgram &program) {
             return program.listens_to(universe);
         });
-        const int reader = listener < 0 ? deal.rest : listener;
+        const int reader = listener < 0 ? roomiest : listener;
         if (deal.runs.empty() || deal.runs.back().reader != reader)
             deal.runs.push_back({universe, reader});
     }

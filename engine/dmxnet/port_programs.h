@@ -21,7 +21,7 @@ struct UniverseRun {
 
 struct PortProgram {
     uint64_t inode = 0;                // of its first socket
-    uint64_t opened = 0;               // when, in nanoseconds since the machine started
+    uint64_t opened = 0;               // when, by port_clock
     bool watches = false;              // leaves the levels to programs that need them
     std::vector<uint16_t> places = {}; // of its sockets
     std::vector<UniverseRun> universes = {};
@@ -30,6 +30,8 @@ struct PortProgram {
     bool listens_to(int universe) const;
     bool answers() const; // a stopped one doesn't
 };
+
+uint64_t port_clock(); // nanoseconds since the machine started, which goes on while a program is stopped
 
 // The universes of this program that listen to a protocol.
 std::vector<UniverseRun> port_universes(const PortKind &kind);

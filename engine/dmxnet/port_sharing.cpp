@@ -25,6 +25,7 @@ constexpr size_t COPY_HEADER = PORT_NOTE_HEADER + sizeof(Copied);
 
 constexpr auto LOOK_TICKS = uint64_t(TICKS_PER_SECOND);
 constexpr size_t PROGRAMS_MAX = 16;
+constexpr uint64_t REPLACED_AFTER = 3'000'000'000; // nanoseconds: then the others call it silent
 
 uint32_t own_address(const PortSockets &set)
 {
@@ -135,6 +136,7 @@ void port_agree(PortSockets *set)
     if (!set->changed && engine_tick < set->next_look)
         return;
     set->next_look = engine_tick + LOOK_TICKS;
+    set->agreed = port_clock();
     look_around(set);
     set->changed |= !set->still_dealt;
     if (!set->changed && set->nearby.empty())
@@ -146,6 +148,11 @@ void port_agree(PortSockets *set)
     else
         tell_those_known(*set);
     set->changed = false;
+}
+
+bool port_was_replaced(const PortSockets &set)
+{
+    return port_clock() - set.agreed > REPLACED_AFTER;
 }
 
 void port_take_leave(const PortSockets &set)

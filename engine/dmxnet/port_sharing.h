@@ -8,6 +8,9 @@
 
 // Deals the packets out and tells the others about this program: after any change, and once a second.
 void port_agree(PortSockets *set);
+// Whether the others may have dealt without this program, because it was stopped or held up for long.
+// What has waited for it is then older than what they have by now.
+bool port_was_replaced(const PortSockets &set);
 void port_take_leave(const PortSockets &set); // before the sockets close
 
 // What another program, or this one, has sent to socket `index`. True for a packet that it hands on, which is

@@ -1,7 +1,6 @@
 #include "engine/dmxnet/port_sockets.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstring>
 #include <iterator>
 #include <span>
@@ -59,12 +58,6 @@ bool open_all(PortSockets *set, int count, uint32_t ip)
     return set->count > 0;
 }
 
-uint64_t nanoseconds_now()
-{
-    using namespace std::chrono;
-    return uint64_t(duration_cast<nanoseconds>(steady_clock::now().time_since_epoch()).count());
-}
-
 // New sockets stand behind all the others.
 void take_places(PortSockets *set)
 {
@@ -79,7 +72,7 @@ void introduce(PortSockets *set)
 {
     universe_index_refresh();
     set->own.inode = port_inode(set->fds[0]);
-    set->own.opened = nanoseconds_now();
+    set->own.opened = port_clock();
     set->own.watches = dmxnet_program.only_watches;
     if (!set->kind.in_flag)
         set->own.universes = {{0, UINT16_MAX}};
@@ -266,6 +259,7 @@ void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler
 {
     if (!set->count)
         return;
+    const bool replaced = port_was_replaced(*set);
     port_agree(set);
     for (int socket = 0; socket < set->count; ++socket)
         empty_socket(set->fds[socket], DATAGRAM_MAX, [&](int i) {
@@ -274,7 +268,7 @@ void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler
             if (is_note(*set, packet, source)) {
                 if (!port_take_note(set, socket, &packet, &source))
                     return;
-            } else if (!set->others.empty() && came_to_us_alone(&batch.messages[i].msg_hdr)) {
+            } else if (!set->others.empty() && !replaced && came_to_us_alone(&batch.messages[i].msg_hdr)) {
                 port_hand_on(*set, packet, source);
             }
             handler(packet.data(), std::min(int(packet.size()), max_length), source, buffer);

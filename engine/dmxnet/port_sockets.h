@@ -30,6 +30,7 @@ struct PortSockets {
     bool still_dealt = false;             // or another one that tells of itself has dealt since
     unsigned universe_changes = 0;        // that `own` has
     uint64_t next_look = 0;               // engine tick
+    uint64_t agreed = 0;                  // when the others last heard of this program, by port_clock
 };
 
 // The settings that a protocol's sockets were opened with. A change means to open them again.

@@ -197,6 +197,59 @@ TEST(PortSockets, LevelsComeBackFromAProgramThatNoLongerReads)
     port_sockets_close(&first.port);
 }
 
+// What waited for it meanwhile is older than what the others have from the kernel by now.
+TEST(PortSockets, AProgramThatWasStoppedForLongHandsNothingOn)
+{
+    const TwoHosts hosts;
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    Program first(1, {{1, 1}});
+    Program last(1, {{1, 1}});
+    for (int pass = 0; pass < 4; ++pass) {
+        first.read();
+        last.read();
+    }
+    for (const bool long_ago : {false, true}) {
+        uint8_t packet[SACN_DATA_SIZE];
+        TwoHosts::send(peer, "10.77.0.1", SACN_PORT, packet, sacn_packet(packet, 0));
+        QThread::msleep(2);
+        if (long_ago)
+            last.port.agreed -= 4'000'000'000;
+        last.read();
+        first.read();
+        EXPECT_EQ(last.counts[1], 1 + long_ago);
+        EXPECT_EQ(first.counts[1], 1);
+    }
+    port_sockets_close(&last.port);
+    port_sockets_close(&first.port);
+}
+
+// Universes between those of the large program would make a long list for the kernel, and more packets than
+// the small one's socket can hold.
+TEST(PortSockets, LevelsThatNobodyWantsDontPushOutThoseOfASmallProgram)
+{
+    const TwoHosts hosts;
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    std::vector<UniverseRun> every_other;
+    for (uint16_t universe = 1; universe < 2 * UNIVERSES; universe += 2)
+        every_other.push_back({universe, universe});
+    Program large(11, every_other);
+    Program small(1, {{2 * UNIVERSES, 2 * UNIVERSES}});
+    for (int pass = 0; pass < 4; ++pass) {
+        large.read();
+        small.read();
+    }
+    EXPECT_LT(small.port.dealt.runs.size(), 5u);
+    for (int universe = 1; universe <= 2 * UNIVERSES; ++universe) {
+        uint8_t packet[SACN_DATA_SIZE];
+        TwoHosts::send(peer, "10.77.0.1", SACN_PORT, packet, sacn_packet(packet, universe - 1));
+    }
+    QThread::msleep(20);
+    small.read();
+    EXPECT_EQ(small.counts[2 * UNIVERSES], 1);
+    port_sockets_close(&small.port);
+    port_sockets_close(&large.port);
+}
+
 TEST(PortSockets, LevelsThatNobodyWantsHereAreLeftToTheProgramThatWasFirst)
 {
     TwoHosts hosts;
