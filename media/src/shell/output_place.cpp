@@ -89,11 +89,21 @@ const ScreenArea *OutputPlace::findScreen(const ScreenAreas &screens) const
 {
     if (const ScreenArea *own = screen_called(home, screens))
         return own;
-    // On another port it has another name, and one that wasn't there beside it.
+    return likelier(screen_called(current.name, screens), findOnOtherPort(screens), screens);
+}
+
+// There it has another name, and one that wasn't there beside it. The desktop may also put it elsewhere.
+const ScreenArea *OutputPlace::findOnOtherPort(const ScreenAreas &screens) const
+{
+    const auto isNew = [this](const ScreenArea &screen) { return !screen_called(screen.name, beside); };
     const ScreenArea *there = screen_at(place, screens);
-    if (there && screen_called(there->name, beside))
-        there = nullptr;
-    return likelier(screen_called(current.name, screens), there, screens);
+    if (there && isNew(*there))
+        return there;
+    if (beside.isEmpty() || screens.isEmpty())
+        return nullptr;
+    const auto others = screens.begin() + 1;
+    const bool isOnlyOne = std::count_if(others, screens.end(), isNew) == 1;
+    return isOnlyOne ? &*std::find_if(others, screens.end(), isNew) : nullptr;
 }
 
 void OutputPlace::watch(const ScreenAreas &screens)
@@ -111,7 +121,6 @@ std::optional<QRect> OutputPlace::settle(const QRect &window, bool fills, const 
         follow(window, fills, screens); // the user was as quick as the desktop
         return std::nullopt;
     }
-    const bool isKnown = there->name == home || there->name == current.name;
-    put(isKnown ? moved(place, current, *there) : place, there, screens);
+    put(current.area.isValid() ? moved(place, current, *there) : place, there, screens);
     return place;
 }

@@ -40,6 +40,7 @@ public:
 private:
     void put(const QRect &rect, const ScreenArea *on, const ScreenAreas &screens);
     const ScreenArea *findScreen(const ScreenAreas &screens) const;
+    const ScreenArea *findOnOtherPort(const ScreenAreas &screens) const;
 
     QRect place;
     QRect before;

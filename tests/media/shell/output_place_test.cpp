@@ -46,6 +46,11 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
          ON_DESK},
         {"on the desk", ON_DESK, {DESK}, {DESK, RIGHT}, {}},
         {"on another port", ON_RIGHT, {DESK, RIGHT}, {DESK, OTHER_PORT}, ON_RIGHT},
+        {"on another port, and at the other side",
+         ON_DESK,
+         {DESK_BESIDE, LEFT},
+         {DESK, OTHER_PORT},
+         ON_RIGHT},
         {"off, and another screen moved to its place",
          ON_RIGHT,
          {DESK, RIGHT, THIRD},
@@ -61,6 +66,8 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
     OutputPlace place(ON_RIGHT, {}, {DESK, RIGHT});
     place.watch({DESK}); // for a moment, but the desktop has moved the window
     EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
+    change(place, {{":0", {0, 0, 3200, 1080}}}, ON_RIGHT); // no screen at all
+    EXPECT_EQ(change(place, {DESK, RIGHT}, ON_RIGHT), ON_RIGHT);
 }
 
 TEST(OutputPlace, KnowsTheScreenOfTheLastRun)
