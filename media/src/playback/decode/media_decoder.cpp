@@ -103,6 +103,8 @@ QSize MediaDecoder::prepare(uint firstFrame)
 {
     const std::lock_guard lock(mutex);
     AVFrame *picture = reader ? reader->prepare(std::min(firstFrame, claimedFrames - 1)) : nullptr;
+    if (reader && !picture && claimedFrames == 1) // it may still be being copied
+        fail({"Couldn't decode the picture", AVERROR_INVALIDDATA});
     if (!picture)
         return {0, 0};
     addTurn(*picture);

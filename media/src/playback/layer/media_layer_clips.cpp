@@ -179,8 +179,9 @@ void MediaLayer::openBeside(const QString &path, bool audioOnly)
         if (number != wantedFile) // folder and file often change in two DMX frames, sooner than a file opens
             return;
         readAhead(mask); // the window's thread loads it with the first picture
-        const bool is_open = decoder->open(path, false, audioOnly);
+        decoder->open(path, false, audioOnly);
         const QSize size = decoder->prepare(first);
+        const bool is_open = decoder->isOpen();
         QMetaObject::invokeMethod(this, [=, this] {
             if (number == wantedFile)
                 onOpened(is_open, size);

@@ -482,6 +482,33 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
     EXPECT_EQ(tick(), (first + 1) % 50);
 }
 
+// A copy comes from its beginning.
+TEST_F(MediaLayerTest, APhotoIsSeenAsSoonAsItsCopyIsWhole)
+{
+    choose(clips.make("film.mov", "-c:v mjpeg", 10), PlayMode::FIRST_FRAME);
+    ASSERT_EQ(tick(), 0);
+    const int uploads = screen->uploads;
+    QFile photo(clips.make("photo.png", "-frames:v 1", 1));
+    ASSERT_TRUE(photo.open(QFile::ReadWrite));
+    const QByteArray whole = photo.readAll();
+    photo.resize(whole.size() / 2);
+    layer.setMedia(photo.fileName(), 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(waitFor([this] {
+        ask();
+        return draw() == -1;
+    }));
+    EXPECT_FALSE(waitFor([this] { return ask() && draw() != -1; }, 300));
+    EXPECT_EQ(screen->uploads, uploads) << "a black one";
+    photo.seek(0);
+    photo.write(whole);
+    photo.close();
+    EXPECT_TRUE(waitFor([&] {
+        ask();
+        draw();
+        return screen->uploads > uploads && screen->isEnabled();
+    }));
+}
+
 TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayBringsItsMask)
 {
     const QString film = clips.make("film.mov", "-c:v mjpeg", 10), mask = clips.path("mask.png");
