@@ -88,6 +88,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     fresh = true;
     nonKeyWarned = false;
     errorCount = 0;
+    diskLost = false;
     audioFrameCounter = 0;
     lastAction = FrameAction::CONTINUE;
     lock.unlock();
@@ -375,6 +376,7 @@ Frame MediaDecoder::getAudioFrame()
             errorCount = 0;
             return soundFrame(block.release());
         }
+        diskLost = failure.isOfDisk();
         if (failure.code != AVERROR_EOF)
             handleDecodeError(failure, lastRequested);
         if (failure.code != AVERROR_INVALIDDATA) // a damaged spot: the sound goes on behind it
@@ -390,6 +392,7 @@ bool MediaDecoder::audioSeek(Pts_us time)
         return false;
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "MediaDecoder::audioSeek %.3f", double(time) / 1e6);
     const AvError failure = file->seekSound(std::clamp<Pts_us>(time, 0, file->info.duration * 1000LL));
+    diskLost = failure.isOfDisk();
     if (failure)
         handleDecodeError(failure, lastRequested);
     return !failure;

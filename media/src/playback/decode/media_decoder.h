@@ -44,6 +44,7 @@ public:
     // Files of which only the sound is open.
     Frame getAudioFrame(); // an END frame when there is no more
     bool audioSeek(Pts_us time);
+    bool isDiskLost() const { return diskLost; } // that is why there is no more, or it couldn't seek
 
     // Answers from the first pictures.
     bool allKeyFrames();
@@ -95,6 +96,7 @@ private:
     bool fresh = true;          // nothing was read yet
     bool nonKeyWarned = false;
     unsigned errorCount = 0; // in a row
+    std::atomic<bool> diskLost = false;
 
     bool analysed = false;
     bool interlaced = false;

@@ -32,6 +32,13 @@ QString AvError::text() const
     return QStringLiteral("%1: %2").arg(QLatin1String(context), QString::fromUtf8(reason));
 }
 
+// Damage has codes of FFmpeg's own, or tells of a bad value.
+bool AvError::isOfDisk() const
+{
+    constexpr int highest = 1000; // of the system's error numbers
+    return code < 0 && code > -highest && code != AVERROR(EINVAL) && code != AVERROR(ENOMEM);
+}
+
 MediaFile::~MediaFile()
 {
     const std::lock_guard lock(codec_mutex);
@@ -414,6 +421,23 @@ void MediaFile::readAudioTiming()
                 (long long)av_rescale_q(1, {1, 25}, stream.time_base));
 }
 
+// ---- Reading ---------------------------------------------------------------------------------------------
+
+// The library takes a disk that fails for the end of the file, or for damage. The media would be that short,
+// or closed, for good.
+int MediaFile::readPacket(AVPacket *read)
+{
+    AVIOContext *disk = format->pb;
+    if (disk && !disk->eof_reached) // else it has still to do with the last one
+        disk->error = 0;
+    const int result = av_read_frame(format.get(), read);
+    const bool whole = result >= 0 && !(read->flags & AV_PKT_FLAG_CORRUPT);
+    if (whole || !disk || disk->error >= 0)
+        return result;
+    av_packet_unref(read);
+    return disk->error;
+}
+
 // ---- Sound alone -----------------------------------------------------------------------------------------
 
 AvError MediaFile::readSound(FramePtr &block)
@@ -430,7 +454,7 @@ AvError MediaFile::readSound(FramePtr &block)
         if (result != AVERROR(EAGAIN))
             return {"avcodec_receive_frame()", result};
 
-        result = av_read_frame(format.get(), packet.get());
+        result = readPacket(packet.get());
         if (result == AVERROR_EOF) { // the decoder may still hold some back
             avcodec_send_packet(audio.get(), nullptr);
             continue;

@@ -12,6 +12,7 @@ struct AvError {
     int code = 0;
 
     explicit operator bool() const { return code != 0; }
+    bool isOfDisk() const; // which may be back in a moment. Else the file is damaged
     QString text() const;
 };
 
@@ -30,6 +31,8 @@ public:
     ~MediaFile();
 
     AvError open(const QString &path);
+
+    int readPacket(AVPacket *read);
 
     // Of a file that was opened for its sound alone.
     AvError readSound(FramePtr &block);

@@ -352,25 +352,10 @@ AvError PictureReader::decode(FramePtr &picture, std::vector<FramePtr> &sound)
     }
 }
 
-// The library takes a disk that fails for the end of the file, or for damage. The film would be that short,
-// or closed, for good.
-int PictureReader::readPacket(AVPacket *read)
-{
-    AVIOContext *disk = file.format->pb;
-    if (disk && !disk->eof_reached) // else it has still to do with the last one
-        disk->error = 0;
-    const int result = av_read_frame(file.format.get(), read);
-    const bool whole = result >= 0 && !(read->flags & AV_PKT_FLAG_CORRUPT);
-    if (whole || !disk || disk->error >= 0)
-        return result;
-    av_packet_unref(read);
-    return disk->error;
-}
-
 int PictureReader::nextPacket()
 {
     if (ahead.empty())
-        return readPacket(packet.get());
+        return file.readPacket(packet.get());
     av_packet_move_ref(packet.get(), ahead.front().get());
     ahead.pop_front();
     return 0;
@@ -397,7 +382,7 @@ void PictureReader::readSoundUntil(int64_t end, std::vector<FramePtr> &sound)
 {
     while (soundEnd < end && ahead.size() < MOST_AHEAD) {
         PacketPtr next_one(av_packet_alloc());
-        if (!next_one || readPacket(next_one.get()) < 0)
+        if (!next_one || file.readPacket(next_one.get()) < 0)
             return;
         if (next_one->stream_index == file.info.audioStream) {
             packet = std::move(next_one);

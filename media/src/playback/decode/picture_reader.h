@@ -39,7 +39,6 @@ private:
     AvError find(FramePtr &picture, std::vector<FramePtr> &sound);
     Landing place(const AVFrame &picture);
     AvError decode(FramePtr &picture, std::vector<FramePtr> &sound);
-    int readPacket(AVPacket *read);
     int nextPacket();
     void decodeSound(std::vector<FramePtr> &sound);
     void readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures = 1);

@@ -186,7 +186,7 @@ private:
 
     // media_layer_sound.cpp
     void playAudioFile(Pts_us untilShown);
-    void onAudioFileEnd();
+    void onAudioFileEnd(bool isLost);
     void createAudioPlayback();
     void sendAudioRange();
     void reportAudioStatus(float seconds);

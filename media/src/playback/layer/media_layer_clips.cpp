@@ -1,12 +1,9 @@
 // From one clip to the next: what a layer does when that is due.
 #include "media/src/base/layer_log.h"
 #include "media/src/base/read_ahead.h"
+#include "media/src/playback/decode/media_file.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/play_cursor.h"
-
-extern "C" {
-#include <libavutil/error.h>
-}
 
 #include <QFileInfo>
 #include <utility>
@@ -102,7 +99,7 @@ bool MediaLayer::isOpening() const
 bool MediaLayer::lacksFile() const
 {
     const Clip &clip = change.next();
-    return clip.file.isEmpty() || (!clip.isSound() && !plays());
+    return clip.file.isEmpty() || (clip.isSound() ? reopening.isActive() : !plays());
 }
 
 bool MediaLayer::awaitsPicture() const
@@ -312,13 +309,6 @@ void MediaLayer::reset()
     transition = {};
 }
 
-// Damaged pictures have codes of FFmpeg's own, or tell of a bad value.
-static bool is_of_disk(int code)
-{
-    constexpr int highest = 1000; // of the system's error numbers
-    return code < 0 && code > -highest && code != AVERROR(EINVAL) && code != AVERROR(ENOMEM);
-}
-
 // Of a clip that plays. One that is to be followed goes anyhow.
 void MediaLayer::streamError(int code)
 {
@@ -331,7 +321,7 @@ void MediaLayer::streamError(int code)
     change.end(now());
     if (is_shown)
         stop();
-    if (is_of_disk(code)) // a damaged film would flash up each time
+    if (AvError{"", code}.isOfDisk()) // a damaged film would flash up each time
         openAgainLater();
     follow();
 }
@@ -347,7 +337,10 @@ void MediaLayer::openAgain()
     closeMedia();
     change.chooseAgain();
     wantedFile = change.next().choice;
-    emit openStream(change.next().file, false);
+    if (change.next().isFilm())
+        emit openStream(change.next().file, false);
+    else
+        follow();
 }
 
 QString MediaLayer::lateMask() const

@@ -17,19 +17,25 @@ void MediaLayer::playAudioFile(Pts_us untilShown)
     audioPlayback->play(clip.file, uint(clip.start) / SOUND_FRAMES, uint(clip.end) / SOUND_FRAMES + 1,
                         clip.level * clip.gain);
     sendAudioRange();
+    audioPlayback->goOnAt(lostAt);
     audioPlayback->setGainPan(clip.level * clip.gain, clip.pan); // it begins in the middle,
     audioPlayback->setSpeed(clip.soundSpeed());                  // and at speed 1
     audioPlayback->startIn(int(untilShown / 1000));
 }
 
-void MediaLayer::onAudioFileEnd()
+void MediaLayer::onAudioFileEnd(bool isLost)
 {
     if (!change.shown().isSound())
         return;
     const bool is_last = change.state() == ClipChange::SHOWN;
+    const bool comes_again = is_last && isLost;
+    if (comes_again && shownFrame)
+        lostAt = shownFrame;
     change.endShown();
     if (is_last)
         stop();
+    if (comes_again)
+        openAgainLater();
     follow();
 }
 
@@ -63,11 +69,12 @@ void MediaLayer::sendAudioRange()
 
 void MediaLayer::reportAudioStatus(float seconds)
 {
+    shownFrame = uint32_t(seconds * SOUND_FRAMES);
     PlaybackStatus status;
     status.name = displayName;
     if (audioPlayback) {
         status.start = uint32_t(audioPlayback->startFrame());
-        status.current = uint32_t(seconds * SOUND_FRAMES);
+        status.current = shownFrame;
         status.end = uint32_t(audioPlayback->endFrame());
         status.count = uint32_t(audioPlayback->duration() * SOUND_FRAMES);
     }

@@ -35,8 +35,8 @@ AudioPlayback::AudioPlayback() : id(next_id++), stream(new SimpleAudioStream(con
             [this](float left, float right) { emit audioLevel(id, left, right); });
     connect(stream, &SimpleAudioStream::progress, stream,
             [this](float seconds) { emit progress(id, seconds); });
-    connect(stream, &SimpleAudioStream::stopped, stream, [this] {
-        QMetaObject::invokeMethod(this, [this, file = currentFile] { forwardStopped(file); });
+    connect(stream, &SimpleAudioStream::stopped, stream, [this](bool isLost) {
+        QMetaObject::invokeMethod(this, [=, this, file = currentFile] { forwardStopped(file, isLost); });
     });
 
     stream->moveToThread(&thread);
@@ -57,10 +57,10 @@ AudioPlayback::~AudioPlayback()
 }
 
 // The end of one file may still be on its way when the next is asked for, which it doesn't concern.
-void AudioPlayback::forwardStopped(int file)
+void AudioPlayback::forwardStopped(int file, bool isLost)
 {
     if (file == lastFile)
-        emit stopped();
+        emit stopped(isLost);
 }
 
 // ---- Requests --------------------------------------------------------------------------------------------
@@ -82,6 +82,11 @@ void AudioPlayback::play(const QString &file, uint start, uint end, float volume
 void AudioPlayback::holdStart()
 {
     QMetaObject::invokeMethod(stream, [this] { stream->holdStart(true); });
+}
+
+void AudioPlayback::goOnAt(uint frame)
+{
+    QMetaObject::invokeMethod(stream, [=, this] { stream->goOnAt(frame); });
 }
 
 void AudioPlayback::startIn(int milliseconds)

@@ -19,6 +19,7 @@ public:
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
     void holdStart(); // a new file waits, so that what is set meanwhile counts from its first sample,
+    void goOnAt(uint frame);         // instead of at its start, 25 a second
     void startIn(int milliseconds);  // until then
     void stop(int milliseconds = 0); // from now on
 
@@ -41,10 +42,10 @@ public slots:
 signals:
     void audioLevel(AudioPlayback::Id id, float left, float right); // -1 for both: no sound
     void progress(AudioPlayback::Id id, AudioPlayback::Seconds seconds);
-    void stopped();
+    void stopped(bool isLost); // its disk failed, or it didn't open: it may come again
 
 private:
-    void forwardStopped(int file);
+    void forwardStopped(int file, bool isLost);
 
     const Id id;
     int lastFile = 0;    // counts the calls of play

@@ -169,6 +169,8 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
     if (output)
         output->fadeOut(); // opening may take longer than it lasts
     restarts = 0;
+    isLost = false;
+    firstTime = 0;
     if (!openMedia(file)) {
         stopPlayback();
         return;
@@ -190,6 +192,7 @@ bool SimpleAudioStream::openMedia(const QString &file)
     forgetRead();
     if (!decoder->open(file, false, true)) {
         log_printf(LEVEL_ERROR, "Couldn't play '%s'", qPrintable(file));
+        isLost = true;
         return false;
     }
     const MediaInfo info = decoder->info();
@@ -206,13 +209,19 @@ void SimpleAudioStream::holdStart(bool on)
         begin();
 }
 
+void SimpleAudioStream::goOnAt(uint frame)
+{
+    firstTime = Pts_us(frame / FRAMES_PER_SECOND * 1e6);
+}
+
 void SimpleAudioStream::begin()
 {
     if (startHeld)
         return;
     startPending = false;
-    if (startTime > 0)
-        decoder->audioSeek(startTime);
+    const Pts_us first = firstTime < endTime ? std::max(firstTime, startTime.load()) : startTime.load();
+    if (first > 0)
+        decoder->audioSeek(first);
     startReading();
     reading.wait();
     output->breakOff();
@@ -245,5 +254,5 @@ void SimpleAudioStream::stopPlayback()
     clearQueue();
     decoder->close();
     emit audioLevel(-1, -1);
-    emit stopped();
+    emit stopped(isLost);
 }

@@ -31,12 +31,13 @@ public:
 
 public slots:
     void threadStarted();
+    void goOnAt(uint frame); // instead of where the next file begins
     void holdStart(bool on);
     void keepHeld() { heldSound = 0; } // by the device: the next file's level isn't for it
 
 signals:
     void audioLevel(float left, float right); // -1 for both: no sound
-    void stopped();
+    void stopped(bool isLost); // its disk failed, or it didn't open: it may come again
     void progress(float seconds);
 
     // Requests. An empty file name ends the sound, after `start` milliseconds.
@@ -129,7 +130,9 @@ private:
     int heldSound = 0;         // samples at most, without a gap
     bool playbackStopped = false;
     bool startPending = false; // the file is open, but not yet at its start point
+    Pts_us firstTime = 0; // of the first round, where that begins later than the others
     bool startHeld = false;
+    bool isLost = false;
     bool endWritten = false;
 
     float volume = 1;

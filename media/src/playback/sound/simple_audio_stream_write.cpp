@@ -103,6 +103,7 @@ void SimpleAudioStream::takeRead()
     const std::vector<Frame> frames = reading.get();
     if (std::exchange(readingIsOld, false))
         return;
+    isLost = decoder->isDiskLost();
     if (frames.empty()) // it couldn't go back to the start point
         queueEnd();
     for (const Frame &frame : frames) {
@@ -133,7 +134,7 @@ void SimpleAudioStream::enqueueFrame(const Frame &frame)
             queueEnd();
         }
     }
-    if (!loop || !endIsQueued())
+    if (!loop || isLost || !endIsQueued())
         return;
     TRACE_AUDIO(layer.id, "Looping...");
     queueLoop();
@@ -146,6 +147,7 @@ void SimpleAudioStream::endQueueAt(std::deque<Frame>::iterator frame)
         return sum + left.samplesLeft() * StereoMix::BYTES;
     });
     readingIsOld = reading.valid();
+    isLost = false;
     queueEnd();
 }
 

@@ -2,6 +2,7 @@
 
 #include "media/src/playback/layer/null_pixel_layer.h"
 #include "tests/support/media/clip.h"
+#include "tests/support/media/sound_server.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
@@ -480,6 +481,30 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
     const int first = tick();
     EXPECT_GE(first, 39);
     EXPECT_EQ(tick(), (first + 1) % 50);
+}
+
+TEST_F(MediaLayerTest, ASongWhoseDiskWasAwayGoesOn)
+{
+    const SoundServer server;
+    NEED_SOUND(server);
+    const QString path = clips.makeSound("song.wav", "", 20), away = path + ".away";
+    const auto plays_from = [this](uint32_t frame) {
+        return waitFor([=, this] { return mode == MediaMode::AUDIO && status.current > frame; });
+    };
+    QFile::rename(path, away);
+    layer.setMedia(path, 0, -1, PlayMode::LOOP, false, 1);
+    QThread::msleep(300); // longer than until the first attempt
+    ASSERT_TRUE(waitFor([this] { return layer.lacksFile(); }));
+    QFile::rename(away, path);
+    ASSERT_TRUE(plays_from(25));
+
+    pull_out_disk_of(path);
+    QFile::rename(path, away);
+    ASSERT_TRUE(waitFor([this] { return mode == MediaMode::NONE; }));
+    QFile::rename(away, path);
+    status.current = 0;
+    ASSERT_TRUE(plays_from(0));
+    EXPECT_GE(status.current, 25u);
 }
 
 // A copy comes from its beginning.
