@@ -9,8 +9,7 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), change(group()), decks{{Deck(context), Deck(context)}},
-      audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
+    : layer(context), change(group()), audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
       renderer(std::make_unique<NullPixelLayer>())
 {
     qRegisterMetaType<LayerContext>("LayerContext");
@@ -27,12 +26,15 @@ MediaLayer::MediaLayer(const LayerContext &context)
     audioStream->moveToThread(&audioThread);
     connectAudioStream();
     connect(this, &MediaLayer::openStream, this, &MediaLayer::openBeside);
-    for (Deck &deck : decks)
-        startDeck(deck);
+    playing = addDeck();
+    addDeck();
     audioThread.start(QThread::TimeCriticalPriority);
     setAudioGainPan(1, 0.5);
     steps.setTimerType(Qt::PreciseTimer);
     connect(&steps, &QTimer::timeout, this, &MediaLayer::follow);
+    constexpr int patience = 50; // ms, with a deck that is held up
+    impatience.setInterval(patience);
+    connect(&impatience, &QTimer::timeout, this, &MediaLayer::openElsewhere);
     reopening.setSingleShot(true);
     connect(&reopening, &QTimer::timeout, this, &MediaLayer::openAgain);
     allLayers().push_back(this);
@@ -49,24 +51,26 @@ static void log_life(QThread *thread, char tag, const char *hello, const char *b
         thread, &QThread::finished, thread, [=] { log(bye); }, Qt::DirectConnection);
 }
 
-void MediaLayer::startDeck(Deck &deck)
+Deck *MediaLayer::addDeck()
 {
-    MediaDecoder *decoder = &deck.decoder;
-    log_life(&deck.thread, layer.id, "Video thread started.", "Bye.");
-    connect(this, &MediaLayer::closeStream, decoder, &MediaDecoder::close);
+    Deck *deck = decks.emplace_back(std::make_shared<Deck>(layer)).get();
+    MediaDecoder *decoder = &deck->decoder;
+    log_life(&deck->thread, layer.id, "Video thread started.", "Bye.");
+    connect(
+        this, &MediaLayer::closeStream, decoder, [deck] { deck->close(); }, Qt::DirectConnection);
     // Queued also when this thread opens the file: an error ends what is playing, which may be the caller.
     connect(
         decoder, &MediaDecoder::error, this,
-        [this, &deck](int code) {
-            if (&deck == &playing())
+        [this, deck](int code) {
+            if (deck == playing)
                 streamError(code);
         },
         Qt::QueuedConnection);
     connect(
         decoder, &MediaDecoder::opened, this,
-        [this, &deck] {
-            if (&deck == &playing() && plays()) // again
-                change.setFile(&Clip::media, deck.decoder.info().mediaSequence);
+        [this, deck] {
+            if (deck == playing && plays()) // again
+                change.setFile(&Clip::media, deck->decoder.info().mediaSequence);
         },
         Qt::QueuedConnection);
     connect(
@@ -75,9 +79,8 @@ void MediaLayer::startDeck(Deck &deck)
     connect(decoder, &MediaDecoder::audioOpen, audioStream.get(), &AudioStream::start);
     connect(decoder, &MediaDecoder::newAudioFrame, audioStream.get(), &AudioStream::queueFrame);
 
-    deck.thread.setObjectName(QStringLiteral("video_%1").arg(layer.index + 1));
-    decoder->moveToThread(&deck.thread);
-    deck.thread.start(QThread::LowPriority);
+    deck->start(QStringLiteral("video_%1").arg(layer.index + 1));
+    return deck;
 }
 
 void MediaLayer::connectAudioStream()
@@ -102,23 +105,26 @@ void MediaLayer::connectAudioStream()
 
 void MediaLayer::quitThreads()
 {
-    for (Deck &deck : decks)
-        deck.thread.quit();
+    constexpr int longest = 1000; // ms
+    longestEnd.setRemainingTime(longest);
+    for (const auto &deck : decks)
+        deck->thread.quit();
     audioThread.quit();
 }
 
 void MediaLayer::waitThreads()
 {
-    for (Deck &deck : decks)
-        deck.thread.wait();
+    setPlayback(nullptr);
+    for (auto &deck : decks)
+        Deck::end(std::move(deck), longestEnd);
+    decks.clear();
     audioThread.wait();
-    closeDecoder();
 }
 
 void MediaLayer::closeDecoder()
 {
-    for (Deck &deck : decks)
-        deck.decoder.close();
+    for (const auto &deck : decks)
+        deck->close();
 }
 
 MediaLayer::~MediaLayer()
@@ -127,7 +133,6 @@ MediaLayer::~MediaLayer()
     audioPlayback.reset(); // whose last word still finds a layer
     quitThreads();
     waitThreads();
-    setPlayback(nullptr);
 }
 
 // ---- The clock -------------------------------------------------------------------------------------------

@@ -8,16 +8,18 @@
 #include "media/src/playback/sound/audio_playback.h"
 #include "media/src/playback/sound/audio_stream.h"
 #include "media/src/playback/layer/clip_change.h"
+#include "media/src/playback/layer/deck.h"
 #include "media/src/playback/layer/feature.h"
+#include "media/src/playback/layer/file_opening.h"
 #include "media/src/playback/decode/frame_queue.h"
 #include "media/src/playback/layer/growing_pause.h"
 #include "media/src/playback/layer/layer_transition.h"
-#include "media/src/playback/decode/media_decoder.h"
 #include "media/src/playback/layer/playback.h"
 #include "media/src/base/time_source.h"
 #include "media/src/render/layer/i_pixel_layer.h"
 #include "media/src/render/layer/layer_geometry.h"
 
+#include <QDeadlineTimer>
 #include <QPixmap>
 #include <QThread>
 #include <QTimer>
@@ -38,7 +40,8 @@ public:
     explicit MediaLayer(const LayerContext &context);
     ~MediaLayer() override;
 
-    // To end it: all layers' threads quit side by side when each is told before the first is waited for.
+    // To end it: all layers' threads quit side by side when each is told before the first is waited for. A disk
+    // that hangs doesn't hold them up for long.
     void quitThreads();
     void waitThreads();
     void closeDecoder();
@@ -139,18 +142,8 @@ protected:
 private:
     using SteadyTime = std::chrono::steady_clock::time_point;
 
-    // What decodes a clip. There are two, so that one clip plays while the next one opens.
-    struct Deck {
-        explicit Deck(const LayerContext &layer) : decoder(layer) {}
-
-        QThread thread;
-        MediaDecoder decoder;
-    };
-
-    void startDeck(Deck &deck);
+    Deck *addDeck();
     void connectAudioStream();
-    Deck &playing() { return decks[playingDeck]; }
-    Deck &other() { return decks[1 - playingDeck]; }
 
     static std::vector<MediaLayer *> &allLayers();
     static ClipChange::Group &group();
@@ -171,7 +164,10 @@ private:
     static void advance(bool isDrawing);
     void follow();
     void openBeside(const QString &path, bool audioOnly);
-    void onOpened(bool isOpen, QSize size);
+    void cancelOpening();
+    std::shared_ptr<Deck> nextDeck() const;
+    void openElsewhere();
+    void onOpened(Deck *deck, bool isOpen, QSize size);
     void begin(SequenceNumber first);
     void leave(Pts_us untilShown);
     void showNext();
@@ -205,8 +201,13 @@ private:
     std::optional<ClipChange::Time> choosing; // since then, until all is set that came with the choice
     std::optional<Clip> applied;              // the shown clip, as the picture and the sound know it
 
-    std::array<Deck, 2> decks;
-    size_t playingDeck = 0; // where the last clip that has begun is
+    // One clip plays while the next one opens. There are more of them only while some are held up.
+    std::vector<std::shared_ptr<Deck>> decks;
+    Deck *playing;          // where the last clip that has begun is
+    Deck *opened = nullptr; // where the next one is, once its file is open
+    std::shared_ptr<FileOpening> opening;
+    QTimer impatience; // while a file opens
+    QDeadlineTimer longestEnd;
     QThread audioThread;
     std::unique_ptr<AudioStream> audioStream;
     std::unique_ptr<AudioPlayback> audioPlayback; // made for the first file that has only sound
@@ -229,7 +230,6 @@ private:
     SequenceNumber nextSequence = 0;
     uint32_t shownFrame = 0;
 
-    std::atomic<int> wantedFile = 0; // the choice that is to be opened
     QSize nextSize;                  // of the next clip's pictures
     QTimer steps;                    // while something waits for other layers, also when nothing is drawn
     QTimer reopening;                // of a file whose disk is away

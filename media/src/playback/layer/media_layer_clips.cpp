@@ -1,6 +1,5 @@
 // From one clip to the next: what a layer does when that is due.
 #include "media/src/base/layer_log.h"
-#include "media/src/base/read_ahead.h"
 #include "media/src/playback/decode/media_file.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/play_cursor.h"
@@ -70,7 +69,7 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
         QMetaObject::invokeMethod(
             this, [this] { choosing.reset(); }, Qt::QueuedConnection);
     change.choose(clip, *choosing);
-    wantedFile = change.next().choice;
+    cancelOpening();
     reopening.stop();
     reopeningPause.reset();
     lostAt = 0;
@@ -168,26 +167,52 @@ void MediaLayer::leave(Pts_us untilShown)
 
 void MediaLayer::openBeside(const QString &path, bool audioOnly)
 {
-    MediaDecoder *decoder = &other().decoder;
+    cancelOpening();
     const Clip &clip = change.next();
     const PlayCursor cursor(UINT32_MAX, clip.mode, uint(clip.start), uint(clip.end), clip.speed);
-    QMetaObject::invokeMethod(decoder, [=, this, first = cursor.current, number = wantedFile.load(),
-                                        mask = lateMask()] {
-        if (number != wantedFile) // folder and file often change in two DMX frames, sooner than a file opens
-            return;
-        readAhead(mask); // the window's thread loads it with the first picture
-        decoder->open(path, false, audioOnly);
-        const QSize size = decoder->prepare(first);
-        const bool is_open = decoder->isOpen();
-        QMetaObject::invokeMethod(this, [=, this] {
-            if (number == wantedFile)
-                onOpened(is_open, size);
-        });
-    });
+    opening = std::make_shared<FileOpening>(
+        this, FileOpening::File{path, audioOnly, cursor.current, lateMask()},
+        [this](Deck *deck, bool isOpen, QSize size) { onOpened(deck, isOpen, size); });
+    opening->start(nextDeck());
+    impatience.start();
 }
 
-void MediaLayer::onOpened(bool isOpen, QSize size)
+void MediaLayer::cancelOpening()
 {
+    if (opening)
+        opening->cancel();
+    opening.reset();
+    if (Deck *unwanted = std::exchange(opened, nullptr))
+        unwanted->close();
+    impatience.stop();
+}
+
+// One that isn't free is held up by a file that nobody may want any more.
+std::shared_ptr<Deck> MediaLayer::nextDeck() const
+{
+    std::shared_ptr<Deck> next;
+    for (const auto &deck : decks) {
+        if (deck.get() != playing && (!next || (deck->isFree() && !next->isFree())))
+            next = deck;
+    }
+    return next;
+}
+
+void MediaLayer::openElsewhere()
+{
+    constexpr size_t most_decks = 6;
+    if (!opening->waitsForDeck())
+        return;
+    if (!nextDeck()->isFree() && decks.size() < most_decks)
+        addDeck();
+    if (const auto deck = nextDeck(); deck->isFree())
+        opening->offer(*deck);
+}
+
+void MediaLayer::onOpened(Deck *deck, bool isOpen, QSize size)
+{
+    impatience.stop();
+    opened = deck;
     nextSize = size;
     change.opened(isOpen, now());
     if (!isOpen) {
@@ -199,8 +224,8 @@ void MediaLayer::onOpened(bool isOpen, QSize size)
 
 void MediaLayer::begin(SequenceNumber first)
 {
-    playingDeck = 1 - playingDeck;
-    const MediaInfo info = playing().decoder.info();
+    Deck *last = std::exchange(playing, std::exchange(opened, nullptr));
+    const MediaInfo info = playing->decoder.info();
     change.begin(info.mediaSequence);
     if (info.mode() == MediaMode::AUDIO) // no picture will come
         change.show();
@@ -209,7 +234,7 @@ void MediaLayer::begin(SequenceNumber first)
     applySettings();
     showMedia(info.mode(), first);
     // Behind the last pictures that were asked of the clip before.
-    QMetaObject::invokeMethod(&other().decoder, &MediaDecoder::closeAfterSound);
+    last->post([last] { last->decoder.closeAfterSound(); });
 }
 
 // The next clip is the one that is shown from here on.
@@ -244,7 +269,7 @@ void MediaLayer::showMedia(MediaMode mode, SequenceNumber first)
 void MediaLayer::startPlayback(SequenceNumber first)
 {
     const Clip &clip = change.next();
-    auto next = std::make_unique<Playback>(this, layer, &playing().decoder, uint(clip.start), uint(clip.end),
+    auto next = std::make_unique<Playback>(this, layer, &playing->decoder, uint(clip.start), uint(clip.end),
                                            clip.speed, clip.mode);
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
@@ -288,7 +313,7 @@ void MediaLayer::stop()
 void MediaLayer::reset()
 {
     change.reset();
-    wantedFile = change.next().choice;
+    cancelOpening();
     openMode = MediaMode::NONE;
     if (playback)
         playback->stop();
@@ -336,7 +361,6 @@ void MediaLayer::openAgain()
 {
     closeMedia();
     change.chooseAgain();
-    wantedFile = change.next().choice;
     if (change.next().isFilm())
         emit openStream(change.next().file, false);
     else

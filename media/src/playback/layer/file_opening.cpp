@@ -1,0 +1,35 @@
+#include "media/src/playback/layer/file_opening.h"
+
+#include "media/src/base/ask_disk.h"
+#include "media/src/base/read_ahead.h"
+#include "media/src/playback/layer/deck.h"
+
+void FileOpening::start(const std::shared_ptr<Deck> &deck)
+{
+    askDisk(file.path, owner, [self = shared_from_this(), last = std::weak_ptr(deck)](bool) {
+        if (const auto there = last.lock())
+            self->offer(*there);
+    });
+}
+
+void FileOpening::offer(Deck &deck)
+{
+    deck.post([self = shared_from_this(), &deck] { self->openOn(deck); });
+    isOffered = true;
+}
+
+// Folder and file often change in two DMX frames, sooner than a file opens.
+void FileOpening::openOn(Deck &deck)
+{
+    if (!isWanted || isTaken.exchange(true))
+        return;
+    readAhead(file.mask); // the window's thread loads it with the first picture
+    deck.decoder.open(file.path, false, file.audioOnly);
+    const QSize size = deck.decoder.prepare(file.firstFrame);
+    if (!isWanted)
+        deck.decoder.close();
+    callBack(owner, [self = shared_from_this(), &deck, is_open = deck.decoder.isOpen(), size] {
+        if (self->isWanted)
+            self->report(&deck, is_open, size);
+    });
+}
