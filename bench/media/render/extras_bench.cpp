@@ -8,6 +8,7 @@
 #include "media/src/playback/dmx/media_layer_personality.h"
 #include "media/src/render/overlays/hud_grid.h"
 #include "media/src/render/pixelmap/pixmap.h"
+#include "media/src/render/text/text_file.h"
 #include "media/src/render/text/text_layer.h"
 #include "media/src/render/output/video_window.h"
 #include "media/src/shell/hud/hud_layer.h"
@@ -50,7 +51,7 @@ struct Extras {
         text->setScreenSize({1920, 1080});
         text->setBorder(0.1f);
         text->setVerticalLines(12);
-        text->setTextFile("credits.txt");
+        text->setText(readTextFile("credits.txt"));
         text->scroller.setSpeedAndDirection(SCROLL_UP, 2);
     }
 

@@ -8,12 +8,7 @@
 
 MediaLayerController::MediaLayerController(const LayerContext &context, MediaLayer *layer,
                                            MediaLibrary *library)
-    : layer(layer), library(library), tag(context.id), personality(context),
-      mask(library, [this](bool hasCome) {
-          if (hasCome && !this->layer->hasMask())
-              this->layer->setLateMask(mask.path());
-          followFilm();
-      })
+    : layer(layer), library(library), tag(context.id), personality(context)
 {
     layer->setupGeometry(this);
     personality.bindGeometry(*layer->pictureGeometry());
@@ -44,16 +39,9 @@ void MediaLayerController::selectMedia()
                 p.startFrame.value, p.endFrame.value, playModeName(p.playMode.value), double(p.speed.value));
 }
 
-// A film isn't to be seen without its mask, so that comes first.
 void MediaLayerController::libraryChanged()
 {
-    mask.look();
-    if (!mask.isLooking())
-        followFilm();
-}
-
-void MediaLayerController::followFilm()
-{
+    layer->followMask(maskPath()); // first: the film waits for it
     if (layer->lacksFile() && path != library->filePath(personality.folder.value, personality.file.value))
         selectMedia();
 }
@@ -93,19 +81,19 @@ void MediaLayerController::applySound()
         layer->setAudioGainPan(p.audioGain.value, p.audioPan.value);
 }
 
-void MediaLayerController::selectMask()
+QString MediaLayerController::maskPath() const
 {
-    const MaskGroup &m = personality.mask;
-    TRACE_LAYER(LEVEL_DEBUG, tag, "mask %d/%d", int(m.folder.value), int(m.file.value));
-    layer->setMask(mask.choose(m.folder.value, m.file.value));
+    return library->filePath(personality.mask.folder.value, personality.mask.file.value);
 }
 
 void MediaLayerController::applyLook()
 {
     const MediaLayerPersonality &p = personality;
     const auto parameter = [](const auto &value) { return int(value.value); };
-    if (p.mask.folder.isChanged() || p.mask.file.isChanged())
-        selectMask();
+    if (p.mask.folder.isChanged() || p.mask.file.isChanged()) {
+        TRACE_LAYER(LEVEL_DEBUG, tag, "mask %d/%d", int(p.mask.folder.value), int(p.mask.file.value));
+        layer->setMask(maskPath());
+    }
     if (p.maskIntensity.isChanged())
         layer->set(&Clip::maskLevel, p.maskIntensity.value);
     if (p.mask.inverted.isChanged())

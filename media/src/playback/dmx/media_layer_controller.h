@@ -1,7 +1,6 @@
 // Turns the DMX levels of a media layer into what that plays and how it looks.
 #pragma once
 
-#include "media/src/playback/dmx/cue_file.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/media_layer_personality.h"
 
@@ -21,8 +20,7 @@ public:
 
 private:
     void selectMedia();
-    void selectMask();
-    void followFilm();
+    QString maskPath() const;
     void applyMedia();
     bool comesUpAgain();
     void applySound();
@@ -32,7 +30,6 @@ private:
     MediaLibrary *const library;
     const char tag;
     MediaLayerPersonality personality;
-    CueFile mask;
     QString path;         // of the film that the console asks for, empty while the library doesn't know it
     bool wasDark = false; // in a mode that starts again when the layer comes up
 };

@@ -1,21 +1,38 @@
 #include "media/src/playback/dmx/output_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/library/media_library.h"
 #include "media/src/render/layer/mask.h"
 #include "media/src/render/layer/mask_image.h"
 #include "media/src/render/output/video_window.h"
 
 OutputLayerController::OutputLayerController(VideoWindow *window, const MediaLibrary *library)
-    : window(window), mask(library, [this](bool hasCome) {
-          if (hasCome)
-              loadMask();
+    : window(window), library(library), mask([this](const QString &path) -> CueFile::Use {
+          return [this, image = readMaskImage(path, LayerContext::none())] {
+              apply(newest);
+              // A blank one would let the black round it into the picture.
+              this->window->cutoutMask->texture.setMask(image);
+              this->window->cutoutMask->setEnabled(!image.isNull());
+          };
       })
 {
     personality.position.bindGeometry(window->outputGeometry);
     personality.mask.mirror.observer = window->cutoutMask->geometry.mirrorModeCell();
 }
 
+// A cue's mask and all else of it are seen together, unless the mask's disk takes long.
 void OutputLayerController::dmxChanged(const QByteArray &levels)
+{
+    constexpr int longest = 100; // ms
+    newest = levels;
+    coming.decode(levels);
+    if (coming.mask.folder.isChanged() || coming.mask.file.isChanged())
+        mask.choose(maskPath());
+    if (!mask.isAwaited(longest))
+        apply(levels);
+}
+
+void OutputLayerController::apply(const QByteArray &levels)
 {
     personality.decode(levels);
     if (personality.keystone.isChanged())
@@ -27,8 +44,6 @@ void OutputLayerController::dmxChanged(const QByteArray &levels)
     if (const auto &c = personality.colour; c.isChanged())
         window->setOutputColour(int(c.effect.value), c.parameterRed.value, c.parameterGreen.value,
                                 c.parameterBlue.value, c.red.value, c.green.value, c.blue.value);
-    if (personality.mask.folder.isChanged() || personality.mask.file.isChanged())
-        loadMask();
     if (personality.mask.inverted.isChanged())
         window->cutoutMask->invertMask = personality.mask.inverted.value;
     if (personality.audioVolume.isChanged())
@@ -68,16 +83,12 @@ void OutputLayerController::sendKeystone()
     }
 }
 
-void OutputLayerController::loadMask()
+QString OutputLayerController::maskPath() const
 {
-    const QString path = mask.choose(personality.mask.folder.value, personality.mask.file.value);
-    Texture &texture = window->cutoutMask->texture;
-    texture.loadFromFile(path);
-    // A blank one would let the black round it into the picture.
-    window->cutoutMask->setEnabled(isMaskSize(texture.size()));
+    return library->filePath(coming.mask.folder.value, coming.mask.file.value);
 }
 
 void OutputLayerController::libraryChanged()
 {
-    mask.look();
+    mask.follow(maskPath());
 }

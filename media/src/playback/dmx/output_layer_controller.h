@@ -1,14 +1,15 @@
 // Applies the channels of the output layer to the output window.
 #pragma once
 
-#include "media/src/playback/dmx/cue_file.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/output_layer_personality.h"
+#include "media/src/playback/layer/cue_file.h"
 #include "media/src/render/keystone/keystonable.h"
 
 #include <QList>
 #include <memory>
 
+class MediaLibrary;
 class VideoWindow;
 
 class OutputLayerController : public LayerController
@@ -29,10 +30,14 @@ signals:
 
 private:
     void sendKeystone();
-    void loadMask();
+    QString maskPath() const;
+    void apply(const QByteArray &levels);
 
     VideoWindow *window;
+    const MediaLibrary *const library;
     CueFile mask;
+    OutputLayerPersonality coming; // tells which mask to read, before anything of its cue is seen
     OutputLayerPersonality personality;
+    QByteArray newest;
     bool outOfDateWarned = false;
 };

@@ -1,19 +1,37 @@
 #include "media/src/playback/dmx/text_layer_controller.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/library/media_library.h"
+#include "media/src/render/text/text_file.h"
 #include "media/src/render/text/text_layer.h"
 
 TextLayerController::TextLayerController(TextLayer *textLayer, const MediaLibrary *library)
-    : textLayer(textLayer), text(library, [this](bool hasCome) {
-          if (hasCome)
-              loadText();
+    : textLayer(textLayer), library(library), text([this](const QString &path) -> CueFile::Use {
+          return [this, words = readTextFile(path)] {
+              apply(newest); // what shapes a text comes first: it is measured once, and scrolls its own way
+              this->textLayer->setText(words);
+          };
       })
 {
     personality.position.bindGeometry(textLayer->geometry);
 }
 
-// A cue's new text comes after what shapes it: it is measured once, and starts to scroll its own way.
+// A cue's text and all else of it are seen together, unless the text's disk takes long.
 void TextLayerController::dmxChanged(const QByteArray &levels)
+{
+    constexpr int longest = 100; // ms
+    newest = levels;
+    coming.decode(levels);
+    if (coming.folder.isChanged() || coming.file.isChanged()) {
+        if (Logger::isEnabled(LEVEL_DEBUG))
+            log_printf(LEVEL_DEBUG, "Text layer %d/%d", int(coming.folder.value), int(coming.file.value));
+        text.choose(textPath());
+    }
+    if (!text.isAwaited(longest))
+        apply(levels);
+}
+
+void TextLayerController::apply(const QByteArray &levels)
 {
     personality.decode(levels);
     const TextLayerPersonality &p = personality;
@@ -29,9 +47,6 @@ void TextLayerController::dmxChanged(const QByteArray &levels)
         textLayer->scroller.setSpeedAndDirection(p.direction.value, p.speed.value);
     if (p.loop.isChanged())
         textLayer->scroller.setLoopMode(p.loop.value);
-    if (p.folder.isChanged() || p.file.isChanged())
-        loadText();
-
     if (p.intensity.isChanged())
         textLayer->setIntensity(p.intensity.value);
     if (const auto &c = p.colour; c.isChanged())
@@ -43,15 +58,12 @@ void TextLayerController::dmxChanged(const QByteArray &levels)
     personality.values.clearChanged();
 }
 
-void TextLayerController::loadText()
+QString TextLayerController::textPath() const
 {
-    if (Logger::isEnabled(LEVEL_DEBUG))
-        log_printf(LEVEL_DEBUG, "Text layer %d/%d", int(personality.folder.value),
-                   int(personality.file.value));
-    textLayer->setTextFile(text.choose(personality.folder.value, personality.file.value));
+    return library->filePath(coming.folder.value, coming.file.value);
 }
 
 void TextLayerController::libraryChanged()
 {
-    text.look();
+    text.follow(textPath());
 }

@@ -1,10 +1,11 @@
 // Applies the channels of the text layer to it.
 #pragma once
 
-#include "media/src/playback/dmx/cue_file.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
+#include "media/src/playback/layer/cue_file.h"
 
+class MediaLibrary;
 class TextLayer;
 
 class TextLayerController : public LayerController
@@ -18,9 +19,13 @@ public:
     void libraryChanged() override;
 
 private:
-    void loadText();
+    QString textPath() const;
+    void apply(const QByteArray &levels);
 
     TextLayer *const textLayer;
+    const MediaLibrary *const library;
     CueFile text;
+    TextLayerPersonality coming; // tells which text to read, before anything of its cue is seen
     TextLayerPersonality personality;
+    QByteArray newest;
 };

@@ -4,9 +4,11 @@
 #include "media/src/playback/layer/play_mode.h"
 #include "media/src/playback/sound/audio_files.h"
 
+#include <QImage>
 #include <QString>
 #include <array>
 #include <cstdint>
+#include <memory>
 
 // An effect with the numbers that shape it.
 struct ClipEffect {
@@ -23,6 +25,11 @@ struct ClipColour {
     float red = 1;
     float green = 1;
     float blue = 1;
+};
+
+struct ClipMask {
+    QImage image; // null: there is none
+    bool isRead = false;
 };
 
 struct Clip {
@@ -55,7 +62,7 @@ struct Clip {
     float volume = 0; // the level, or in a transition its own
     float gain = 1;
     float pan = 0.5;
-    QString mask;
+    std::shared_ptr<ClipMask> mask;
     float maskLevel = 1;
     bool maskInverted = false;
     ClipColour colour;

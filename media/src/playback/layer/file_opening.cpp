@@ -1,7 +1,6 @@
 #include "media/src/playback/layer/file_opening.h"
 
 #include "media/src/base/ask_disk.h"
-#include "media/src/base/read_ahead.h"
 #include "media/src/playback/layer/deck.h"
 
 void FileOpening::start(const std::shared_ptr<Deck> &deck)
@@ -23,7 +22,6 @@ void FileOpening::openOn(Deck &deck)
 {
     if (!isWanted || isTaken.exchange(true))
         return;
-    readAhead(file.mask); // the window's thread loads it with the first picture
     deck.decoder.open(file.path, false, file.audioOnly);
     const QSize size = deck.decoder.prepare(file.firstFrame);
     if (!isWanted)

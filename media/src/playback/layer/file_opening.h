@@ -17,7 +17,6 @@ public:
         QString path;
         bool audioOnly;
         uint firstFrame;
-        QString mask; // is taken into the system's memory, if there is one
     };
     // Called on the owner's thread, unless that has gone or wants another file.
     using Report = std::function<void(Deck *deck, bool isOpen, QSize size)>;

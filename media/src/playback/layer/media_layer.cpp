@@ -3,13 +3,18 @@
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
 #include "media/src/render/output/framebuffer_pixmap.h"
+#include "media/src/render/layer/mask_image.h"
 #include "media/src/render/layer/picture_turn.h"
 
 #include <cstring>
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), change(group()), audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
+    : layer(context), change(group()),
+      maskFile([context, this](const QString &path) -> CueFile::Use {
+          return [this, image = readMaskImage(path, context)] { useMask(image); };
+      }),
+      audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
       renderer(std::make_unique<NullPixelLayer>())
 {
     qRegisterMetaType<LayerContext>("LayerContext");
@@ -202,7 +207,7 @@ void MediaLayer::startFrame(SequenceNumber sequence)
 // One that was asked for in the dark isn't. Nor is one drawn ahead of its time: the sound begins with it.
 bool MediaLayer::isFirstPicture(const Frame &frame) const
 {
-    return change.state() == ClipChange::COMING && frame.mediaSequence == change.next().media &&
+    return change.state() == ClipChange::COMING && !awaitsMask() && frame.mediaSequence == change.next().media &&
            frame.isVisible() && frame.sequence <= nextSequence;
 }
 

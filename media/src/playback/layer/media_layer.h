@@ -8,6 +8,7 @@
 #include "media/src/playback/sound/audio_playback.h"
 #include "media/src/playback/sound/audio_stream.h"
 #include "media/src/playback/layer/clip_change.h"
+#include "media/src/playback/layer/cue_file.h"
 #include "media/src/playback/layer/deck.h"
 #include "media/src/playback/layer/feature.h"
 #include "media/src/playback/layer/file_opening.h"
@@ -76,9 +77,8 @@ public:
     // How it looks and sounds.
     void setIntensity(float level);
     void setAudioGainPan(float gain, float pan);
-    void setMask(const QString &path) { set(&Clip::mask, path); }
-    void setLateMask(const QString &path); // whose file has come since it was set, perhaps by this name
-    bool hasMask() const;                  // that was set last, and could be read
+    void setMask(const QString &path);
+    void followMask(const QString &path) { maskFile.follow(path); } // the library has changed
     template <typename Value> void set(Value Clip::*setting, const Value &value)
     {
         change.set(setting, value, cueTime());
@@ -175,7 +175,6 @@ private:
     void streamError(int code);
     void openAgainLater();
     void openAgain();
-    QString lateMask() const; // that wasn't there either when the film wasn't
     void showMedia(MediaMode mode, SequenceNumber first = 0);
     void startPlayback(SequenceNumber first);
     void setPlayback(std::unique_ptr<Playback> next);
@@ -188,7 +187,12 @@ private:
     void reportAudioStatus(float seconds);
     void stopSpeaker();
 
+    void useMask(const QImage &image);
+    bool awaitsMask() const;
     void applySettings();
+    Clip withMask(Clip clip) const;
+    void showMask(const QImage &mask);
+    void placeMask(const QMatrix4x4 &matrix);
     void setPictureSize(QSize size);
     bool isInPlace() const;
     static float snapSpeed(float speed);
@@ -200,6 +204,8 @@ private:
     ClipChange change;
     std::optional<ClipChange::Time> choosing; // since then, until all is set that came with the choice
     std::optional<Clip> applied;              // the shown clip, as the picture and the sound know it
+    CueFile maskFile;                         // of the next clip
+    qint64 shownMask = 0;                     // the image's key
 
     // One clip plays while the next one opens. There are more of them only while some are held up.
     std::vector<std::shared_ptr<Deck>> decks;

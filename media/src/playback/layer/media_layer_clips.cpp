@@ -171,7 +171,7 @@ void MediaLayer::openBeside(const QString &path, bool audioOnly)
     const Clip &clip = change.next();
     const PlayCursor cursor(UINT32_MAX, clip.mode, uint(clip.start), uint(clip.end), clip.speed);
     opening = std::make_shared<FileOpening>(
-        this, FileOpening::File{path, audioOnly, cursor.current, lateMask()},
+        this, FileOpening::File{path, audioOnly, cursor.current},
         [this](Deck *deck, bool isOpen, QSize size) { onOpened(deck, isOpen, size); });
     opening->start(nextDeck());
     impatience.start();
@@ -313,6 +313,7 @@ void MediaLayer::stop()
 void MediaLayer::reset()
 {
     change.reset();
+    maskFile.choose({});
     cancelOpening();
     openMode = MediaMode::NONE;
     if (playback)
@@ -361,13 +362,9 @@ void MediaLayer::openAgain()
 {
     closeMedia();
     change.chooseAgain();
+    maskFile.lookAgain(); // it isn't to be seen without it
     if (change.next().isFilm())
         emit openStream(change.next().file, false);
     else
         follow();
-}
-
-QString MediaLayer::lateMask() const
-{
-    return reopeningPause.hasFailed() && !hasMask() ? change.next().mask : QString();
 }

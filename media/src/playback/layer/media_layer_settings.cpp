@@ -1,7 +1,6 @@
 // How a layer plays its clip, and how that looks and sounds.
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/null_pixel_layer.h"
-#include "media/src/render/layer/mask_image.h"
 
 #include <QDateTime>
 
@@ -94,7 +93,7 @@ void MediaLayer::leaveWith(const MediaLayer &next)
 // Tells the picture and the sound what has changed of the clip that is shown.
 void MediaLayer::applySettings()
 {
-    const Clip &clip = change.shown();
+    const Clip clip = withMask(change.shown());
     const std::optional<Clip> before = std::exchange(applied, clip);
     const auto differs = [&](auto... settings) {
         return !before || ((clip.*settings != (*before).*settings) || ...);
@@ -109,10 +108,8 @@ void MediaLayer::applySettings()
 
     if (differs(&Clip::level))
         renderer->setImageIntensity(clip.level);
-    if (differs(&Clip::mask) || (differs(&Clip::media) && !lateMask().isEmpty())) {
-        renderer->loadMask(clip.mask);
-        maskPlace->setMediaSize(renderer->maskSize());
-    }
+    if (const QImage mask = clip.mask ? clip.mask->image : QImage(); !before || mask.cacheKey() != shownMask)
+        showMask(mask);
     if (differs(&Clip::maskLevel))
         renderer->setMaskIntensity(clip.maskLevel);
     if (differs(&Clip::maskInverted))
@@ -132,19 +129,56 @@ void MediaLayer::applySettings()
         renderer->setTile(clip.mirror);
 }
 
-// A clip that is to be followed keeps its own.
-void MediaLayer::setLateMask(const QString &path)
+// ---- Its mask --------------------------------------------------------------------------------------------
+
+void MediaLayer::setMask(const QString &path)
 {
-    change.setFile(&Clip::mask, path);
-    if (applied && !isMaskSize(renderer->maskSize()))
-        applied->mask.clear();
-    applySettings();
+    set(&Clip::mask, std::make_shared<ClipMask>());
+    maskFile.choose(path);
 }
 
-bool MediaLayer::hasMask() const
+void MediaLayer::useMask(const QImage &image)
 {
-    return change.shown().mask == change.next().mask && isMaskSize(renderer->maskSize());
+    if (const auto &mask = change.next().mask) {
+        *mask = {image, true};
+        applySettings();
+    }
 }
+
+// A large one takes longer than the first picture of a film, which isn't to be seen without it.
+bool MediaLayer::awaitsMask() const
+{
+    constexpr int longest = 1000; // ms
+    return maskFile.isAwaited(longest);
+}
+
+// Until the clip's own is there, the mask before it stands as it was.
+Clip MediaLayer::withMask(Clip clip) const
+{
+    if (applied && clip.mask && !clip.mask->isRead) {
+        clip.mask = applied->mask;
+        if (awaitsMask()) {
+            clip.maskLevel = applied->maskLevel;
+            clip.maskInverted = applied->maskInverted;
+        }
+    }
+    return clip;
+}
+
+void MediaLayer::showMask(const QImage &mask)
+{
+    shownMask = mask.cacheKey();
+    renderer->loadMask(mask);
+    maskPlace->setMediaSize(renderer->maskSize());
+}
+
+void MediaLayer::placeMask(const QMatrix4x4 &matrix)
+{
+    if (!awaitsMask())
+        renderer->setMaskMatrix(matrix);
+}
+
+// ---- Its picture -----------------------------------------------------------------------------------------
 
 void MediaLayer::setRenderer(IPixelLayer *newRenderer)
 {
@@ -192,7 +226,7 @@ void MediaLayer::updatePlacement()
     if (!isInPlace())
         return;
     placementMatrix = layerGeometry->matrix();
-    renderer->setMaskMatrix(maskPlace->matrix());
+    placeMask(maskPlace->matrix());
 }
 
 void MediaLayer::onBuffersSwapped(TimeSource::TimeMs time)
@@ -202,7 +236,7 @@ void MediaLayer::onBuffersSwapped(TimeSource::TimeMs time)
         follow();
     if (!isInPlace())
         return;
-    renderer->setMaskMatrix(maskPlace->matrixAt(time));
+    placeMask(maskPlace->matrixAt(time));
     placementMatrix = layerGeometry->matrixAt(time);
 }
 

@@ -9,7 +9,7 @@ public:
     bool isEnabled() const override { return false; }
     void setEnabled(bool) override {}
     void render(const QMatrix4x4 &, SequenceNumber) override {}
-    void loadMask(const QString &) override {}
+    void loadMask(const QImage &) override {}
     void newFrame(const Frame &) override {}
     void tickPhysicalEffect() override {}
     void setImageIntensity(float) override {}

@@ -2,7 +2,6 @@
 
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl/gl_check.h"
-#include "media/src/render/layer/mask_image.h"
 #include "media/src/render/gl/render_context.h"
 #include "media/src/render/gl/texture_pool.h"
 
@@ -167,13 +166,10 @@ void Texture::clear()
     setData(1, 1, transparent);
 }
 
-void Texture::loadFromFile(const QString &fileName)
+void Texture::setMask(QImage mask)
 {
-    if (Logger::isEnabled(LEVEL_DEBUG))
-        logPrintf(LEVEL_DEBUG, layer.id, "Texture::loadFromFile(%s)", fileName.toUtf8().constData());
-    QImage image = readMaskImage(fileName, layer);
-    if (!image.isNull()) {
-        setImage(image);
+    if (!mask.isNull()) {
+        setImage(mask);
         return;
     }
     clear();

@@ -54,8 +54,7 @@ public:
     void setImage(QImage &image); // of 32 bits a pixel. Its alpha is inverted
     void clear();                 // one transparent texel
 
-    // A mask: white shows the picture and black hides it. A file that can't be read masks nothing.
-    void loadFromFile(const QString &fileName);
+    void setMask(QImage mask);    // as readMaskImage gives it. None masks nothing
 
     QSize size() const { return {width, height}; }
 

@@ -4,16 +4,16 @@
 #include "media/src/render/gl/renderable.h"
 
 #include <QSize>
-#include <QString>
 
 class Frame;
+class QImage;
 
 // The picture of a media layer, as the layer sees it.
 class IPixelLayer : public virtual Enableable, public virtual Renderable
 {
 public:
-    virtual void loadMask(const QString &fileName) = 0; // an empty name takes the mask away
-    virtual void newFrame(const Frame &frame) = 0;      // uploads it. Anything but a picture shows black
+    virtual void loadMask(const QImage &mask) = 0; // as readMaskImage gives it. None takes it away
+    virtual void newFrame(const Frame &frame) = 0; // uploads it. Anything but a picture shows black
     virtual void tickPhysicalEffect() = 0;              // before each frame is drawn
 
     virtual void setImageIntensity(float level) = 0; // both levels go through a fader curve

@@ -23,7 +23,7 @@ public:
     void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override;
     void setUniforms() override;
 
-    void loadMask(const QString &fileName) override { maskTexture.loadFromFile(fileName); }
+    void loadMask(const QImage &mask) override { maskTexture.setMask(mask); }
     void newFrame(const Frame &frame) override;
     void tickPhysicalEffect() override { effects.physicalEffect.update(); }
 

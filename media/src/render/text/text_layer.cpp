@@ -2,7 +2,6 @@
 
 #include "media/src/base/layer_log.h"
 #include "media/src/render/gl/gl_check.h"
-#include "media/src/render/text/text_file.h"
 
 #include <QFontDatabase>
 #include <QPainter>
@@ -50,9 +49,9 @@ void TextLayer::reset()
     setBorder(0);
 }
 
-void TextLayer::setTextFile(const QString &path)
+void TextLayer::setText(const QString &text)
 {
-    textBlock.setText(readTextFile(path));
+    textBlock.setText(text);
     setEnabled(!textBlock.isEmpty());
     if (textBlock.isEmpty())
         return;

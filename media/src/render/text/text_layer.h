@@ -25,7 +25,7 @@ public:
     bool isEnabled() const override; // never without a text, or a size
 
     void reset(); // dark, and as it was made
-    void setTextFile(const QString &path);
+    void setText(const QString &text); // nothing is shown without one
     void setFont(int index);
     void setVerticalLines(int lines); // that fill the window's height. 0: all of them
     void setBorder(float width);      // on each side, as a part of the layer

@@ -40,10 +40,10 @@ public:
     void setTile(int mode) override { calls += QStringLiteral("tile %1").arg(mode); }
     void setMaskIntensity(float level) override { calls += QStringLiteral("mask %1").arg(level); }
     void setInvertMask(bool on) override { calls += QStringLiteral("invert %1").arg(on); }
-    void loadMask(const QString &path) override
+    void loadMask(const QImage &image) override
     {
-        calls += "load " + path.section('/', -1);
-        mask = QImage(path).size();
+        calls += QStringLiteral("load %1").arg(image.width());
+        mask = image.size();
     }
     QSize maskSize() const override { return mask; }
     void render(const QMatrix4x4 &, SequenceNumber) override { calls += "draw"; }
@@ -62,7 +62,9 @@ protected:
         data.write("show/media/index.csv", "12,0,none,none,4\n" +
                                                makeMedia(data, "012_Concert", "007_sunset.mov") +
                                                makeMedia(data, "012_Concert", "008_rain.mov") +
-                                               makeMedia(data, "012_Concert", "009_song.wav"));
+                                               makeMedia(data, "012_Concert", "009_song.wav") +
+                                               makeMedia(data, "012_Concert", "010_mask.png"));
+        QImage(4, 4, QImage::Format_RGB32).save(data.path("show/media/012_Concert/010_mask.png"));
         library = std::make_unique<MediaLibrary>(data.path("show/media/index.csv"));
         layer.setRenderer(new Look(calls));
         controller = std::make_unique<MediaLayerController>(LayerContext(0, nullptr), &layer, library.get());
@@ -104,9 +106,9 @@ TEST_F(MediaLayerControllerTest, PassesOnWhatHasChanged)
     EXPECT_EQ(send({{14, 0}}), QStringList("colour 0 0 0 0 0 1 1"));
     EXPECT_EQ(send({{17, 3}, {20, 77}, {21, 2}}), QStringList({"colour 3 0 0 77 0 1 1", "blend 2"}));
     EXPECT_EQ(send({{43, 1}, {46, 5}, {12, 4}}), QStringList({"effect 1 0 0 5", "tile 4"}));
-    EXPECT_EQ(send({{36, 12}, {37, 7}, {35, 0}, {38, 1}}),
-              QStringList({"load 007_sunset.mov", "mask 0", "invert 1"}));
-    EXPECT_EQ(send({{37, 10}}), QStringList("load "));
+    EXPECT_EQ(send({{36, 12}, {37, 10}, {35, 0}, {38, 1}}), QStringList());
+    EXPECT_TRUE(waitFor([this] { return calls == QStringList({"load 4", "mask 0", "invert 1"}); }));
+    EXPECT_EQ(send({{37, 11}}), QStringList("load 0"));
 }
 
 TEST_F(MediaLayerControllerTest, ASoundFileBeginsAsLoudAsItsCueSays)
@@ -177,10 +179,10 @@ TEST_F(MediaLayerControllerTest, AFilmBeginsOnceAndWithItsMaskWhenTheirDiskComes
     EXPECT_EQ(hear(), QStringList());
     ASSERT_TRUE(QDir().rename(data.path("away"), folders.filePath("013_Late")));
     library->reload();
-    hear();
+    EXPECT_EQ(hear(), QStringList("open 001_late.mov"));
     hear(); // while the mask is read
-    EXPECT_TRUE(waitFor([this] { return calls.size() == 2; }));
-    EXPECT_EQ(calls, QStringList({"load 002_mask.png", "open 001_late.mov"}));
+    EXPECT_TRUE(waitFor([this] { return !calls.isEmpty(); }));
+    EXPECT_EQ(calls, QStringList("load 4"));
     EXPECT_EQ(hear(), QStringList());
 
     ASSERT_TRUE(QDir().rename(folders.filePath("013_Late"), folders.filePath("013_Tour")));

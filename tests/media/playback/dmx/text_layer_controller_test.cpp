@@ -16,9 +16,10 @@ protected:
         data.write("show/media/index.csv", "12,0,none,none,4\n" +
                                                makeMedia(data, "012_Texts", "001_first.txt") +
                                                makeMedia(data, "012_Texts", "002_second.txt"));
-        const QByteArray solid = QByteArray("█").repeated(40);
-        for (const char *file : {"show/media/012_Texts/001_first.txt", "show/media/012_Texts/002_second.txt"})
-            data.write(file, solid + QByteArray("\n.").repeated(9));
+        // The first lines are solid. That of the second text ends left of the middle.
+        for (const auto &[file, length] : {std::pair("001_first.txt", 40), std::pair("002_second.txt", 3)})
+            data.write(QStringLiteral("show/media/012_Texts/") + file,
+                       QByteArray("█").repeated(length) + QByteArray("\n.").repeated(9));
         library.reload();
         layer.setScreenSize({200, 100});
     }
@@ -39,7 +40,11 @@ protected:
         controller.dmxChanged(levels);
     }
 
-    bool firstLineIsSeen() { return qRed(drawing.draw(layer).pixel(100, 25)) > 128; }
+    int textSeen() // by its first line, or 0
+    {
+        const QImage picture = drawing.draw(layer);
+        return qRed(picture.pixel(40, 25)) < 128 ? 0 : qRed(picture.pixel(150, 25)) > 128 ? 1 : 2;
+    }
 
     DataDirectory data;
     MediaLibrary library{data.path("show/media/index.csv")};
@@ -54,12 +59,14 @@ TEST_F(TextLayerControllerTest, EachTextRollsTheWayOfItsCue)
     for (const LoopMode loop : {LoopMode::STOP, LoopMode::LOOP}) {
         SCOPED_TRACE(loopModeName(loop));
         send(1, SCROLL_DOWN, LoopMode::STOP);
-        layer.scroller.advanceBy(10000);
-        EXPECT_TRUE(firstLineIsSeen());
+        ASSERT_TRUE(waitFor([this] {
+            layer.scroller.advanceBy(10000);
+            return textSeen() == 1;
+        }));
         send(2, SCROLL_UP, loop);
-        EXPECT_TRUE(firstLineIsSeen());
+        EXPECT_TRUE(waitFor([this] { return textSeen() == 2; }));
         layer.scroller.advanceBy(100);
-        EXPECT_FALSE(firstLineIsSeen());
+        EXPECT_EQ(textSeen(), 0);
     }
 }
 
@@ -76,11 +83,11 @@ TEST_F(TextLayerControllerTest, CreditsComeWithTheirDiskAndRollOnWhenItGoesAgain
     EXPECT_FALSE(layer.isEnabled());
     move(away, folder);
     EXPECT_TRUE(waitFor([this] { return layer.isEnabled(); }));
-    EXPECT_TRUE(firstLineIsSeen());
+    EXPECT_EQ(textSeen(), 1);
 
     layer.scroller.advanceBy(100);
     move(folder, away);
     move(away, folder);
     move(folder, data.path("show/media/012_Credits"));
-    EXPECT_FALSE(waitFor([this] { return firstLineIsSeen(); }, 200));
+    EXPECT_FALSE(waitFor([this] { return textSeen() > 0; }, 200));
 }

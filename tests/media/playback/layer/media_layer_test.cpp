@@ -27,7 +27,7 @@ public:
         onDraw();
     }
     void setImageIntensity(float level) override { intensity = level; }
-    void loadMask(const QString &path) override { mask = QImage(path).size(); }
+    void loadMask(const QImage &image) override { mask = image.size(); }
     QSize maskSize() const override { return mask; }
     void setEnabled(bool on) override { enabled = on; }
     bool isEnabled() const override { return enabled; }
@@ -560,8 +560,7 @@ TEST_F(MediaLayerTest, ALateMaskWaitsForThePictureOfItsCue)
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
     QThread::msleep(60); // what is set from here on counts at once
     QImage(4, 4, QImage::Format_RGB32).save(mask);
-    layer.setLateMask(mask);
-    EXPECT_TRUE(screen->mask.isEmpty());
+    EXPECT_FALSE(waitFor([this] { return !screen->mask.isEmpty(); }, 500));
     EXPECT_EQ(tick(), 0);
     EXPECT_EQ(screen->mask, QSize(4, 4));
 }

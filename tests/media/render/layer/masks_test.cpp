@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "media/src/render/layer/mask.h"
+#include "media/src/render/layer/mask_image.h"
 #include "media/src/render/layer/pixel_layer.h"
 #include "tests/support/media/drawing.h"
 #include "tests/support/log_capture.h"
@@ -9,6 +10,8 @@
 
 namespace
 {
+
+const LayerContext context(0, "test");
 
 // The left half in one colour, the right half in another.
 QString saveMask(const QTemporaryDir &dir, QColor left, QColor right, QImage::Format format)
@@ -41,11 +44,11 @@ TEST(Masks, HideTheLayerWhereTheyAreBlackOrTransparent)
 {
     const QTemporaryDir dir;
     Drawing drawing;
-    PixelLayer layer(LayerContext(0, "test"));
+    PixelLayer layer(context);
     layer.setEnabled(true);
     layer.newFrame(colourFrame({200, 200, 200}));
     for (const MaskCase &c : MASK_CASES) {
-        layer.loadMask(saveMask(dir, c.left, c.right, c.format));
+        layer.loadMask(readMaskImage(saveMask(dir, c.left, c.right, c.format), context));
         EXPECT_EQ(layer.maskSize(), QSize(4, 4));
         const QImage image = drawing.draw(layer);
         EXPECT_NEAR(qRed(image.pixel(0, 0)), c.shownLeft, 2);
@@ -62,10 +65,10 @@ TEST(Masks, ThatCannotBeReadHideNothing)
 {
     const LogCapture log;
     Drawing drawing;
-    PixelLayer layer(LayerContext(0, "test"));
+    PixelLayer layer(context);
     layer.setEnabled(true);
     layer.newFrame(colourFrame({200, 200, 200}));
-    layer.loadMask("/nowhere.png");
+    layer.loadMask(readMaskImage("/nowhere.png", context));
     EXPECT_NEAR(qRed(drawing.draw(layer).pixel(0, 0)), 200, 1);
     EXPECT_TRUE(log.lines().join('\n').contains("Couldn't open '/nowhere.png' as an image"));
     EXPECT_TRUE(log.lines().join('\n').contains("Mask was invalid, no mask loaded."));
@@ -75,12 +78,13 @@ TEST(Masks, CutTheOutputOutAndCoverWhatLiesBesideThem)
 {
     const QTemporaryDir dir;
     Drawing drawing;
-    PixelLayer layer(LayerContext(0, "test"));
+    PixelLayer layer(context);
     layer.setEnabled(true);
     layer.newFrame(colourFrame({200, 200, 200}));
     Mask mask(LayerContext(9, "screen"), TEXTURE_RGBA, false);
     mask.setEnabled(true);
-    mask.texture.loadFromFile(saveMask(dir, Qt::white, Qt::black, QImage::Format_RGB32));
+    mask.texture.setMask(
+        readMaskImage(saveMask(dir, Qt::white, Qt::black, QImage::Format_RGB32), context));
 
     drawing.draw(layer);
     QImage image = drawing.draw(mask, {}, false);

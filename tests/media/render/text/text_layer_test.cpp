@@ -1,3 +1,4 @@
+#include "media/src/render/text/text_file.h"
 #include "media/src/render/text/text_layer.h"
 
 #include <gtest/gtest.h>
@@ -19,7 +20,7 @@ protected:
     void show(const QByteArray &text)
     {
         data.write("a.txt", text);
-        layer.setTextFile(data.path("a.txt"));
+        layer.setText(readTextFile(data.path("a.txt")));
     }
     void zoom(float factor)
     {
