@@ -29,8 +29,9 @@ public:
     QString name() const { return info().name; } // also after it was closed
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
-    bool reopen();                  // the file that was opened last
-    // Decodes the picture that will be asked for first: its size, upright. Closes a still that can't be decoded.
+    bool reopen(); // the file that was opened last
+    // Decodes the picture that will be asked for first: its size, upright. Closes a still that can't be
+    // decoded.
     QSize prepare(uint firstFrame);
     void close();
     // Closes it after some more sound: the next clip's first picture may take a while to the screen.

@@ -1,6 +1,6 @@
 // A file that a cue names and that is read whole, a mask or a text. It is read beside the thread that draws,
-// since its disk may be asleep. What came before it stands until then. While the file isn't there it is looked
-// for, as a film is: its disk may come later than the cue, or be away for a moment.
+// since its disk may be asleep. What came before it stands until then. While the file isn't there it is
+// looked for, as a film is: its disk may come later than the cue, or be away for a moment.
 #pragma once
 
 #include "media/src/playback/layer/growing_pause.h"

@@ -10,8 +10,7 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), change(group()),
-      maskFile([context, this](const QString &path) -> CueFile::Use {
+    : layer(context), change(group()), maskFile([context, this](const QString &path) -> CueFile::Use {
           return [this, image = readMaskImage(path, context)] { useMask(image); };
       }),
       audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
@@ -207,8 +206,8 @@ void MediaLayer::startFrame(SequenceNumber sequence)
 // One that was asked for in the dark isn't. Nor is one drawn ahead of its time: the sound begins with it.
 bool MediaLayer::isFirstPicture(const Frame &frame) const
 {
-    return change.state() == ClipChange::COMING && !awaitsMask() && frame.mediaSequence == change.next().media &&
-           frame.isVisible() && frame.sequence <= nextSequence;
+    return change.state() == ClipChange::COMING && !awaitsMask() &&
+           frame.mediaSequence == change.next().media && frame.isVisible() && frame.sequence <= nextSequence;
 }
 
 static void log_chosen_frame(char tag, const Frame &frame, SequenceNumber sequence)

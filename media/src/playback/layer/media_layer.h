@@ -41,8 +41,8 @@ public:
     explicit MediaLayer(const LayerContext &context);
     ~MediaLayer() override;
 
-    // To end it: all layers' threads quit side by side when each is told before the first is waited for. A disk
-    // that hangs doesn't hold them up for long.
+    // To end it: all layers' threads quit side by side when each is told before the first is waited for. A
+    // disk that hangs doesn't hold them up for long.
     void quitThreads();
     void waitThreads();
     void closeDecoder();
@@ -236,9 +236,9 @@ private:
     SequenceNumber nextSequence = 0;
     uint32_t shownFrame = 0;
 
-    QSize nextSize;                  // of the next clip's pictures
-    QTimer steps;                    // while something waits for other layers, also when nothing is drawn
-    QTimer reopening;                // of a file whose disk is away
+    QSize nextSize;   // of the next clip's pictures
+    QTimer steps;     // while something waits for other layers, also when nothing is drawn
+    QTimer reopening; // of a file whose disk is away
     GrowingPause reopeningPause;
     uint32_t lostAt = 0; // the frame where it goes on then
     bool active = true;

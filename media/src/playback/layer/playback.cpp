@@ -246,7 +246,7 @@ void Playback::shutdown()
     if (!decoder->isOpen())
         return;
     const QString name = decoder->name();
-    decoder->close();
+    QMetaObject::invokeMethod(decoder, &MediaDecoder::close); // its thread may wait for a disk
     logPrintf(LEVEL_ERROR, context.id, "shutdown for '%s'", qPrintable(name));
 }
 

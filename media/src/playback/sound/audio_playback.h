@@ -18,8 +18,8 @@ public:
     ~AudioPlayback() override;
 
     void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
-    void holdStart(); // a new file waits, so that what is set meanwhile counts from its first sample,
-    void goOnAt(uint frame);         // instead of at its start, 25 a second
+    void holdStart();        // a new file waits, so that what is set meanwhile counts from its first sample,
+    void goOnAt(uint frame); // instead of at its start, 25 a second
     void startIn(int milliseconds);  // until then
     void stop(int milliseconds = 0); // from now on
 

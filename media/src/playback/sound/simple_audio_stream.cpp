@@ -1,5 +1,6 @@
 #include "media/src/playback/sound/simple_audio_stream.h"
 
+#include "media/src/base/ask_disk.h"
 #include "media/src/playback/sound/audio_devices.h"
 #include "media/src/playback/sound/sound_log.h"
 
@@ -10,16 +11,22 @@
 
 static constexpr int FILL_PERIOD = 10; // ms
 static constexpr double FRAMES_PER_SECOND = 25;
+static constexpr std::chrono::seconds LONGEST_END(1); // a disk may hang
+// Most files are there by then. Others are looked for every now and then: a stop or the next file may come
+// sooner.
+static constexpr std::chrono::milliseconds FEW_MOMENTS(50);
 
 SimpleAudioStream::SimpleAudioStream(const LayerContext &layer)
-    : layer(layer), deviceIndex(uint(cachedDefaultAudioDeviceIndex())), decoder(new MediaDecoder(layer))
+    : layer(layer), deviceIndex(uint(cachedDefaultAudioDeviceIndex())),
+      decoder(std::make_shared<MediaDecoder>(layer))
 {
-    decoder->setParent(this);
     connectRequests();
 }
 
 SimpleAudioStream::~SimpleAudioStream()
 {
+    if (reading.valid())
+        reading.wait_for(LONGEST_END);
     stopPlayback();
     QCoreApplication::removePostedEvents(this); // the devices would let them through while they go
 }
@@ -33,7 +40,9 @@ void SimpleAudioStream::threadStarted()
 
 void SimpleAudioStream::timerEvent(QTimerEvent *)
 {
-    if (playbackStopped || !enabled || !output)
+    if (opening.valid() && opening.wait_for(std::chrono::seconds(0)) == std::future_status::ready)
+        onOpened();
+    if (playbackStopped || !enabled || !output || opening.valid())
         return;
     if (startPending)
         begin();
@@ -123,14 +132,21 @@ void SimpleAudioStream::handleEnabledChange(bool on)
 // While a file plays, this counts from its next round on.
 void SimpleAudioStream::setStartPoint(double seconds)
 {
+    if (opening.valid()) {
+        wanted.start = seconds;
+        return;
+    }
     startTime = std::min(Pts_us(std::max(seconds, 0.0) * 1e6), endTime.load());
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "Start point = %f", double(startTime) / 1e6);
 }
 
 void SimpleAudioStream::setEndPoint(double seconds)
 {
-    const Pts_us length = decoder->info().duration * 1000LL;
-    endTime = std::max(std::min(Pts_us(seconds * 1e6), length), startTime.load());
+    if (opening.valid()) {
+        wanted.end = seconds;
+        return;
+    }
+    endTime = std::max(std::min(Pts_us(seconds * 1e6), length * 1000LL), startTime.load());
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "End point = %f", double(endTime) / 1e6);
     // More may have been read already.
     const auto last =
@@ -171,31 +187,44 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
     restarts = 0;
     isLost = false;
     firstTime = 0;
-    if (!openMedia(file)) {
+    startPending = false;
+    forgetFile();
+    wanted = {file, double(start), double(end)};
+    const auto answer = std::make_shared<std::promise<bool>>();
+    opening = answer->get_future();
+    askDisk(file, this,
+            [=, decoder = decoder](bool) { answer->set_value(decoder->open(file, false, true)); });
+    if (opening.wait_for(FEW_MOMENTS) == std::future_status::ready)
+        onOpened();
+    TRACE_AUDIO(layer.id, "SimpleAudioStream::handleNewMedia end");
+}
+
+void SimpleAudioStream::onOpened()
+{
+    if (!useFile(opening.get())) {
         stopPlayback();
         return;
     }
     playbackStopped = false;
     startTime = 0; // that of the last file doesn't limit this one's end
-    setEndPoint(end);
-    setStartPoint(start);
+    setEndPoint(wanted.end);
+    setStartPoint(wanted.start);
     startPending = true;
     if (enabled)
         begin();
     else
         emit audioLevel(-1, -1);
-    TRACE_AUDIO(layer.id, "SimpleAudioStream::handleNewMedia end");
 }
 
-bool SimpleAudioStream::openMedia(const QString &file)
+bool SimpleAudioStream::useFile(bool isOpen)
 {
-    forgetRead();
-    if (!decoder->open(file, false, true)) {
-        log_printf(LEVEL_ERROR, "Couldn't play '%s'", qPrintable(file));
+    if (!isOpen) {
+        log_printf(LEVEL_ERROR, "Couldn't play '%s'", qPrintable(wanted.file));
         isLost = true;
         return false;
     }
     const MediaInfo info = decoder->info();
+    length = info.duration;
     if (!checkSampleFormat(info.sampleFormat, layer.id))
         return false;
     assignOutputForRate(info.sampleRate);
@@ -220,10 +249,8 @@ void SimpleAudioStream::begin()
         return;
     startPending = false;
     const Pts_us first = firstTime < endTime ? std::max(firstTime, startTime.load()) : startTime.load();
-    if (first > 0)
-        decoder->audioSeek(first);
-    startReading();
-    reading.wait();
+    startReading(first);
+    reading.wait_for(FEW_MOMENTS);
     output->breakOff();
     output->join();
     mix.settle();
@@ -232,10 +259,11 @@ void SimpleAudioStream::begin()
 
 void SimpleAudioStream::handleStopRequest(uint milliseconds)
 {
-    if (playbackStopped || !output)
+    if (!opening.valid() && (playbackStopped || !output))
         return;
     TRACE_AUDIO(layer.id, "Stop : simulate EOF");
-    if (!enabled || startPending) { // nothing would be written, and the device never tell its end
+    if (!enabled || startPending ||
+        opening.valid()) { // nothing would be written, and the device never tell its end
         stopPlayback();
     } else if (!endWritten) {
         clearQueue();
@@ -252,7 +280,7 @@ void SimpleAudioStream::stopPlayback()
     if (output) // the file before a bad one may still play
         output->breakOff();
     clearQueue();
-    decoder->close();
+    forgetFile();
     emit audioLevel(-1, -1);
     emit stopped(isLost);
 }

@@ -27,7 +27,7 @@ public:
     // Any thread.
     Pts_us startPoint() const { return startTime; }
     Pts_us endPoint() const { return endTime; }
-    float duration() const { return float(decoder->info().duration) / 1000; } // in seconds
+    float duration() const { return float(length) / 1000; } // in seconds
 
 public slots:
     void threadStarted();
@@ -37,7 +37,7 @@ public slots:
 
 signals:
     void audioLevel(float left, float right); // -1 for both: no sound
-    void stopped(bool isLost); // its disk failed, or it didn't open: it may come again
+    void stopped(bool isLost);                // its disk failed, or it didn't open: it may come again
     void progress(float seconds);
 
     // Requests. An empty file name ends the sound, after `start` milliseconds.
@@ -58,7 +58,8 @@ private:
     void connectRequests();
     void handleNewMedia(const QString &file, uint start, uint end);
     void handleStopRequest(uint milliseconds);
-    bool openMedia(const QString &file);
+    void onOpened();
+    bool useFile(bool isOpen);
     void handleVolumeChange(float newVolume);
     void handleGainPanChange(float newGain, float newPan);
     void handleMasterVolumeChange(float newVolume);
@@ -85,9 +86,9 @@ private:
     void writeEnd();
     bool outputWorks();
     void readAhead();
-    void startReading();
+    void startReading(Pts_us first = 0);
     void takeRead();
-    void forgetRead();
+    void forgetFile();
     void enqueueFrame(const Frame &frame);
     void queueEnd();
     void queueLoop();
@@ -117,7 +118,14 @@ private:
     bool enabled = false;
     std::atomic<Pts_us> startTime = 0;
     std::atomic<Pts_us> endTime = 0;
-    MediaDecoder *decoder; // a child, so that it goes to the same thread
+    std::atomic<uint32_t> length = 0; // ms
+    // Each file has its own: the last one's may still wait for its disk.
+    std::shared_ptr<MediaDecoder> decoder;
+    std::future<bool> opening;
+    struct {
+        QString file;
+        double start, end;
+    } wanted; // while it opens
 
     std::deque<Frame> queue; // a LOOP marker stands where the range begins again
     std::vector<int16_t> periodBuffer;
@@ -130,7 +138,7 @@ private:
     int heldSound = 0;         // samples at most, without a gap
     bool playbackStopped = false;
     bool startPending = false; // the file is open, but not yet at its start point
-    Pts_us firstTime = 0; // of the first round, where that begins later than the others
+    Pts_us firstTime = 0;      // of the first round, where that begins later than the others
     bool startHeld = false;
     bool isLost = false;
     bool endWritten = false;

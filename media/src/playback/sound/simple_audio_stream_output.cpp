@@ -100,7 +100,7 @@ void SimpleAudioStream::handleStateChange(const SoundDevice *source, QAudio::Sta
     } else if (now == QAudio::IdleState && endWritten) {
         TRACE_AUDIO(layer.id, "Audio buffer underrun EOF");
         stopPlayback();
-    } else if (now == QAudio::IdleState && enabled && !startPending) {
+    } else if (now == QAudio::IdleState && enabled && !startPending && !opening.valid()) {
         logPrintf(LEVEL_WARNING, layer.id, "Audio buffer underrun");
         emit audioLevel(-1, -1);
     }

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <chrono>
 #include <numeric>
+#include <thread>
 #include <utility>
 
 static constexpr Pts_us READ_AHEAD = 500'000;
@@ -84,18 +85,23 @@ void SimpleAudioStream::readAhead()
         startReading();
 }
 
-void SimpleAudioStream::startReading()
+// From `first`, unless another round begins.
+void SimpleAudioStream::startReading(Pts_us first)
 {
-    const auto read = [decoder = decoder, rewind = std::exchange(rewinds, false), start = startTime.load()] {
-        std::vector<Frame> frames;
-        if (rewind && !decoder->audioSeek(start))
+    const bool is_round = std::exchange(rewinds, false);
+    std::packaged_task<std::vector<Frame>()> read(
+        [=, decoder = decoder, start = is_round ? startTime.load() : first] {
+            std::vector<Frame> frames;
+            const bool is_there = (start == 0 && !is_round) || decoder->audioSeek(start);
+            if (is_round && !is_there)
+                return frames;
+            do
+                frames.push_back(decoder->getAudioFrame());
+            while (!frames.back().isMarker() && frames.back().end - frames.front().start < READ_AT_ONCE);
             return frames;
-        do
-            frames.push_back(decoder->getAudioFrame());
-        while (!frames.back().isMarker() && frames.back().end - frames.front().start < READ_AT_ONCE);
-        return frames;
-    };
-    reading = std::async(std::launch::async, read);
+        });
+    reading = read.get_future();
+    std::thread(std::move(read)).detach(); // a disk may hang, and nobody is to wait for that
 }
 
 void SimpleAudioStream::takeRead()
@@ -115,12 +121,13 @@ void SimpleAudioStream::takeRead()
     }
 }
 
-// Before the decoder is used for anything else.
-void SimpleAudioStream::forgetRead()
+// Its decoder ends with what it is reading.
+void SimpleAudioStream::forgetFile()
 {
-    if (reading.valid())
-        reading.get();
+    opening = {};
+    reading = {};
     readingIsOld = rewinds = false;
+    decoder = std::make_shared<MediaDecoder>(layer);
 }
 
 void SimpleAudioStream::enqueueFrame(const Frame &frame)

@@ -166,10 +166,10 @@ void Texture::clear()
     setData(1, 1, transparent);
 }
 
-void Texture::setMask(QImage mask)
+void Texture::setMask(const QImage &mask)
 {
-    if (!mask.isNull()) {
-        setImage(mask);
+    if (QImage copy = mask; !copy.isNull()) {
+        setImage(copy);
         return;
     }
     clear();

@@ -14,7 +14,7 @@ class IPixelLayer : public virtual Enableable, public virtual Renderable
 public:
     virtual void loadMask(const QImage &mask) = 0; // as readMaskImage gives it. None takes it away
     virtual void newFrame(const Frame &frame) = 0; // uploads it. Anything but a picture shows black
-    virtual void tickPhysicalEffect() = 0;              // before each frame is drawn
+    virtual void tickPhysicalEffect() = 0;         // before each frame is drawn
 
     virtual void setImageIntensity(float level) = 0; // both levels go through a fader curve
     virtual void setMaskIntensity(float level) = 0;

@@ -24,7 +24,7 @@ public:
     void setUniforms() override;
     bool isEnabled() const override; // never without a text, or a size
 
-    void reset(); // dark, and as it was made
+    void reset();                      // dark, and as it was made
     void setText(const QString &text); // nothing is shown without one
     void setFont(int index);
     void setVerticalLines(int lines); // that fill the window's height. 0: all of them

@@ -483,9 +483,16 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayGoesOn)
     EXPECT_EQ(tick(), (first + 1) % 50);
 }
 
-TEST_F(MediaLayerTest, ASongWhoseDiskWasAwayGoesOn)
+struct WithSound {
+    SoundServer server;
+};
+
+class SongTest : protected WithSound, public MediaLayerTest
 {
-    const SoundServer server;
+};
+
+TEST_F(SongTest, GoesOnWhenItsDiskIsBack)
+{
     NEED_SOUND(server);
     const QString path = clips.makeSound("song.wav", "", 20), away = path + ".away";
     const auto plays_from = [this](uint32_t frame) {

@@ -83,8 +83,7 @@ TEST(Masks, CutTheOutputOutAndCoverWhatLiesBesideThem)
     layer.newFrame(colourFrame({200, 200, 200}));
     Mask mask(LayerContext(9, "screen"), TEXTURE_RGBA, false);
     mask.setEnabled(true);
-    mask.texture.setMask(
-        readMaskImage(saveMask(dir, Qt::white, Qt::black, QImage::Format_RGB32), context));
+    mask.texture.setMask(readMaskImage(saveMask(dir, Qt::white, Qt::black, QImage::Format_RGB32), context));
 
     drawing.draw(layer);
     QImage image = drawing.draw(mask, {}, false);
