@@ -3,6 +3,8 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
+#include <algorithm>
+#include <chrono>
 #include <deque>
 #include <map>
 #include <mutex>
@@ -17,11 +19,18 @@ struct Question {
     std::function<void(bool)> then;
 };
 
-// What waits for each folder that is being asked. It is never deleted: a thread that hangs outlives the
-// program's end.
+using Clock = std::chrono::steady_clock;
+
+// A folder that is being asked.
+struct Folder {
+    Clock::time_point since = Clock::now();
+    std::deque<Question> waiting;
+};
+
+// Never deleted: a thread that hangs outlives the program's end.
 struct Folders {
     std::mutex mutex;
-    std::map<QString, std::deque<Question>> waiting;
+    std::map<QString, Folder> asked;
 };
 
 Folders &folders()
@@ -41,13 +50,15 @@ void ask_next(const QString &folder)
 {
     Folders &all = folders();
     const std::lock_guard lock(all.mutex);
-    const auto line = all.waiting.find(folder);
-    if (line->second.empty()) {
-        all.waiting.erase(line);
+    const auto asked = all.asked.find(folder);
+    std::deque<Question> &waiting = asked->second.waiting;
+    if (waiting.empty()) {
+        all.asked.erase(asked);
         return;
     }
-    std::thread(ask, line->second.front()).detach();
-    line->second.pop_front();
+    asked->second.since = Clock::now();
+    std::thread(ask, waiting.front()).detach();
+    waiting.pop_front();
 }
 
 // What follows may take long, too: a large picture is decoded. The next question doesn't wait for that.
@@ -68,13 +79,23 @@ void askDisk(const QString &path, const void *asker, std::function<void(bool isT
     Folders &all = folders();
     const std::lock_guard lock(all.mutex);
     const Question question{path, asker, std::move(then)};
-    const auto [line, is_first] = all.waiting.try_emplace(folder_of(path));
+    const auto [asked, is_first] = all.asked.try_emplace(folder_of(path));
     if (is_first) {
         std::thread(ask, question).detach();
         return;
     }
-    std::erase_if(line->second, [asker](const Question &older) { return older.asker == asker; });
-    line->second.push_back(question);
+    std::deque<Question> &waiting = asked->second.waiting;
+    std::erase_if(waiting, [asker](const Question &older) { return older.asker == asker; });
+    waiting.push_back(question);
+}
+
+bool allDisksAnswer()
+{
+    static constexpr std::chrono::milliseconds soon(200);
+    Folders &all = folders();
+    const std::lock_guard lock(all.mutex);
+    return std::all_of(all.asked.begin(), all.asked.end(),
+                       [now = Clock::now()](const auto &folder) { return now - folder.second.since < soon; });
 }
 
 void callBack(const QPointer<QObject> &object, std::function<void()> call)

@@ -10,5 +10,7 @@
 // questions that wait for the same folder only the newest is put.
 void askDisk(const QString &path, const void *asker, std::function<void(bool isThere)> then);
 
+bool allDisksAnswer(); // those that were asked, and soon
+
 // From any thread to that of the window, unless the object has gone by then.
 void callBack(const QPointer<QObject> &object, std::function<void()> call);

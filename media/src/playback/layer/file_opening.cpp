@@ -5,8 +5,10 @@
 
 void FileOpening::start(const std::shared_ptr<Deck> &deck)
 {
+    if (allDisksAnswer())
+        offer(*deck);
     askDisk(file.path, owner, [self = shared_from_this(), last = std::weak_ptr(deck)](bool) {
-        if (const auto there = last.lock())
+        if (const auto there = last.lock(); there && !self->isOffered)
             self->offer(*there);
     });
 }

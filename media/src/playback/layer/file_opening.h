@@ -1,5 +1,5 @@
-// A clip's file on its way to a deck. Its disk is asked first, so that no deck waits for one that hangs. Then
-// the first deck opens it that has time.
+// A clip's file on its way to a deck. The first deck opens it that has time. While any disk hangs, the file's
+// own is asked first: else a layer's decks would soon all wait for one.
 #pragma once
 
 #include <QPointer>
@@ -26,7 +26,7 @@ public:
     {
     }
 
-    void start(const std::shared_ptr<Deck> &deck); // which is offered the file when its disk has answered
+    void start(const std::shared_ptr<Deck> &deck); // which is offered the file first
     void offer(Deck &deck);
     void cancel() { isWanted = false; }
     bool waitsForDeck() const { return isOffered && !isTaken; }

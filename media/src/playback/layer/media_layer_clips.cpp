@@ -200,7 +200,7 @@ std::shared_ptr<Deck> MediaLayer::nextDeck() const
 
 void MediaLayer::openElsewhere()
 {
-    constexpr size_t most_decks = 6;
+    constexpr size_t most_decks = 8;
     if (!opening->waitsForDeck())
         return;
     if (!nextDeck()->isFree() && decks.size() < most_decks)

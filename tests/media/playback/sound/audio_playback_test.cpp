@@ -174,6 +174,7 @@ TEST_F(AudioPlaybackTest, AStartPointThatIsMovedCountsFromTheNextRound)
                      [&](AudioPlayback::Id, float now) { times.push_back(now); });
     playback->setLoop(true);
     playback->play(clips.makeSound("tone.wav", "-ar 48000", 3), 0, TO_THE_END, 1);
+    ASSERT_TRUE(waitFor([&] { return !times.empty(); }));
     playback->setStartFrame(50);
     ASSERT_TRUE(waitFor([&] { return !std::is_sorted(times.begin(), times.end()); }));
     const auto second_round = std::is_sorted_until(times.begin(), times.end());
