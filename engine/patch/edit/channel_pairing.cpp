@@ -246,9 +246,14 @@ int patch_copy_head_data(int source, int destination, int rename, int programmer
     if (head_records(source).empty() || head_records(destination).empty())
         return 0;
     const bool copied = HeadPairing(source, destination, rename, programmer, element).copy_all();
+    // A dimmer of the user's is in groups of its own, and not in its lamp's.
+    const bool has_lamp_for_dimmer = std::ranges::any_of(head_records(source), [](const HeadRecord &record) {
+        const HeadRecord *dimmer = head_patched_record(record.vdim_channel);
+        return dimmer && !vdim_came_by_itself(*dimmer);
+    });
     if (programmer)
         prog_changed();
-    else if (!copied)
+    else if (!copied || has_lamp_for_dimmer)
         groups_copy_channel(source, destination);
     return 1;
 }

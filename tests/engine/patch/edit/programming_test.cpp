@@ -289,6 +289,16 @@ TEST_F(HeadProgramming, AFresnelThatDimsAParStaysALampOfItsOwn)
     }
 }
 
+TEST_F(HeadProgramming, AParThatAFresnelDimsStaysInItsGroupsWhenItsTypeChanges)
+{
+    type_in("Generic_Fresnel", "1@1*1");
+    type_in(RGB_PAR, "1@513*1");
+    group_store(group_with_heads(1, std::vector<uint32_t>{513}));
+    chosen_personality = load(DIMMER);
+    ASSERT_EQ(patch_morph_heads(513, MOVE_ASK), 1);
+    EXPECT_THAT(group_heads(group_table[1]), ElementsAre(513));
+}
+
 TEST_F(HeadProgramming, WhoeverDimsALampNextHasTheValuesOfTheOneBefore)
 {
     type_in(RGB_PAR, "1@513*1");
