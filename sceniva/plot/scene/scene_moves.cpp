@@ -73,7 +73,7 @@ void Scene::itemMoved()
 
 void Scene::holdSymbol(const PlotObjectSymbol &symbol)
 {
-    constexpr int patience_ms = 2500;
+    constexpr int patience_ms = 10000; // a busy console may be late, and its link may have gone silent
     draggedIds.insert(symbol.objectId);
     if (heldIds.insert(symbol.objectId).second && !answerTimer.isActive())
         answerTimer.start(patience_ms);
