@@ -145,7 +145,7 @@ bool Scene::sendWhatIsLeft()
         if (!symbol || !item)
             continue;
         ways[id] = symbol->wayLeft(*item, plotProjection);
-        sent |= symbol->sendTurnLeft(*item, plotProjection);
+        sent |= symbol->sendLostTurn();
     }
     for (const auto &[id, way] : ways) {
         QPointF own = way;

@@ -214,7 +214,7 @@ void PlotObjectSymbol::setPlotPlacement(const PlotPlacement &placement)
 void PlotObjectSymbol::placeAt(const RenderObject &item, const PlotProjection &projection)
 {
     const QScopedValueRollback byProgram(placing, true);
-    dragged = turned = turnUnderWay = false;
+    dragged = turnUnderWay = false;
     unsentTurn = 0;
     homePos = item.plotPosition(projection.toPlot());
     setPos(homePos);
@@ -227,7 +227,6 @@ QVariant PlotObjectSymbol::itemChange(GraphicsItemChange change, const QVariant 
     if (change == ItemPositionChange && byUser) {
         sendMove(value.toPointF() - pos());
     } else if (change == ItemRotationChange && byUser) {
-        turned = true;
         plotScene()->holdSymbol(*this);
         if (!isCarriedAlong())
             unsentTurn += std::remainder(value.toReal() - rotation(), 360);
@@ -262,7 +261,7 @@ void PlotObjectSymbol::sendTurn()
     anglesBeforeTurn = item->rotationAngles;
     turnUnderWay = item_drag_to_console(objectId, plotScene()->projection().viewDirection(),
                                         item_move_flag != 0, isType800, float(unsentTurn));
-    unsentTurn = 0;
+    sentTurn = std::exchange(unsentTurn, 0);
 }
 
 bool PlotObjectSymbol::followAnswer(const RenderObject &item, const PlotProjection &projection)
@@ -279,16 +278,12 @@ QPointF PlotObjectSymbol::wayLeft(const RenderObject &item, const PlotProjection
     return dragged ? pos() - item.plotPosition(projection.toPlot()) : QPointF();
 }
 
-bool PlotObjectSymbol::sendTurnLeft(const RenderObject &item, const PlotProjection &projection)
+bool PlotObjectSymbol::sendLostTurn()
 {
-    constexpr qreal rounded = 0.2; // consoles tell angles in hundredths, which add up
-    const PlotPlacement placement = item.plotOrientation(projection.view());
-    const qreal left = std::remainder(rotation() - qreal(placement.angle), 360);
-    if (!turned || isType800 || placement.mirrored != mirrored || isCarriedAlong() ||
-        std::fabs(left) < rounded)
+    if (!turnUnderWay)
         return false;
     turnUnderWay = false;
-    unsentTurn = left;
+    unsentTurn += sentTurn;
     sendTurn();
     return turnUnderWay;
 }

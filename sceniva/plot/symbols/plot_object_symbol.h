@@ -63,9 +63,10 @@ public:
 
     // While it is held: takes note of the console's answer. True when all that was asked for has happened.
     bool followAnswer(const RenderObject &item, const PlotProjection &projection);
-    // Once the console has answered everything: what its item lacks to be where the user put it.
+    // Once the console has answered everything: what its item lacks to be where the user put it, and a turn
+    // that hasn't come to anything.
     QPointF wayLeft(const RenderObject &item, const PlotProjection &projection) const;
-    bool sendTurnLeft(const RenderObject &item, const PlotProjection &projection); // true when there was one
+    bool sendLostTurn(); // true when there was one
 
 protected:
     void hoverEnterEvent(QGraphicsSceneHoverEvent *event) override;
@@ -86,8 +87,8 @@ private:
     QVector3D outlineAngles; // of the item, when the outline was made
 
     bool placing = false; // the program moves it, not the user
-    bool dragged = false, turned = false;
-    qreal unsentTurn = 0;
+    bool dragged = false;
+    qreal unsentTurn = 0, sentTurn = 0;
     bool turnUnderWay = false;
     QVector3D anglesBeforeTurn;
 };

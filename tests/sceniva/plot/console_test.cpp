@@ -46,6 +46,22 @@ protected:
         return item_rotation({item.pitch, item.yaw, item.roll}).column(which).toVector3D();
     }
 
+    void turnByArm(uint32_t number, const std::vector<qreal> &way)
+    {
+        scene.selectItem(head(number).id);
+        const auto knob = [&, first = symbol(head(number)).rotation()](qreal turned) {
+            return placeOf(number) + QTransform().rotate(first + turned).map(QPointF(0, 120)) / SCALE;
+        };
+        mouse.press(knob(0));
+        for (const qreal degrees : way) {
+            mouse.moveTo(knob(degrees));
+            tick(REFRESH_ITEMS); // somebody hangs a lamp
+        }
+        mouse.release();
+        answers();
+        answers();
+    }
+
     QPointF gismoPixel(qreal x, qreal y) const { return scene.gismo()->pos() + QPointF(x, y) / SCALE; }
 
     StageItem &truss = *item_find_by_name("Front truss");
@@ -291,22 +307,22 @@ TEST_F(PlotConsoleTest, TheArmTurnsATiltedItemAboutTheViewAndIsNoMove)
     scene.setFilter(FILTER_FLOWN);
     fixScale();
     const QVector3D start = where(head(402)), up = axis(head(402), 1);
-    scene.selectItem(head(402).id);
-    const auto knob = [this, first = symbol(head(402)).rotation()](qreal turned) {
-        return placeOf(402) + QTransform().rotate(first + turned).map(QPointF(0, 120)) / SCALE;
-    };
-    mouse.press(knob(0));
-    for (const qreal degrees : {20, 45, 70, 90}) {
-        mouse.moveTo(knob(degrees));
-        tick(REFRESH_ITEMS); // somebody hangs a lamp
-    }
-    mouse.release();
-    answers();
-    answers();
+    turnByArm(402, {20, 45, 70, 90});
     scene.undo();
     answers();
     EXPECT_LT((axis(head(402), 1) - item_rotation({90, 0, 0}).map(up)).length(), 0.02);
     EXPECT_THAT(where(head(402)), IsNear(start));
+}
+
+TEST_F(PlotConsoleTest, AHeadThatPointsStraightDownTurnsAsFarAsTheArm)
+{
+    console.run("truss New 4");
+    console.run("hang New 501"); // from above its symbol is the same at any angle
+    answers();
+    const float before = head(501).yaw;
+    turnByArm(501, {30});
+    answers();
+    EXPECT_NEAR(std::fabs(std::remainder(head(501).yaw - before, 360.0f)), 30, 1);
 }
 
 TEST_F(PlotConsoleTest, AClickPlacesTheTypedHeadAtItsHeight)
