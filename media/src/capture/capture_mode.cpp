@@ -1,6 +1,7 @@
 #include "media/src/capture/capture_mode.h"
 
 #include "engine/dmxnet/interfaces.h"
+#include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -23,6 +24,7 @@ bool initCaptureMode()
     engine_tick = 0;
     const ScreenCapture::SavedFeeds feeds;
     status_read_capture_file(CAPTURE_STATUS_FILE);
+    dmxnet_program.only_watches = true; // it only sends: what comes here is for the other programs
     net_console_ip = primary.address;
     net_console_mask = primary.mask;
 
