@@ -60,8 +60,15 @@ void tell_those_known(const PortSockets &set)
         send_note(set, program.places.front(), &note);
 }
 
+// A program that is stopped while the row moves up can't tell its new place. So they are counted first:
+// nobody's place isn't always a stranger's.
 std::vector<uint16_t> places_of_strangers(const PortSockets &set)
 {
+    size_t known = set.own.places.size();
+    for (const PortProgram &program : set.others)
+        known += program.places.size();
+    if (known >= size_t(places_in_row(set)))
+        return {};
     std::vector<uint16_t> places(size_t(places_in_row(set)));
     std::iota(places.begin(), places.end(), uint16_t(0));
     const auto remove = [&](const PortProgram &program) {

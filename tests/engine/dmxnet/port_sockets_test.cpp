@@ -223,6 +223,30 @@ TEST(PortSockets, AProgramThatWasStoppedForLongHandsNothingOn)
     port_sockets_close(&first.port);
 }
 
+// The kernel moves its socket into the place of another one that closes, and it can't tell.
+TEST(PortSockets, AStoppedProgramThatMovesUpIsNoStranger)
+{
+    const TwoHosts hosts;
+    const int peer = hosts.socketThere("10.77.0.2", 0);
+    Program ends(1, {{3, 3}});
+    Program monitor(1, {{1, 1}}, true);
+    Program stopped(1, {{2, 2}});
+    for (int pass = 0; pass < 4; ++pass)
+        for (Program *program : {&ends, &monitor, &stopped})
+            program->read();
+    port_sockets_close(&ends.port);
+    engine_tick += 40;
+    monitor.read();
+    monitor.read();
+    uint8_t packet[SACN_DATA_SIZE];
+    TwoHosts::send(peer, "10.77.0.1", SACN_PORT, packet, sacn_packet(packet, 0));
+    QThread::msleep(2);
+    monitor.read();
+    EXPECT_EQ(monitor.counts[1], 1);
+    port_sockets_close(&stopped.port);
+    port_sockets_close(&monitor.port);
+}
+
 // Universes between those of the large program would make a long list for the kernel, and more packets than
 // the small one's socket can hold.
 TEST(PortSockets, LevelsThatNobodyWantsDontPushOutThoseOfASmallProgram)
