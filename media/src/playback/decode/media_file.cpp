@@ -73,7 +73,15 @@ AvError MediaFile::open(const QString &path)
     return {};
 }
 
-// Whether playing needs no more than the header. Else FFmpeg has to decode the first pictures.
+// What these formats hold is one picture. Films have others, also when their pictures are stored as photos.
+static bool is_photo(const AVFormatContext &format)
+{
+    const QByteArray name = format.iformat->name;
+    return name == "image2" || name.endsWith("_pipe");
+}
+
+// Whether playing needs no more than the header. Else FFmpeg has to decode the first pictures. Of a photo
+// that would be all there is, which the reader decodes anyhow.
 static bool header_tells_all(const AVFormatContext &format)
 {
     int pictures = 0, sounds = 0;
@@ -85,7 +93,8 @@ static bool header_tells_all(const AVFormatContext &format)
             const bool in_order = kind && !(kind->props & AV_CODEC_PROP_REORDER);
             const bool timed = stream.avg_frame_rate.num > 0 && stream.avg_frame_rate.den > 0 &&
                                (stream.start_time != AV_NOPTS_VALUE || stream.nb_frames == 0);
-            if (++pictures > 1 || !in_order || !timed || codec.width <= 0 || codec.height <= 0)
+            const bool sized = (codec.width > 0 && codec.height > 0) || is_photo(format);
+            if (++pictures > 1 || !in_order || !timed || !sized)
                 return false;
         } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO) {
             if (++sounds > 1 || !MediaFile::audioCodecSupported(codec.codec_id, false) ||
@@ -356,7 +365,9 @@ int64_t MediaFile::countFromPackets(const QString &path)
 void MediaFile::countFrames(const QString &path)
 {
     const AVRational frame_time = av_inv_q(info.frameRate);
-    int64_t count = pictureTimes.empty() ? videoStream->nb_frames : int64_t(pictureTimes.size());
+    int64_t count = is_photo(*format)      ? 1
+                    : pictureTimes.empty() ? videoStream->nb_frames
+                                           : int64_t(pictureTimes.size());
     if (count <= 0) {
         const char *source = "measured";
         count = countFromPackets(path);
