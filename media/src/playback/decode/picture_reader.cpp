@@ -84,12 +84,24 @@ AvError PictureReader::seek(int64_t number)
     leavesOut = plays && shown == next - 1 && ahead > 0 && ahead <= MOST_LEFT_OUT;
     if (recall(number))
         return {};
-    if (next != UNKNOWN && (ahead == 0 || (needsAll && ahead > 0 && ahead <= NEAR_BY)))
+    if (next != UNKNOWN && (ahead == 0 || (needsAll && ahead > 0 && (ahead <= NEAR_BY || jumpsBack(number)))))
         return {};
     if (leavesOut && passOver())
         return {};
     leavesOut = false;
     return jump();
+}
+
+// No whole picture lies between what was read last and the wanted one. A jump would decode all again that was
+// read since the whole one before, and a film that is late already never catch up.
+bool PictureReader::jumpsBack(int64_t number) const
+{
+    AVStream *stream = file.videoStream;
+    const int64_t time = timeOf(number);
+    // Some formats list whole pictures only as they come.
+    const bool is_listed = !file.pictureTimes.empty() || av_index_search_timestamp(stream, time, 0) >= 0;
+    const AVIndexEntry *whole = avformat_index_get_entry_from_timestamp(stream, time, AVSEEK_FLAG_BACKWARD);
+    return is_listed && whole && whole->timestamp <= timeOf(next);
 }
 
 // Without decoding them. False when the picture behind them builds on them.

@@ -30,6 +30,7 @@ public:
 private:
     enum Landing { LOST, TOO_FAR, PLACED };
 
+    bool jumpsBack(int64_t number) const;
     bool passOver();
     AvError jump();
     AvError rewind();

@@ -105,6 +105,26 @@ INSTANTIATE_TEST_SUITE_P(
         return QString(kind.param.file).replace('.', '_').toStdString();
     });
 
+// Else one that is lit again, or was held up, decodes more each time than fits until the next picture is due.
+TEST(MediaDecoder, CatchesUpWithoutGoingBack)
+{
+    const ClipFolder folder;
+    const LogCapture log;
+    Logger::instance()->setLevelEnabled(LEVEL_DECODER, true);
+    const auto jumps = [&] { return log.lines().filter("(calculated)").size(); };
+    for (const char *file : {"long.mp4", "long.mkv"}) {
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(folder.make(file, "-c:v libx264 -g 50 -sc_threshold 0 -bf 3")));
+        EXPECT_EQ(pictures.get(70), 70);
+        EXPECT_EQ(pictures.get(10), 10);
+        const auto before = jumps();
+        EXPECT_GT(before, 0);
+        EXPECT_EQ(pictures.get(45), 45);
+        EXPECT_EQ(jumps(), before) << file;
+    }
+}
+
 // Whether the picture that was decoded ahead is the one that is asked for, or not.
 TEST(MediaDecoder, GoesOnFromWhatWasPrepared)
 {
