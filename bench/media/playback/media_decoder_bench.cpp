@@ -49,3 +49,19 @@ static void open_film(benchmark::State &state)
     }
 }
 BENCHMARK(open_film)->Unit(benchmark::kMillisecond);
+
+// A photo of 12 megapixels, from its name to the picture. A cue waits a second for it.
+static void open_photo(benchmark::State &state, const char *file)
+{
+    const QTemporaryDir folder;
+    const QString photo = folder.filePath(file);
+    const QString make = "-v error -f lavfi -i testsrc2=s=4000x3000,noise=alls=3 -frames:v 1";
+    QProcess::execute("ffmpeg", make.split(' ') << photo);
+    MediaDecoder decoder{LayerContext()};
+    for (auto _ : state) {
+        if (!decoder.open(photo) || decoder.prepare(0).isEmpty())
+            return state.SkipWithError("no picture");
+    }
+}
+BENCHMARK_CAPTURE(open_photo, png, "photo.png")->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(open_photo, jpeg, "photo.jpg")->Unit(benchmark::kMillisecond);
