@@ -160,7 +160,7 @@ private:
 
     // media_layer_clips.cpp: from one clip to the next.
     static ClipChange::Time now();
-    ClipChange::Time cueTime() const { return choosing ? *choosing : now(); }
+    static ClipChange::Time cueTime() { return choosing ? *choosing : now(); }
     static void advance(bool isDrawing);
     void follow();
     void openBeside(const QString &path, bool audioOnly);
@@ -202,10 +202,11 @@ private:
 
     const LayerContext layer;
     ClipChange change;
-    std::optional<ClipChange::Time> choosing; // since then, until all is set that came with the choice
-    std::optional<Clip> applied;              // the shown clip, as the picture and the sound know it
-    CueFile maskFile;                         // of the next clip
-    qint64 shownMask = 0;                     // the image's key
+    // Since then, until all is set that came with the choice.
+    static inline std::optional<ClipChange::Time> choosing;
+    std::optional<Clip> applied; // the shown clip, as the picture and the sound know it
+    CueFile maskFile;            // of the next clip
+    qint64 shownMask = 0;        // the image's key
 
     // One clip plays while the next one opens. There are more of them only while some are held up.
     std::vector<std::shared_ptr<Deck>> decks;

@@ -4,6 +4,7 @@
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/playback/layer/play_cursor.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <utility>
 
@@ -64,10 +65,12 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     clip.speed = snapSpeed(speed);
     if (active && !path.endsWith(".txt")) // texts belong to the text layer
         clip.file = path;
-    // A busy computer may take long from here to the last setting of the cue.
-    if (!std::exchange(choosing, now()))
+    // A busy computer may take long from here to the last setting of the cue, for whichever layer.
+    if (!choosing) {
+        choosing = now();
         QMetaObject::invokeMethod(
-            this, [this] { choosing.reset(); }, Qt::QueuedConnection);
+            QCoreApplication::instance(), [] { choosing.reset(); }, Qt::QueuedConnection);
+    }
     change.choose(clip, *choosing);
     cancelOpening();
     reopening.stop();

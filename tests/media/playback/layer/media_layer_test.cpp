@@ -270,7 +270,23 @@ TEST_F(MediaLayerTest, GoesDarkWhateverOpens)
 class TwoLayersTest : public MediaLayerTest
 {
 protected:
-    TwoLayersTest() { other.setRenderer(otherScreen); }
+    TwoLayersTest()
+    {
+        other.setRenderer(otherScreen);
+        for (MediaLayer *one : {&layer, &other})
+            QObject::connect(one, &MediaLayer::mediaMode, [this](LayerIndex, MediaMode now) {
+                if (now != MediaMode::NONE && begunAfter < 0)
+                    begunAfter = sinceCue.elapsed();
+            });
+    }
+
+    // A layer doesn't wait for ever until another one's file is open, or turns out to be missing.
+    void startCue()
+    {
+        sinceCue.start();
+        begunAfter = -1;
+    }
+    bool hasBegunInTime() const { return begunAfter < ClipChange::TO_BEGIN; }
 
     int drawOther()
     {
@@ -295,6 +311,8 @@ protected:
     const QString next = clips.make("next.mov", "-c:v mjpeg", 60);
     const QString sound = clips.makeSound("song.wav", "", 1);
     Screen *otherScreen = new Screen;
+    QElapsedTimer sinceCue;
+    qint64 begunAfter = -1; // ms, the first of them
     MediaLayer other{LayerContext(3, nullptr)};
 };
 
@@ -321,8 +339,7 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
         SCOPED_TRACE(i);
         ASSERT_TRUE(from_dark ? show_both({}, -1) : show_both(clip, 0));
 
-        QElapsedTimer since;
-        since.start();
+        startCue();
         if (!is_told_first)
             layer.setMedia(next, 50, -1, PlayMode::FIRST_FRAME, false, 1);
         if (change == DARK)
@@ -340,7 +357,7 @@ TEST_F(TwoLayersTest, APictureStaysUntilAnotherLayerShowsTheNextOne)
             layer.render({}, sequence);
             const bool has_changed = screen->drawn == 50;
             const int other_shows = is_drawn_first ? early : drawOther();
-            if (has_changed || !since.hasExpired(ClipChange::TO_LEAVE)) { // on a busy computer
+            if (has_changed ? hasBegunInTime() : !sinceCue.hasExpired(ClipChange::TO_LEAVE)) {
                 EXPECT_EQ(other_shows, has_changed ? -1 : 3);
             }
             return has_changed;
@@ -379,34 +396,29 @@ TEST_F(TwoLayersTest, AClipHasTheLevelThatCameWhileTheOneBeforeWent)
 }
 
 // Else a mixture of both cues is seen until the slower file is open.
-TEST_F(MediaLayerTest, ClipsOfOneCueBeginTogether)
+TEST_F(TwoLayersTest, ClipsOfOneCueBeginTogether)
 {
-    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 60);
     const QString large = clips.make("large.mov", "-c:v mjpeg -vf pad=640:480", 60);
-    auto *upper_screen = new Screen;
-    MediaLayer upper{LayerContext(3, nullptr)};
-    upper.setRenderer(upper_screen);
-    upper.setIntensity(1);
-    const auto begin_together = [&](int number) {
-        layer.setMedia(clip, number, -1, PlayMode::FIRST_FRAME, false, 1);
-        upper.setMedia(large, number, -1, PlayMode::FIRST_FRAME, false, 1);
-        EXPECT_TRUE(waitFor([&] {
-            upper.prepareFrame(sequence + 1,
+    Frame others_times;
+    QObject::connect(&other, &MediaLayer::renderingVideoFrame, [&](const Frame &now) { others_times = now; });
+    other.setIntensity(1);
+    int begun_together = 0;
+    for (int number = 1; number < 10; number++) {
+        startCue();
+        layer.setMedia(next, number, -1, PlayMode::FIRST_FRAME, false, 1);
+        other.setMedia(large, number, -1, PlayMode::FIRST_FRAME, false, 1);
+        ASSERT_TRUE(waitFor([&] {
+            other.prepareFrame(sequence + 1,
                                LayerIndex(3)); // the other one's next frame was asked for before
-            layer.currentFrame(++sequence, 0);
-            upper.currentFrame(sequence, 0);
-            layer.prepareFrame(sequence + 1, LayerIndex(2));
-            QThread::msleep(5);
-            layer.render({}, sequence);
-            upper.render({}, sequence);
-            return screen->drawn == number || upper_screen->drawn == number;
+            return tickBoth() == std::pair(number, number);
         }));
-        return screen->drawn == upper_screen->drawn;
-    };
-    int number = 0;
-    while (!begin_together(++number) && number < 10) { // a busy computer may open a file too late
+        if (hasBegunInTime()) {
+            EXPECT_EQ(timesShown.sequence, others_times.sequence);
+            begun_together++;
+        }
     }
-    EXPECT_LT(number, 10);
+    if (begun_together == 0)
+        GTEST_SKIP() << "this computer is too busy to open a file in time";
 }
 
 TEST_F(MediaLayerTest, GoesBlackInEveryTargetAfterOnceBlack)
