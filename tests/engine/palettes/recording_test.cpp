@@ -310,7 +310,7 @@ TEST_F(PaletteWork, MovingAPaletteChangesNothingThatIsPlayed)
     ASSERT_TRUE(pal_remove_attrs(C1 + 9, attrib_mask_colour));
     EXPECT_FALSE(pal_by_id(C1 + 9));
     EXPECT_THAT(played(cue_table[1])[0], ElementsAre(testing::_, 4, 0, 0, 0));
-    EXPECT_EQ(levels(cue_table[1]).size(), 3u) << "the group's value went; 0 would darken its heads";
+    EXPECT_THAT(levels(cue_table[1]), ElementsAre(4, 5, 6, 5, 5)) << "the group keeps its value, too";
 }
 
 TEST_F(PaletteWork, TheProgrammerFollowsThePalettesThatItRefersTo)

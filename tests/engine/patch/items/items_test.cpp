@@ -168,7 +168,7 @@ TEST_F(Items, TheStageFollowsThePatch)
     Personality tracker = type(4, "generic", "TRACKER");
     patch(1, 11, &spot, "Spot left");
     patch(2, 12, &tracker);
-    patch(3, 13, &spot).state = STATE_VDIM_RECORD;
+    patch(3, 13, &spot).state = STATE_VDIM_RECORD | STATE_VIRTUAL;
     patch(4, 14, &spot).chan_type = CHAN_MULTI_HEAD; // a later part of a head
     patch(uint32_t(channel_count - 1), 15, &spot, "Last");
     EXPECT_EQ(items_rebuild_for_heads(), 1);
