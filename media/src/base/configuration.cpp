@@ -250,8 +250,8 @@ QString Configuration::outputScreen() const
 {
     const auto isPossible = [](int value) { return std::abs(int64_t(value)) <= LARGEST_DESKTOP; };
     const OutputScreen &screen = output_screen;
-    const bool isRight =
-        isPossible(screen.x) && isPossible(screen.y) && isPossible(screen.width) && isPossible(screen.height);
+    const bool isRight = isPossible(screen.x) && isPossible(screen.y) && isPossible(screen.width) &&
+                         isPossible(screen.height) && outputScreenArea().isValid();
     return isRight ? QString::fromUtf8(screen.name) : QString();
 }
 
