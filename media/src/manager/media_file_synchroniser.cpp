@@ -219,6 +219,13 @@ void MediaFileSynchroniser::askForThumbnails(const QList<MediaLibrary::Entry> &e
 
 // ---- What the conversion says ----------------------------------------------------------------------------
 
+// An index that was made of the files lacks those that have come meanwhile.
+void MediaFileSynchroniser::takeConversions()
+{
+    index.takeConversions();
+    askForTreatment(true);
+}
+
 void MediaFileSynchroniser::takeLine(const QString &path, const FileStamp &version, const QString &indexLine)
 {
     files[path] = {version, false, false, indexLine.isEmpty() ? FileState::FAILED : FileState::LISTED};

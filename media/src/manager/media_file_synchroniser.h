@@ -31,6 +31,7 @@ public:
     void check();
 
     // What the conversion says.
+    void takeConversions(); // at the end of a job
     void takeLine(const QString &path, const FileStamp &version, const QString &indexLine);
     void linesAreThere() { askForTreatment(false); } // now their thumbnails can be made
     void noteTreated(const QString &path, const FileStamp &version, bool succeeded);

@@ -198,6 +198,6 @@ void MediaManager::onConversionProgress(size_t done, size_t total)
         emit stopWatchingThumbs();
         return;
     }
-    onThreadOfLibrary([this] { synchroniser.index.takeConversions(); });
+    onThreadOfLibrary([this] { synchroniser.takeConversions(); });
     emit startWatchingThumbs();
 }

@@ -105,6 +105,21 @@ TEST_F(MediaManagerTest, TellsWhenTheWholeDiskComesLaterThanTheServer)
     EXPECT_TRUE(waitFor([&] { return told > 0; }));
 }
 
+TEST_F(MediaManagerTest, WhatHasComeDuringARebuildStays)
+{
+    MediaManager manager(60000);
+    manager.start();
+    data.write("show/media/012_Concert/009_words.txt", "Good evening");
+    const auto isThere = [&] { return !manager.library.filePath(12, 9).isEmpty(); };
+    manager.findNewMedia();
+    manager.findNewMedia(); // now nobody is writing it any more
+    ASSERT_TRUE(waitFor(isThere));
+    data.write("show/media/index.csv.tmp", sunset + rain);
+    manager.statusSender.progress(1, 1, {});
+    EXPECT_TRUE(waitFor([&] { return !data.has("show/media/index.csv.tmp"); }));
+    EXPECT_TRUE(waitFor(isThere));
+}
+
 TEST_F(MediaManagerTest, NewMediaCanBePlayedWhileAFilmIsConverted)
 {
     MediaManager manager(50);
