@@ -76,11 +76,10 @@ void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
 void OutputPlace::follow(const QRect &window, bool fills, const ScreenAreas &screens)
 {
     const ScreenArea *there = screen_at(window, screens);
-    if (isOff && is_operators(there, screens))
+    if (!there || (isOff && is_operators(there, screens)))
         return;
-    const bool isSame = there && there->name == current.name;
-    if (!isSame)
-        choose(fills && there ? moved(place, current, *there) : window, screens);
+    if (there->name != current.name)
+        choose(fills ? moved(place, current, *there) : window, screens);
     else if (!fills)
         put(window, there, screens);
 }
@@ -118,7 +117,11 @@ std::optional<QRect> OutputPlace::settle(const QRect &window, bool fills, const 
     if (!there)
         return std::nullopt;
     if (!std::exchange(isOff, false)) {
-        follow(window, fills, screens); // the user was as quick as the desktop
+        // When none is on, the desktop may still name the last one, and a full screen is larger than that.
+        const ScreenArea *at = screen_at(window, screens);
+        isOff = fills && !(at && at->area.contains(window));
+        if (!isOff)
+            follow(window, fills, screens); // the user was as quick as the desktop
         return std::nullopt;
     }
     put(current.area.isValid() ? moved(place, current, *there) : place, there, screens);

@@ -68,6 +68,8 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
     EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
     change(place, {{":0", {0, 0, 3200, 1080}}}, ON_RIGHT); // no screen at all
     EXPECT_EQ(change(place, {DESK, RIGHT}, ON_RIGHT), ON_RIGHT);
+    change(place, {RIGHT}, {0, 0, 3200, 1080}); // the same, though the last one is still named
+    EXPECT_EQ(change(place, {DESK, RIGHT}, DESK.area), ON_RIGHT);
 }
 
 TEST(OutputPlace, KnowsTheScreenOfTheLastRun)
