@@ -9,6 +9,10 @@
 // Reading on to a picture this near takes no longer than a jump to the whole one before it.
 static constexpr int NEAR_BY = 16;
 
+// Encoders hardly let more pictures build on one whole one. Where some files list only a part of theirs, no
+// more than that is read in vain.
+static constexpr int LONGEST_CHAIN = 300;
+
 // A screen that was held up leaves out some pictures. The sound beside them goes on.
 static constexpr int MOST_LEFT_OUT = 5;
 
@@ -96,6 +100,8 @@ AvError PictureReader::seek(int64_t number)
 // read since the whole one before, and a film that is late already never catch up.
 bool PictureReader::jumpsBack(int64_t number) const
 {
+    if (number - next > LONGEST_CHAIN)
+        return false;
     AVStream *stream = file.videoStream;
     const int64_t time = timeOf(number);
     // Some formats list whole pictures only as they come.
