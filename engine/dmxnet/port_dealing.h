@@ -14,9 +14,10 @@ struct PortKind {
     uint16_t mark;   // high byte first
     int offset;      // of the two bytes that hold the universe,
     bool low_byte_first = false;
-    int shift = 0;          // above so many bits of something else
-    int first_universe = 0; // the number of port address 0
-    uint32_t in_flag = 0;   // of the universes that listen to the protocol
+    int shift = 0;              // above so many bits of something else
+    int first_universe = 0;     // the number of port address 0
+    uint32_t in_flag = 0;       // of the universes that listen to the protocol
+    bool holds_several = false; // universes in one packet, of which these bytes tell the first
 };
 
 int port_packet_universe(const PortKind &kind, const uint8_t *packet, int length); // -1 = holds no levels

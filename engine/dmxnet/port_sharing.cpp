@@ -197,7 +197,8 @@ bool port_take_note(PortSockets *set, int index, std::span<const uint8_t> *packe
 
 void port_hand_on(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source)
 {
-    const int universe = port_packet_universe(set.kind, packet.data(), int(packet.size()));
+    const int universe =
+        set.kind.holds_several ? -1 : port_packet_universe(set.kind, packet.data(), int(packet.size()));
     for (const PortProgram &program : set.others) {
         if (universe >= 0 && !program.listens_to(universe))
             continue;

@@ -26,7 +26,7 @@ PathportCounts pathport_counts;
 
 namespace
 {
-constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, 20, 0x0100, 30, false, 9, 0, UF_PATHPORT_IN};
+constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, 20, 0x0100, 30, false, 9, 0, UF_PATHPORT_IN, true};
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int UNIVERSES = 128; // the universe field has seven bits
 

@@ -1,6 +1,8 @@
 #include "engine/dmxnet/pathport/pathport.h"
 
+#include <QThread>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
 
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -44,6 +46,35 @@ TEST(PathportReceive, EachBlockGoesToItsUniverse)
     input.levels.assign(input.levels.size(), 0);
     pathport_parse(bytes.data(), int(bytes.size()), input.buffer(), 9);
     EXPECT_EQ(input.at(1, 4), 0);
+}
+
+TEST(PathportReceive, AnotherProgramHereHasItsBlockOfAPacketToo)
+{
+    const TwoHosts hosts;
+    PortSockets other;
+    port_sockets_open(&other, {PATHPORT_PORT, 20, 0x0100, 30, false, 9}, 1, INADDR_ANY);
+    other.own.universes = {{2, 2}};
+    Input input(2, UF_PATHPORT_IN);
+    ASSERT_EQ(pathport_open_socket(), 1);
+    int came = 0;
+    const auto read_other = [&] {
+        port_sockets_read(
+            &other, DATAGRAM_MAX, [](const uint8_t *, int, uint32_t, uint8_t *count) { ++*count; },
+            reinterpret_cast<uint8_t *>(&came));
+    };
+    for (int pass = 0; pass < 4; ++pass) {
+        read_other();
+        pathport_poll_input(input.buffer());
+    }
+    const std::vector<uint8_t> bytes = packet({1, 2});
+    TwoHosts::send(hosts.socketThere("10.77.0.2", 0), "10.77.0.1", PATHPORT_PORT, bytes.data(),
+                   int(bytes.size()));
+    QThread::msleep(2);
+    pathport_poll_input(input.buffer());
+    read_other();
+    EXPECT_EQ(input.at(1, 4), 2);
+    EXPECT_EQ(came, 1);
+    port_sockets_close(&other);
 }
 
 TEST(PathportReceive, TakesOnlyWhatCame)
