@@ -7,7 +7,7 @@
 #include "engine/cues/fx.h"
 #include "engine/cues/markers.h"
 #include "engine/cues/stacks.h"
-#include "engine/dmxnet/rdm/responder/responder.h"
+#include "engine/dmxnet/rdm/rdm.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
 #include "engine/foundation/tables/block.h"
@@ -140,6 +140,7 @@ void show_new(uint32_t flags)
     special_stacks_announce();
     dimmer_curves_init();
     rdmresp_clear();
+    rdm_clear_table();
     speed_master_names();
     if (!option_colour_scheme) {
         constexpr uint16_t dark = 3;
