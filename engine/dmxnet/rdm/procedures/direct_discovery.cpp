@@ -185,6 +185,13 @@ void take_silence(DirectDiscovery &search)
         split_range(search);
     ask_next_range(search);
 }
+
+// One that went out just before the search.
+bool answers_request(const uint8_t *reply, int length)
+{
+    RdmMessage message;
+    return rdm_read_message(reply, length, &message) && message.command_class != RDM_DISCOVERY_RESPONSE;
+}
 } // namespace
 
 int rdm_direct_discovery_start()
@@ -199,7 +206,8 @@ int rdm_direct_discovery_start()
 void rdm_direct_discovery(int interface_id, int universe, const uint8_t *reply, int length)
 {
     const auto found = rdm_direct_discoveries.find({interface_id, universe});
-    if (found == rdm_direct_discoveries.end()) {
+    if (found == rdm_direct_discoveries.end() ||
+        (!found->second.whole_table && answers_request(reply, length))) {
         rdm_receive(RDM_ROUTE_DIRECT | RDM_UNIVERSE_KNOWN, universe, 0, reply, length);
         return;
     }

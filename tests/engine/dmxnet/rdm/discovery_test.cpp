@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <random>
 
+#include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/procedures/direct_discovery.h"
@@ -59,6 +60,23 @@ TEST(RdmDiscovery, ALostPacketDoesNotStopThePortForGood)
     rdm_set_dmx_address(device, 9);
     line.runUntilIdle();
     EXPECT_EQ(device->start_address, 9);
+}
+
+TEST(RdmDiscovery, AnAnswerFromBeforeTheSearchHidesNoDevice)
+{
+    for (int late : {0, 1, 2}) {
+        Line line;
+        const RdmDevice *known = line.add(0x100000001, {.late = late, .twice = true});
+        rdm_get_device_info(known);
+        line.tick();
+        const uint64_t first_new = 0x100000010 * uint64_t(late + 1);
+        for (uint64_t uid = first_new; uid < first_new + 5; ++uid)
+            line.devices[uid];
+        rdm_start_discovery(0);
+        ASSERT_TRUE(line.runUntilIdle());
+        for (uint64_t uid = first_new; uid < first_new + 5; ++uid)
+            EXPECT_TRUE(rdm_find_device(uid)) << late << std::hex << " " << uid;
+    }
 }
 
 TEST(RdmDiscovery, AStatusPollNoticesWhoIsGone)
