@@ -20,6 +20,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/heads.h"
 #include "engine/programmer/command_line.h"
+#include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/settings.h"
 #include "tests/console/commands.h"
@@ -87,6 +88,18 @@ bool label_rdm_device(RdmDevice *device, Words &words)
 bool address_rdm_device(RdmDevice *device, Words &words)
 {
     return rdm_set_dmx_address(device, next_number(words, UNIVERSE_SLOTS));
+}
+
+bool address_rdm_device_by_head(RdmDevice *device, Words &words)
+{
+    const int head = next_head(words);
+    if (!head)
+        return false;
+    rdm_set_address_mode(RDM_ADDRESS_DEVICE);
+    rdm_set_cursor(int(device - rdm_device_table));
+    sel_clear_all();
+    sel_add_head(head);
+    return rdm_set_address_mode(RDM_ADDRESS_OFF);
 }
 
 bool change_rdm_mode(RdmDevice *device, Words &words)
@@ -171,6 +184,8 @@ const ConsoleCommands rdm_commands({
     {"rdm-details", "", "those that were read", list_rdm_details},
     {"rdm-label", "UID TEXT", "", with_rdm_device<label_rdm_device>},
     {"rdm-address", "UID 1-512", "its head follows", with_rdm_device<address_rdm_device>},
+    {"rdm-head", "UID NUMBER", "selects the head that it is, which sends it there",
+     with_rdm_device<address_rdm_device_by_head>},
     {"rdm-mode", "UID NUMBER", "its head follows", with_rdm_device<change_rdm_mode>},
     {"rdm-identify", "UID [off]", "it alone shows itself", with_rdm_device<identify_rdm_device>},
     {"rdm-learn", "UID", "makes a fixture type of its slots", with_rdm_device<learn_rdm_type>},
