@@ -55,10 +55,10 @@ struct RdmEdit {
     uint8_t unheard;    // answers that were lost
 };
 
-// A head that a device has because it came to its address.
-struct RdmFoundHead {
-    int at;       // its channel then, 0 = the device's own head
-    int taken_to; // it has followed the device there
+// The way of a head that follows its device. The address may have been a slip.
+struct RdmHeadWay {
+    int from; // where it stood
+    int to;   // 0 = it hasn't followed
 };
 
 struct RdmDevice {
@@ -80,7 +80,7 @@ struct RdmDevice {
     uint16_t start_address; // or RDM_NO_ADDRESS
     RdmEdit address_edit;
     RdmEdit personality_edit;
-    RdmFoundHead found_head;
+    RdmHeadWay head_way;
     uint64_t stand_in;      // the spare that took over its head while it was silent
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick

@@ -1,5 +1,7 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 
+#include <algorithm>
+
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/patch/head_records.h"
@@ -67,4 +69,16 @@ void rdm_silence_head(int head)
     head_mark_unpatched(head);
     for (HeadRecord &record : head_all_records(head))
         record.state |= STATE_SILENCED;
+}
+
+int rdm_move_heads(const std::vector<HeadMove> &moves, int mode)
+{
+    std::vector<int> dark;
+    for (const HeadMove &move : moves)
+        if (!rdm_head_sending_on(move.head) && !rdm_is_silenced(head_table[move.head]))
+            dark.push_back(move.destination);
+    if (patch_move_together(moves, mode) != 1)
+        return 0;
+    std::ranges::for_each(dark, head_mark_unpatched);
+    return 1;
 }

@@ -161,12 +161,9 @@ int rdm_move_head_to_device(RdmDevice *device, int head)
 {
     const int number = int(head_table[head].head_number);
     const int channel = rdm_device_channel(device);
-    const bool unpatched_by_user = !rdm_head_sending_on(head) && !rdm_is_silenced(head_table[head]);
     const OutputWatch watch(channel, device->footprint);
-    if (patch_move_head(head, channel, MOVE_KEEP_KNOWN)) {
-        if (unpatched_by_user)
-            head_mark_unpatched(channel);
-        rdm_note_head_followed(device, head, channel);
+    if (rdm_move_heads({{head, channel}}, MOVE_KEEP_KNOWN)) {
+        device->head_way = {device->head_way.to == head ? device->head_way.from : head, channel};
         RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
                 device->start_address, RDM_UID_PARTS(device->uid));
         return 1;
@@ -199,8 +196,9 @@ int rdm_repatch_device_head(RdmDevice *device, int patch_if_missing)
         bits |= follow_device_address(device, head);
     if (const int now = rdm_device_head(device);
         by_user && now != before && now == rdm_device_channel(device))
-        cmd_messagef2(0, "Hd %i goes to %i-%03i with its RDM fixture", int(head_table[now].head_number),
-                      device->universe + 1, device->start_address);
+        cmd_messagef2(0, "Hd %i moves from %i-%03i to %i-%03i with its RDM fixture",
+                      int(head_table[now].head_number), rdm_channel_universe(before),
+                      rdm_channel_address(before), device->universe + 1, device->start_address);
     host_refresh_window(PATCH_WINDOW);
     return bits;
 }

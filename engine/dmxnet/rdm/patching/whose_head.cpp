@@ -86,23 +86,47 @@ bool is_free(int first, size_t count)
            std::ranges::none_of(std::span(head_table + first, count), &HeadRecord::personality);
 }
 
-// A head that its lamp has left for another one stays, with output. One that the lamp only found there, and
-// took along since, goes back first.
-void leave_head(int head, const RdmDevice &leaver, RdmFoundHead found)
+// The lamp is sent to where another one was, which now stands at this one's head and is dark. That one's head
+// may have followed it to a third address before: it comes back, so that the two can exchange their heads.
+void bring_back_head(const RdmDevice &device)
 {
-    head_table[head].rdm_uid = 0;
-    if (found.at && found.taken_to == head && is_free(found.at, head_all_records(head).size()) &&
-        patch_move_head(head, found.at, MOVE_REFUSE))
-        head = found.at;
-    if (rdm_is_silenced(head_table[head]))
-        head_mark_moved(head);
-    // Now it is the lamp's that stands there.
+    const int place = rdm_device_channel(&device), own = rdm_device_head(&device);
+    for (const RdmDevice &other : rdm_devices())
+        if (const auto [from, to] = other.head_way;
+            own && from == place && rdm_device_channel(&other) == own && rdm_device_head(&other) == to &&
+            rdm_is_silenced(head_table[to]) && is_free(place, head_all_records(to).size()))
+            return void(rdm_move_heads({{to, place}}, MOVE_REFUSE));
+}
+
+// To the lamp that stands there.
+bool pass_on_head(int head, const RdmDevice &leaver)
+{
     for (const uint32_t sent : {uint32_t(RDM_SENT_THERE), 0u})
         for (RdmDevice &other : rdm_devices())
             if (&other != &leaver && rdm_device_channel(&other) == head &&
                 (other.flags & RDM_SENT_THERE) == sent &&
-                (rdm_is_heard(other) || other.stand_in == leaver.uid))
-                rdm_find_head(&other, RDM_LAMP_CHECKED);
+                (rdm_is_heard(other) || other.stand_in == leaver.uid) &&
+                rdm_find_head(&other, RDM_LAMP_CHECKED))
+                return true;
+    return false;
+}
+
+// A head that its lamp has left for another one keeps its output. It goes back to where the lamp took it
+// from, unless there is a lamp for it here.
+void leave_head(int head, const RdmDevice &leaver, RdmHeadWay way)
+{
+    head_table[head].rdm_uid = 0;
+    if (rdm_is_silenced(head_table[head]))
+        head_mark_moved(head);
+    if (!pass_on_head(head, leaver) && way.to == head && is_free(way.from, head_all_records(head).size()) &&
+        rdm_move_heads({{head, way.from}}, MOVE_REFUSE))
+        pass_on_head(way.from, leaver);
+}
+
+void tell_new_head(const RdmDevice &device, int before, int now)
+{
+    cmd_messagef2(0, "RDM fixture %04X-%08X is Hd %i now, and no longer Hd %i", RDM_UID_PARTS(device.uid),
+                  int(head_table[now].head_number), int(head_table[before].head_number));
 }
 
 // The head that its spare has now, which itself may have been replaced since.
@@ -135,7 +159,7 @@ bool rdm_makes_way(const HeadRecord &head)
 void rdm_give_head(HeadRecord *head, RdmDevice *device)
 {
     const int former = rdm_device_head(device);
-    const RdmFoundHead found = std::exchange(device->found_head, {});
+    const RdmHeadWay way = std::exchange(device->head_way, {});
     if (former == int(head->index))
         return;
     head->rdm_uid = device->uid;
@@ -143,12 +167,14 @@ void rdm_give_head(HeadRecord *head, RdmDevice *device)
     if (rdm_is_silenced(*head))
         head_mark_moved(int(head->index));
     if (former)
-        leave_head(former, *device, found);
+        leave_head(former, *device, way);
 }
 
 int rdm_find_head(RdmDevice *device, RdmLampEvent event)
 {
     const int place = rdm_device_channel(device);
+    if (event == RDM_LAMP_SENT)
+        bring_back_head(*device);
     HeadRecord *head = rdm_head_starting_at(place);
     if (!head || head->rdm_uid == device->uid || rdm_is_splitter(*device) ||
         destination_of(*device) != place || pers_channel_count(head->personality) != device->footprint)
@@ -160,20 +186,10 @@ int rdm_find_head(RdmDevice *device, RdmLampEvent event)
                                            : device->flags & RDM_SENT_THERE || !rdm_device_head(device);
     if (takes == NO || !fits || (holder == ONE_THAT_IS_SILENT && !take_from_silent_lamp(*head, *device)))
         return 0;
+    if (const int former = rdm_device_head(device))
+        tell_new_head(*device, former, place);
     rdm_give_head(head, device);
-    if (event == RDM_LAMP_ANSWERED || event == RDM_LAMP_SENT)
-        device->found_head.at = place;
     return 1;
-}
-
-void rdm_note_head_followed(RdmDevice *device, int from, int to)
-{
-    // Perhaps the device was only put out of the way of one that was sent there.
-    for (const RdmDevice &other : rdm_devices())
-        if (!device->found_head.at && &other != device && other.flags & RDM_SENT_THERE &&
-            rdm_is_heard(other) && rdm_device_channel(&other) == from)
-            device->found_head.at = from;
-    device->found_head.taken_to = to;
 }
 
 int rdm_link_head(RdmDevice *device)
@@ -190,7 +206,7 @@ void rdm_find_heads_of(const std::vector<RdmDevice *> &devices)
         for (RdmDevice *device : devices)
             rdm_find_head(device, event);
     for (RdmDevice *device : devices)
-        device->found_head = {};
+        device->head_way = {};
 }
 
 void rdm_reset_head_links()

@@ -24,8 +24,6 @@ void rdm_find_heads_of(const std::vector<RdmDevice *> &devices);
 // The user says which head it is. A device has one head: it leaves any other.
 void rdm_give_head(HeadRecord *head, RdmDevice *device);
 
-void rdm_note_head_followed(RdmDevice *device, int from, int to); // its head, to its new address
-
 void rdm_reset_head_links();               // finds all of them anew
 void rdm_unlink_moved_heads(int universe); // from the devices there that are elsewhere
 

@@ -113,11 +113,18 @@ private:
         char path[PATH_FIELD_SIZE];
         return pers_hed_path("Acme_Par_4ch", path, sizeof path) ? pers_load_file(path) : nullptr;
     }
+    // The last word on a head must be where it stands, or that it has no output.
     static bool told_of(int number)
     {
         const std::string name = "Hd " + std::to_string(number);
-        return std::ranges::any_of(
-            reports(), [&name](const std::string &text) { return text.find(name) != std::string::npos; });
+        const int channel = int(head_number_index[number]);
+        char place[30];
+        snprintf(place, sizeof place, "to 1-%03i with", channel);
+        const auto last = std::find_if(reports().rbegin(), reports().rend(), [&name](const auto &text) {
+            return text.find(name) != std::string::npos;
+        });
+        return last != reports().rend() &&
+               last->find(rdm_head_sending_on(channel) ? place : "has no output") != std::string::npos;
     }
 
     void settle()
