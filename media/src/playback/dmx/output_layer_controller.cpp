@@ -30,6 +30,8 @@ void OutputLayerController::dmxChanged(const QByteArray &levels)
         mask.choose(maskPath());
     if (!mask.isAwaited(longest))
         apply(levels);
+    else // the cue's clips may come sooner than the mask, and aren't to flash up
+        window->setOutputIntensity(std::min(personality.intensity.value, coming.intensity.value));
 }
 
 void OutputLayerController::apply(const QByteArray &levels)

@@ -20,7 +20,11 @@ void CueFile::choose(const QString &newPath)
         reader(path)();
         return;
     }
-    asked.start();
+    // A crossfade can bring new ones faster than they are read. What waits for them isn't to stand still for
+    // ever.
+    constexpr int a_while = 1000; // ms
+    if (!asked.isValid() || asked.hasExpired(a_while))
+        asked.start();
     read();
 }
 

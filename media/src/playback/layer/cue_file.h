@@ -30,7 +30,7 @@ private:
     const Read reader;
     QString path;
     int reading = 0;     // counts
-    QElapsedTimer asked; // for the file, and it wasn't read yet
+    QElapsedTimer asked; // for a file, and none was read yet
     bool isMissing = false;
     QTimer next; // look
     GrowingPause pause;

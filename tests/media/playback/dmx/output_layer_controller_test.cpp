@@ -1,6 +1,7 @@
 #include "media/src/playback/dmx/output_layer_controller.h"
 
 #include <QDir>
+#include <QThread>
 #include <gmock/gmock.h>
 
 #include "media/src/library/media_library.h"
@@ -99,4 +100,33 @@ TEST_F(OutputLayerControllerTest, IsCutOutAsSoonAsTheMaskCanBeRead)
     ASSERT_TRUE(QDir().rename(away, folder));
     EXPECT_TRUE(waitFor([this] { return window.cutoutMask->isEnabled(); }));
     EXPECT_EQ(window.cutoutMask->texture.size(), QSize(4, 4));
+}
+
+// Masks are read on other threads, whose results wait for the event loop.
+TEST_F(OutputLayerControllerTest, DimsAtOnceAndStandsStillForAMomentOnlyWhileMasksChange)
+{
+    float volume = 0; // follows the intensity
+    QObject::connect(&window, &VideoWindow::masterVolumeChanged, [&](float now) { volume = now; });
+    window.setVolumeFactor(1);
+    data.write("show/media/index.csv",
+               makeMedia(data, "012_Masks", "001_one.png") + makeMedia(data, "012_Masks", "002_other.png"));
+    library.reload();
+    constexpr int AUDIO_VOLUME = 40;
+    levels[0] = levels[AUDIO_VOLUME] = char(255);
+    controller->dmxChanged(levels);
+    ASSERT_EQ(volume, 1);
+
+    levels[MASK_FOLDER] = 12;
+    levels[MASK_FILE] = 1;
+    levels[0] = 0;
+    controller->dmxChanged(levels);
+    EXPECT_EQ(volume, 0);
+    levels[0] = char(255);
+    for (int tick = 0; tick < 20; tick++) {
+        levels[MASK_FILE] = char(1 + tick % 2);
+        levels[HUD] = char(tick);
+        controller->dmxChanged(levels);
+        QThread::msleep(10);
+    }
+    EXPECT_GT(hud.size(), 5);
 }
