@@ -275,9 +275,12 @@ void note_waiting_dimmer(const HeadRecord &head, NumberUse &use)
 void note_waiting_fixture(const HeadRecord &head, NumberUse &use)
 {
     const auto records = head_records(int(head.index));
-    if (std::ranges::any_of(records, colour_is_dimmed) &&
+    const PartIntensities parts(head_all_records(int(head.index)));
+    // A lamp is lit by its own intensity in cues, and a dimmer that somebody patched would replace that.
+    const bool stays_apart = parts.any_intensity() && !vdim_came_by_itself(head_table[use.dimmer]);
+    if (!stays_apart && std::ranges::any_of(records, colour_is_dimmed) &&
         std::ranges::none_of(records, [](const HeadRecord &record) { return record.vdim_channel != 0; }) &&
-        wants_dimmer(PartIntensities(head_all_records(int(head.index))), *head.personality)) {
+        wants_dimmer(parts, *head.personality)) {
         ++use.fixtures;
         use.fixture = head.index;
     }

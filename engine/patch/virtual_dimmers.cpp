@@ -307,8 +307,9 @@ static void take_over(int dimmer, int heir)
 void vdim_make_way(int new_dimmer)
 {
     const HeadRecord *fixture = head_of_number(head_table[new_dimmer].head_number);
-    // Where others have the number too, the new dimmer is just one of them.
-    const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER);
+    // Where others have the number too, or the fixture has an intensity, the new dimmer is another lamp.
+    const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER) &&
+                       !PartIntensities(head_all_records(int(fixture->index))).any_intensity();
     const HeadRecord *dimmer = alone ? head_vdim_source(int(fixture->index)).vdim : nullptr;
     if (!dimmer || !vdim_came_by_itself(*dimmer))
         return;
