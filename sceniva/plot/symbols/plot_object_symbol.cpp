@@ -22,13 +22,11 @@ void PlotShapeItem::paint(QPainter *painter, const QStyleOptionGraphicsItem *, Q
     painter->drawPath(path());
 }
 
-PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, qreal height, QGraphicsItem *parent)
-    : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()), restingHeight(height),
-      body(new PlotShapeItem(this))
+PlotObjectSymbol::PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent)
+    : PlotItem(parent), objectId(item.id), hasElements(item.hasElements()), body(new PlotShapeItem(this))
 {
     setFlag(ItemHasNoContents);
     setAcceptHoverEvents(true);
-    setZValue(height);
     body->setPen(hairline(Qt::white));
 }
 
@@ -44,6 +42,12 @@ PlotObjectSymbol *PlotObjectSymbol::from(QGraphicsItem *item)
 }
 
 // ---- Its form --------------------------------------------------------------------------------------------
+
+void PlotObjectSymbol::setRestingHeight(qreal height)
+{
+    if (std::exchange(restingHeight, height) != height)
+        setZValue(height);
+}
 
 void PlotObjectSymbol::setOutline(const QPainterPath &path)
 {

@@ -28,13 +28,12 @@ public:
 
     const uint32_t objectId;
     const bool hasElements;
-    const qreal restingHeight; // in the stack of symbols, while its fixture isn't selected
-    bool isType800 = false;    // a camera, which stays level when it is turned
+    bool isType800 = false; // a camera, which stays level when it is turned
     PlotShapeItem *const body;
     std::vector<PlotElementSymbol *> cells;
     QPointF homePos; // where its item is
 
-    explicit PlotObjectSymbol(const RenderObject &item, qreal height = 0, QGraphicsItem *parent = nullptr);
+    explicit PlotObjectSymbol(const RenderObject &item, QGraphicsItem *parent = nullptr);
     ~PlotObjectSymbol() override;
     static PlotObjectSymbol *from(QGraphicsItem *item); // null for other items
 
@@ -43,6 +42,7 @@ public:
     QPainterPath shape() const override;
     void paint(QPainter *, const QStyleOptionGraphicsItem *, QWidget *) override {}
 
+    void setRestingHeight(qreal height); // in the stack of symbols, while its fixture isn't selected
     void setOutline(const QPainterPath &path);
     void setBodyTransform(const QTransform &transform);
     void addCell(PlotElementSymbol *cell, const QPointF &place);
@@ -83,6 +83,7 @@ private:
 
     bool pickedByOutline = false; // else by the rectangle round it
     QRectF bounds;
+    qreal restingHeight = 0;
     bool mirrored = false, highlighted = false;
     QVector3D outlineAngles; // of the item, when the outline was made
 

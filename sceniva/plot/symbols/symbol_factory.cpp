@@ -44,14 +44,6 @@ bool canBePlotted(const RenderObject &item)
            Plot::isDrawable(item.size);
 }
 
-void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const PlotProjection &projection)
-{
-    symbol.removeCells();
-    symbol.setLabelOffset({});
-    symbol.setOutline(outlineOf(symbol, ItemView(item, projection)));
-    symbol.noteOutlineOf(item);
-}
-
 // No object may cover a head, and of heads behind one another the first takes the click and keeps its label.
 // Of objects it is the last. All are below 0, where other things of the plot begin.
 static qreal heightOf(const RenderObject &item)
@@ -65,9 +57,18 @@ static qreal heightOf(const RenderObject &item)
                                                               : objects);
 }
 
+void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const PlotProjection &projection)
+{
+    symbol.removeCells();
+    symbol.setRestingHeight(heightOf(item));
+    symbol.setLabelOffset({});
+    symbol.setOutline(outlineOf(symbol, ItemView(item, projection)));
+    symbol.noteOutlineOf(item);
+}
+
 PlotObjectSymbol *createPlotSymbol(const RenderObject &item, const PlotProjection &projection)
 {
-    auto *symbol = new PlotObjectSymbol(item, heightOf(item));
+    auto *symbol = new PlotObjectSymbol(item);
     if (item.hasElements())
         symbol->setIds(item.id, 0);
     redrawPlotSymbol(*symbol, item, projection);

@@ -99,6 +99,20 @@ TEST_F(PlotTest, TheTrussBesideASelectedHeadCanBeTaken)
     EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(truss)));
 }
 
+TEST_F(PlotTest, AnObjectThatAnotherShowMakesADrapeLetsClicksThrough)
+{
+    StageItem &wide = add(ITEM_FORM, ITEM_CODE_CUBE, {4, 0, 0}, {1.5f, 1, 1});
+    scene.setSelectMode(SELECT_ITEMS, false);
+    tick(REFRESH_ITEMS);
+    mouse.click({4, 0});
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(wide)));
+    scene.clearSelection();
+    wide.category = ITEM_DRAPE;
+    tick(REFRESH_SHOW);
+    mouse.click({4, 0});
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(truss)));
+}
+
 TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)
 {
     mouse.press({6, -2});
