@@ -8,15 +8,20 @@
 void PlotMoveCommand::add(const StageItem &item)
 {
     const StageItem *carrier = vis_carrier_of(item);
-    items.push_back({item.id,
-                     {item.x, item.y, item.z},
-                     carrier ? carrier->id : 0,
-                     carrier ? item_frame_of(carrier) : Frame::Identity()});
+    const Frame frame = carrier ? item_frame_of(carrier) : Frame::Identity();
+    items.push_back({item.id, {item.x, item.y, item.z}, carrier ? carrier->id : 0, frame, frame});
+}
+
+void PlotMoveCommand::drop()
+{
+    for (Item &moved : items)
+        if (const StageItem *carrier = item_find(moved.carrier))
+            moved.carrierAtDrop = item_frame_of(carrier);
 }
 
 // Somebody may have moved an item since, so it goes to a place and not by a way: to one on the truss that it
 // hangs on, wherever that is now. But while the console owes answers, nobody knows here where its items are.
-void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way) const
+void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way, Frame Item::*carrierThen) const
 {
     const bool placesAreKnown = startsAreKnown && comms_moves_are_answered();
     for (const Item &moved : items) {
@@ -24,7 +29,7 @@ void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way) c
         if (!item || (carrier && carrier->id != moved.carrier)) // it was hung on another one since
             continue;
         const Frame since =
-            carrier ? item_frame_of(carrier) * moved.carrierThen.inverse() : Frame::Identity();
+            carrier ? item_frame_of(carrier) * (moved.*carrierThen).inverse() : Frame::Identity();
         const QVector3D place = to_qt(since * to_eigen(moved.start + fromStart));
         vis_move_item(moved.id,
                       placesAreKnown ? place - QVector3D(item->x, item->y, item->z)

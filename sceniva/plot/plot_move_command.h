@@ -15,7 +15,7 @@ public:
         uint32_t id;
         QVector3D start;
         uint32_t carrier; // the truss that it hung on, 0 = none
-        Frame carrierThen;
+        Frame carrierAtStart, carrierAtDrop;
     };
 
     std::vector<Item> items;     // without those that another of them carries
@@ -23,9 +23,10 @@ public:
     QVector3D delta;             // in the room
 
     void add(const StageItem &item); // where it is now
-    void undo() const { moveTo({}, -delta); }
-    void redo() const { moveTo(delta, delta); }
+    void drop();
+    void undo() const { moveTo({}, -delta, &Item::carrierAtStart); }
+    void redo() const { moveTo(delta, delta, &Item::carrierAtDrop); }
 
 private:
-    void moveTo(const QVector3D &fromStart, const QVector3D &way) const;
+    void moveTo(const QVector3D &fromStart, const QVector3D &way, Frame Item::*carrierThen) const;
 };

@@ -81,7 +81,8 @@ void Scene::holdSymbol(const PlotObjectSymbol &symbol)
 
 void Scene::finishDrag()
 {
-    const PlotMoveCommand move = std::exchange(pendingMove, {});
+    PlotMoveCommand move = std::exchange(pendingMove, {});
+    move.drop();
     if (!move.items.empty() && !move.delta.isNull())
         pushMove(move); // also when the link has gone: the console has taken the first steps
     if (vis_console_synced()) {

@@ -257,6 +257,24 @@ TEST_F(PlotConsoleTest, ADragGoesOnWhileOthersWork)
     EXPECT_THAT(scene.selectedSymbols(), ElementsAre());
 }
 
+TEST_F(PlotConsoleTest, RedoGoesToTheDropThoughTheTrussMovedDuringTheDrag)
+{
+    mouse.press(placeOf(501));
+    mouse.moveBy({40, 0});
+    console.run("move #" + std::to_string(truss.id) + " 0 0 2");
+    answers();
+    mouse.moveBy({40, 0});
+    mouse.release();
+    answers();
+    answers();
+    const QVector3D dropped = where(head(501));
+    scene.undo();
+    answers();
+    scene.redo();
+    answers();
+    EXPECT_THAT(where(head(501)), IsNear(dropped));
+}
+
 TEST_F(PlotConsoleTest, ADragThatTheLinkCutShortCanBeUndone)
 {
     const QVector3D first = where(head(402)), second = where(head(401));
