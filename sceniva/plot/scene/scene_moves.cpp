@@ -131,7 +131,8 @@ void Scene::settleDrag()
 {
     if (heldIds.empty() || mouseGrabberItem() || !vis_console_synced() || !comms_moves_are_answered())
         return;
-    if (!sendWhatIsLeft())
+    releaseArrivedSymbols(); // a room that was built anew doesn't tell what has moved in it
+    if (comms_moves_are_answered() && !sendWhatIsLeft())
         releaseHeldSymbols();
 }
 
@@ -221,8 +222,10 @@ void Scene::redo()
 void Scene::forgetMoves()
 {
     pendingMove = {};
+    draggedIds.clear();
+    for (const uint32_t id : std::set(heldIds))
+        followItem(id); // before the drag ends, which sends what it still owes
     endMouseGrab();
-    releaseHeldSymbols();
     undoStack.clear();
     undoIndex = -1;
     emit undoAvailableChanged(false);

@@ -10,6 +10,7 @@
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/users.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
+#include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
@@ -46,20 +47,25 @@ protected:
         return item_rotation({item.pitch, item.yaw, item.roll}).column(which).toVector3D();
     }
 
+    QPointF knob(const StageItem &item, qreal angle) const
+    {
+        return symbol(item).pos() + QTransform().rotate(angle).map(QPointF(0, 120)) / SCALE;
+    }
+
     void turnByArm(uint32_t number, const std::vector<qreal> &way)
     {
         scene.selectItem(head(number).id);
-        const auto knob = [&, first = symbol(head(number)).rotation()](qreal turned) {
-            return placeOf(number) + QTransform().rotate(first + turned).map(QPointF(0, 120)) / SCALE;
-        };
-        mouse.press(knob(0));
+        const qreal first = symbol(head(number)).rotation();
+        mouse.press(knob(head(number), first));
         for (const qreal degrees : way) {
-            mouse.moveTo(knob(degrees));
+            mouse.moveTo(knob(head(number), first + degrees));
             tick(REFRESH_ITEMS); // somebody hangs a lamp
         }
         mouse.release();
-        answers();
-        answers();
+        for (int answer = 0; answer < 3; ++answer) {
+            ASSERT_TRUE(console.settle() && console.settle());
+            tick(REFRESH_ITEMS);
+        }
     }
 
     QPointF gismoPixel(qreal x, qreal y) const { return scene.gismo()->pos() + QPointF(x, y) / SCALE; }
@@ -341,6 +347,27 @@ TEST_F(PlotConsoleTest, AHeadThatPointsStraightDownTurnsAsFarAsTheArm)
     turnByArm(501, {30});
     answers();
     EXPECT_NEAR(std::fabs(std::remainder(head(501).yaw - before, 360.0f)), 30, 1);
+}
+
+TEST_F(PlotConsoleTest, ATurnEndsWithTheShow)
+{
+    const StageItem &riser = *item_find_by_name("Keys riser");
+    const uint32_t id = riser.id;
+    scene.selectItem(id);
+    const qreal first = symbol(riser).rotation();
+    mouse.press(knob(riser, first));
+    mouse.moveTo(knob(riser, first + 20));
+    answers();
+    console.run("load show/screen.shw"); // which has the same riser
+    ASSERT_TRUE(TestConsole::runUntil([] { return !vis_console_synced(); }));
+    mouse.moveTo(knob(riser, first + 60));
+    ASSERT_TRUE(console.follow());
+    const float before = item_find(id)->yaw;
+    tick();
+    mouse.release();
+    answers();
+    answers();
+    EXPECT_EQ(item_find(id)->yaw, before);
 }
 
 TEST_F(PlotConsoleTest, AClickPlacesTheTypedHeadAtItsHeight)
