@@ -289,6 +289,20 @@ TEST_F(HeadProgramming, AFresnelThatDimsAParStaysALampOfItsOwn)
     }
 }
 
+TEST_F(HeadProgramming, ALampWithAnIntensityIsNotDimmedByAnotherOneOfItsNumber)
+{
+    constexpr char STROBE[] = "Generic_LED Strobe_2 plates 10ch";
+    auto_vdim = false;
+    type_in(STROBE, "1@1*1");
+    type_in("Generic_Fresnel", "1@513*1");
+    type_in(DIMMER, "1@514*2");
+    type_in(STROBE, "1@101*2");
+    for (const int strobe : {1, 101}) {
+        EXPECT_EQ(head_table[strobe + 2].vdim_channel, 0u);
+        EXPECT_FALSE(head_table[strobe].chan_type & CHAN_IGNORE);
+    }
+}
+
 TEST_F(HeadProgramming, AParThatAFresnelDimsStaysInItsGroupsWhenItsTypeChanges)
 {
     type_in("Generic_Fresnel", "1@1*1");
