@@ -1,7 +1,6 @@
 // Giving the selected heads the values of a palette. Typed times can spread over the heads.
 
 #include <algorithm>
-#include <span>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -294,27 +293,6 @@ void apply_to_heads(const Application &application, const CueTimes &times)
 
 // ---- Groups ----
 
-// What the palette gives heads of any type that is patched.
-AttribMask attributes_for_all_types(const Application &application)
-{
-    AttribMask attributes = application.palette->attributes;
-    std::vector<bool> seen(PERSON_MAX_ID + 1);
-    for (const uint32_t head : std::span(head_start_order, size_t(head_start_count))) {
-        const Personality *type = head_table[head].personality;
-        if (!type || type->id > PERSON_MAX_ID || seen[type->id])
-            continue;
-        seen[type->id] = true;
-        for (const HeadRecord &channel : head_all_records(int(head)))
-            if (!bit_test(uint16_t(channel.attribute), attributes) &&
-                pal_serves(application.palette, channel))
-                bit_set(uint16_t(channel.attribute), attributes);
-    }
-    AttribMask left_out = ALL_ATTRIBUTES;
-    mask64_and_not(left_out, application.attributes);
-    mask64_and_not(attributes, left_out);
-    return attributes;
-}
-
 // An attribute that none of its lamps has waits for those that join the group later.
 AttribMask attributes_for_group(const Application &application, const Group *group, AttribMask waiting)
 {
@@ -335,7 +313,9 @@ void apply_to_groups(const Application &application, const CueTimes &times)
     const uint16_t id = application.palette->id;
     const uint16_t before = pal_last_applied.id;
     const PaletteLookups lookups; // what serves other heads is the same for all groups
-    const AttribMask for_all = attributes_for_all_types(application);
+    AttribMask for_all = pal_served_attributes(application.palette), left_out = ALL_ATTRIBUTES;
+    mask64_and_not(left_out, application.attributes);
+    mask64_and_not(for_all, left_out);
     for (int group = 1; group <= GROUP_MAX; ++group)
         if (group_is_selected(group))
             gcue_prog_set_palette(group, attributes_for_group(application, group_table[group], for_all),

@@ -58,6 +58,21 @@ int pal_move(int from, int to)
     return 1;
 }
 
+void pal_leave_lost_values(Palette **slot, Palette *before)
+{
+    const AttribMask lost = pal_attributes_lost(before, *slot);
+    const auto swap = [&] {
+        std::swap(*slot, before);
+        pal_entries_moved(*slot);
+    };
+    if (mask64_differs(lost, {})) {
+        swap();
+        palette_attributes_going((*slot)->id & ~PALETTE_REF, lost);
+        swap();
+    }
+    free_palette(before);
+}
+
 int pal_remove_attrs(int id, const AttribMask &attributes)
 {
     Palette *palette = pal_by_id(id);
@@ -72,10 +87,14 @@ int pal_remove_attrs(int id, const AttribMask &attributes)
         delete_palette(id); // still whole: groups keep what it gives their lamps
         return 1;
     }
+    Palette *before = pal_clone_with_room(palette, 0);
+    if (!before)
+        return 0;
     palette->count = uint32_t(std::remove_if(entries.begin(), entries.end(), goes) - entries.begin());
     pal_entries_moved(palette);
     pal_forget_generic_values(palette, attributes);
     pal_update_attr_mask(palette);
+    pal_leave_lost_values(pal_slot_by_id(id), before);
     pal_announce_change(id);
     return 1;
 }
@@ -131,7 +150,7 @@ int pal_replace_content(Palette **slot, const Palette *source)
         if (entry.palette == copy->id)
             entry.palette = 0;
     pal_update_attr_mask(copy);
-    free_palette(std::exchange(*slot, copy));
+    pal_leave_lost_values(slot, std::exchange(*slot, copy));
     pal_announce_change(copy->id);
     host_refresh_window(palette_window);
     return 1;

@@ -16,6 +16,10 @@ int pal_unsoft(int id);
 // A channel came back into the palette: cues that still refer to it for the channel take its value.
 void pal_cues_follow_entry(const Palette &palette, int channel);
 
+// After an edit that took something out. Groups hold no values of their own: what the palette gave their
+// lamps `before` and gives no more becomes theirs. Frees `before`.
+void pal_leave_lost_values(Palette **slot, Palette *before);
+
 int pal_replace_content(Palette **slot, const Palette *source); // its name and icon stay
 int pal_fill_from_like(int id); // from a palette with the same name or icon, or with a part of its name
 int pal_update_from_palette(int target, int source); // the entries of the selected heads

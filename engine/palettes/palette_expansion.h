@@ -20,6 +20,9 @@ void pal_forget_generic_values(Palette *palette, const AttribMask &attributes);
 constexpr float PALETTE_BRIGHTEST_MIX = 0.5f;
 // Whether it has a value for the channel: of its own, of the same type, as a colour or by attribute.
 bool pal_serves(const Palette *palette, const HeadRecord &channel);
+// What a palette gives heads of any type that is patched; and of that, what it lost since it was `before`.
+AttribMask pal_served_attributes(const Palette *palette);
+AttribMask pal_attributes_lost(const Palette *before, const Palette *now);
 int pal_stand_in_level(const Palette *palette, const HeadRecord &channel); // without the first; -1 = none
 int pal_colour_element(const HeadRecord &channel); // whose colour the channel makes, -1 = none
 // The place of a colour on one wheel says nothing about another, and beside a mix it would filter twice.

@@ -10,6 +10,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/focus_target.h"
 #include "engine/palettes/groups/group_programming.h"
+#include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_xyz.h"
 #include "engine/patch/head_records.h"
@@ -307,11 +308,16 @@ int pal_record_entry(int id, const AttribMask &attributes, int all)
     const AttribMask mask = record_filter.active ? record_filter.mask : attributes;
 
     ProgrammerEdit edit;
-    if (!take_programmer_values(id, mask, all, target))
+    Palette *before = record_mode == RECORD_REMOVE ? pal_clone_with_room(*slot, 0) : nullptr;
+    if (!take_programmer_values(id, mask, all, target)) {
+        free_palette(before);
         return 0;
+    }
     note_target(**slot, target);
     reach_other_heads(id, mask);
-    if (record_mode != RECORD_REMOVE)
+    if (before)
+        pal_leave_lost_values(slot, before);
+    else
         let_groups_refer(**slot, mask, all);
 
     pal_announce_change(id);

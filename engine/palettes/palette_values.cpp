@@ -4,11 +4,14 @@
 
 #include <algorithm>
 #include <map>
+#include <span>
 #include <tuple>
+#include <vector>
 
 #include "engine/colour/controllers/head_controllers.h"
 #include "engine/palettes/groups/mirrored.h"
 #include "engine/palettes/palette_expansion.h"
+#include "engine/patch/head_records.h"
 #include "engine/personality/edit/ranges.h"
 #include "engine/programmer/selection.h"
 
@@ -286,6 +289,34 @@ bool pal_serves(const Palette *palette, const HeadRecord &channel)
 {
     return serving_entry(palette, int(channel.index), pal_own_entry) ||
            stand_in_for(palette, channel).exists();
+}
+
+// One head of a type stands for all.
+template <typename Wanted> static AttribMask attributes_of_types(Wanted wanted, AttribMask attributes = {})
+{
+    std::vector<bool> seen(PERSON_MAX_ID + 1);
+    for (const uint32_t head : std::span(head_start_order, size_t(head_start_count))) {
+        const Personality *type = head_table[head].personality;
+        if (!type || type->id > PERSON_MAX_ID || seen[type->id])
+            continue;
+        seen[type->id] = true;
+        for (const HeadRecord &channel : head_all_records(int(head)))
+            if (!bit_test(uint16_t(channel.attribute), attributes) && wanted(channel))
+                bit_set(uint16_t(channel.attribute), attributes);
+    }
+    return attributes;
+}
+
+AttribMask pal_served_attributes(const Palette *palette)
+{
+    return attributes_of_types([=](const HeadRecord &channel) { return pal_serves(palette, channel); },
+                               palette->attributes);
+}
+
+AttribMask pal_attributes_lost(const Palette *before, const Palette *now)
+{
+    return attributes_of_types(
+        [=](const HeadRecord &channel) { return pal_serves(before, channel) && !pal_serves(now, channel); });
 }
 
 int pal_element_values(int channel, int id, int *bytes)

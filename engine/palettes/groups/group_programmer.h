@@ -44,8 +44,8 @@ int gcue_take_first_last(GroupScene *element, int attribute);   // values that d
 
 int gcue_prog_remove(GroupScene *element);
 int gcue_prog_remove_group(int group);
-void gcue_prog_keep_lamps(int group);      // the same, for a group that goes: its lamps stay as they are
-void gcue_prog_leave_palette(int palette); // the same, for a palette that goes
+void gcue_prog_keep_lamps(int group); // the same, for a group that goes: its lamps stay as they are
+void gcue_prog_leave_palette(int palette, const AttribMask &attributes); // the same, for those of a palette
 int gcue_prog_remove_attr(int group, int attribute);
 
 // ---- Questions and marks ----

@@ -136,10 +136,12 @@ struct LampValue {
     ChannelValue value;
 };
 
-// While a palette is still there: what the groups have of it becomes plain values, where one serves all their
-// lamps. `left_over` gets those that the lamps now need themselves. False when no group refers to it.
-bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_over);
-void gcue_cues_leave_palette(int palette); // and stored FX
+// While a palette still has the attributes: what the groups have of them becomes plain values, where one
+// serves all their lamps. `left_over` gets those that the lamps now need themselves. False when no group
+// refers to them.
+bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &attributes,
+                        std::vector<LampValue> &left_over);
+void gcue_cues_leave_palette(int palette, const AttribMask &attributes); // and stored FX
 
 // What an element gives one channel of the head at a position of the group. `value` stays as it is when that
 // is nothing. A random order of times is drawn anew for each call.

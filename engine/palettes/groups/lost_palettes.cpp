@@ -1,4 +1,4 @@
-// A palette goes: the lamps that a group gave its values keep them.
+// A palette goes, or some of its attributes: the lamps that a group gave its values keep them.
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -26,13 +26,14 @@ bool refers(const GroupEntry &entry, int palette)
             ((entry.flags & GENTRY_FAN) && uint16_t(entry.palette2) == reference));
 }
 
-std::vector<GroupScene *> elements_referring(const Scene &scene, int palette)
+std::vector<std::pair<GroupScene *, int>> attributes_referring(const Scene &scene, int palette,
+                                                               const AttribMask &attributes)
 {
-    std::vector<GroupScene *> found;
+    std::vector<std::pair<GroupScene *, int>> found;
     for (GroupScene *element = scene.groups; element; element = element->next)
-        if (std::ranges::any_of(element->entries,
-                                [=](const GroupEntry &entry) { return refers(entry, palette); }))
-            found.push_back(element);
+        for (const GroupEntry &entry : element->entries)
+            if (refers(entry, palette) && bit_test(entry.attribute, attributes))
+                found.push_back({element, entry.attribute});
     return found;
 }
 
@@ -113,10 +114,10 @@ void merge_into(Scene **slot, const std::vector<LampValue> &values)
     cue_update_times(&cue);
 }
 
-bool leave_palette(Scene **slot, int palette)
+bool leave_palette(Scene **slot, int palette, const AttribMask &attributes)
 {
     std::vector<LampValue> left_over;
-    if (!gcue_leave_palette(*slot, palette, left_over))
+    if (!gcue_leave_palette(*slot, palette, attributes, left_over))
         return false;
     merge_into(slot, left_over);
     return true;
@@ -124,24 +125,14 @@ bool leave_palette(Scene **slot, int palette)
 
 } // namespace
 
-bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_over)
+bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &going, std::vector<LampValue> &left_over)
 {
-    const std::vector<GroupScene *> referring = elements_referring(*scene, palette);
-    if (referring.empty())
+    const std::vector<std::pair<GroupScene *, int>> changed = attributes_referring(*scene, palette, going);
+    if (changed.empty())
         return false;
-    const auto for_entries = [&](auto change) {
-        for (GroupScene *element : referring)
-            for (GroupEntry &entry : element->entries)
-                change(element, entry);
-    };
-    std::vector<std::pair<GroupScene *, int>> changed;
     AttribMask attributes = {};
-    for_entries([&](GroupScene *element, const GroupEntry &entry) {
-        if (!refers(entry, palette))
-            return;
-        changed.push_back({element, entry.attribute});
-        bit_set(entry.attribute, attributes);
-    });
+    for (const auto &[element, attribute] : changed)
+        bit_set(uint16_t(attribute), attributes);
 
     const PaletteLookups lookups;
     const size_t reach = reach_of(*scene);
@@ -158,19 +149,20 @@ bool gcue_leave_palette(Scene *scene, int palette, std::vector<LampValue> &left_
             if (before[channel].set && !(now[channel].set && now[channel].level == before[channel].level))
                 left_over.push_back({channel, before[channel]});
     }
-    for (GroupScene *element : referring)
-        if (!gcue_count_set(element))
+    GroupScene *last = nullptr; // they come in the order of their elements
+    for (const auto &[element, attribute] : changed)
+        if (std::exchange(last, element) != element && !gcue_count_set(element))
             gcue_remove(scene, element);
     return true;
 }
 
-void gcue_prog_leave_palette(int palette)
+void gcue_prog_leave_palette(int palette, const AttribMask &attributes)
 {
     ProgrammerEdit edit;
     const QScopedValueRollback no_snapshot(option_undo_mode,
                                            uint16_t(0)); // the palette's edit has its own undo
     std::vector<LampValue> left_over;
-    if (!gcue_leave_palette(prog_scene, palette, left_over))
+    if (!gcue_leave_palette(prog_scene, palette, attributes, left_over))
         return;
     for (const auto &[channel, value] : left_over)
         if (!(head_table[channel].state & STATE_IN_PROGRAMMER))
@@ -180,14 +172,14 @@ void gcue_prog_leave_palette(int palette)
     prog_changed();
 }
 
-void gcue_cues_leave_palette(int palette)
+void gcue_cues_leave_palette(int palette, const AttribMask &attributes)
 {
     if (sync_applying) // they come, too
         return;
     for (Scene *&cue : cue_table)
-        if (cue && leave_palette(&cue, palette))
+        if (cue && leave_palette(&cue, palette, attributes))
             cue_announce(cue);
     for (FxRecord *fx : fx_table)
-        if (fx && fx->scene && leave_palette(&fx->scene, palette))
+        if (fx && fx->scene && leave_palette(&fx->scene, palette, attributes))
             sync_mark(SYNC_KIND_FX, fx->id);
 }

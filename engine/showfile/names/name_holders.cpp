@@ -192,6 +192,13 @@ void forget_cue_in_palettes(int cue)
             std::erase(cues, uint32_t(cue));
 }
 
+// ---- Palettes ----
+
+void all_attributes_going(int palette)
+{
+    palette_attributes_going(palette, ALL_ATTRIBUTES);
+}
+
 // ---- The table ----
 
 // clang-format off
@@ -208,9 +215,8 @@ const NameHolder name_holders[] = {
 
     // For single channels that refer to it, a palette that goes is a change like others: pal_propagate_change.
     {SYNC_KIND_PALETTE, "references",        pal_replace_refs,       nullptr,              nullptr,               nullptr},
-    {SYNC_KIND_PALETTE, "groups in cues",    nullptr,                gcue_cues_leave_palette, nullptr,            nullptr},
-    {SYNC_KIND_PALETTE, "programmer",        nullptr,                gcue_prog_leave_palette, nullptr,            nullptr},
-    {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  undo_leave_palette,   undo_forget_palette,   nullptr},
+    {SYNC_KIND_PALETTE, "values of groups",  nullptr,                all_attributes_going, nullptr,               nullptr},
+    {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  nullptr,              undo_forget_palette,   nullptr},
 
     {SYNC_KIND_CUE,     "cue stacks",        nullptr,                nullptr,              forget_cue_in_stacks,  nullptr},
     {SYNC_KIND_CUE,     "stored FX",         nullptr,                nullptr,              forget_cue_in_fx,      nullptr},
@@ -245,6 +251,13 @@ bool scene_renumber_group(Scene &scene, int from, int to)
     for (GroupScene *element = scene.groups; element; element = element->next)
         changed |= move.apply(element->group);
     return changed;
+}
+
+void palette_attributes_going(int id, const AttribMask &attributes)
+{
+    gcue_cues_leave_palette(id, attributes);
+    gcue_prog_leave_palette(id, attributes);
+    undo_leave_palette(id, attributes);
 }
 
 void name_moved(SyncKind kind, int from, int to)

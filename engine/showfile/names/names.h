@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/comms/sync.h"
+#include "engine/foundation/tables/attrib_mask.h"
 #include "engine/patch/heads.h"
 
 // ---- Lamps ----
@@ -64,6 +65,9 @@ void name_moved(SyncKind kind, int from, int to); // while both exist
 void name_going(SyncKind kind, int id);           // while it still exists
 void name_gone(SyncKind kind, int id);
 void name_taken(SyncKind kind, int id); // something new is recorded in a free place
+
+// While the palette still has them. Groups refer to it for each attribute, and keep no values of their own.
+void palette_attributes_going(int id, const AttribMask &attributes);
 
 // Null where there is nothing to do.
 struct NameHolder {

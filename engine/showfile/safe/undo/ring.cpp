@@ -177,9 +177,9 @@ void undo_renumber_palette(int from, int to)
     for_all_copies(undo_set_palette, from, to);
 }
 
-void undo_leave_palette(int palette)
+void undo_leave_palette(int palette, const AttribMask &attributes)
 {
-    for_all_copies(undo_keep_values_of, palette);
+    for_all_copies(undo_keep_values_of, palette, attributes);
 }
 
 void undo_forget_palette(int palette)

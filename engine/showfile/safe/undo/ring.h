@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+#include "engine/foundation/tables/attrib_mask.h"
+
 struct UndoRecord;
 class LampsBack;
 
@@ -29,5 +31,5 @@ void undo_renumber_group(int from, int to);
 void undo_keep_lamps(int group); // it goes: its lamps keep its values
 void undo_forget_group(int group);
 void undo_renumber_palette(int from, int to);
-void undo_leave_palette(int palette); // it goes: its values stay
+void undo_leave_palette(int palette, const AttribMask &attributes); // they go: their values stay
 void undo_forget_palette(int palette);

@@ -270,10 +270,10 @@ void undo_give_to_lamps(UndoRecord &snapshot, int group)
     add_channels(snapshot, values);
 }
 
-void undo_keep_values_of(UndoRecord &snapshot, int palette)
+void undo_keep_values_of(UndoRecord &snapshot, int palette, const AttribMask &attributes)
 {
     std::vector<LampValue> values;
-    gcue_leave_palette(&snapshot.scene, palette, values);
+    gcue_leave_palette(&snapshot.scene, palette, attributes, values);
     add_channels(snapshot, values);
 }
 

@@ -12,7 +12,7 @@ void undo_follow_lamps(UndoRecord &snapshot, const LampsBack &lamps);
 void undo_set_group(UndoRecord &snapshot, int from, int to);
 void undo_give_to_lamps(UndoRecord &snapshot, int group); // the group's values
 void undo_set_palette(UndoRecord &snapshot, int from, int to);
-void undo_keep_values_of(UndoRecord &snapshot, int palette); // those of its groups
+void undo_keep_values_of(UndoRecord &snapshot, int palette, const AttribMask &attributes); // its groups
 
 void undo_capture(UndoRecord &snapshot);
 void undo_restore_snapshot(UndoRecord &snapshot); // into an empty programmer

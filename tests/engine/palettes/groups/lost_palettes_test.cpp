@@ -1,9 +1,11 @@
 // Groups go by palettes that come and go.
 
+#include <functional>
 #include <gmock/gmock.h>
 
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/palette_editing.h"
+#include "engine/palettes/palette_recording.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
@@ -57,6 +59,45 @@ TEST_F(GroupPalettes, ADeletedOneLeavesItsLampsLit)
         undo_all(UNDO_REQUEST_UNDO);
         undo_all(UNDO_REQUEST_UNDO);
         EXPECT_EQ(output(dimmers), levels) << "before the programmer was cleared";
+    }
+}
+
+TEST_F(GroupPalettes, WhatOneLosesStaysWithItsLamps)
+{
+    const Heads spots = patch("Moving Beam_15ch", 2);
+    record_group(1, spots);
+    AttribMask wheel = {};
+    mask64_set_single(ATTRIB_COL1, wheel);
+    const auto remove_attribute = [&](int id) { return pal_remove_attrs(id, wheel); };
+    const auto take_lamps_out = [&](int id) {
+        select(spots);
+        record_mode = RECORD_REMOVE;
+        record_channel_mode = 2; // the selected ones, wherever their levels come from
+        const int done = pal_record_entry(id, wheel, 0);
+        record_mode = RECORD_NEW;
+        record_channel_mode = 0;
+        return done;
+    };
+    for (const std::function<int(int)> edit :
+         {std::function<int(int)>(remove_attribute), std::function<int(int)>(take_lamps_out)}) {
+        prog_clear();
+        const int palette = record_palette(PALETTE_BEAM, spots, ATTRIB_GOBO1, 55);
+        for (const int spot : spots)
+            ASSERT_TRUE(
+                pal_set_entry(head_attribute_channel(spot, ATTRIB_COL1), 77, 0, pal_slot_by_id(palette), 0));
+        pal_update_attr_mask(pal_by_id(palette));
+        press(palette, 1);
+        ASSERT_TRUE(cue_record(1, 0));
+        ASSERT_THAT(output(spots, ATTRIB_COL1), Each(77));
+
+        ASSERT_TRUE(edit(palette));
+        EXPECT_THAT(output(spots, ATTRIB_COL1), Each(77));
+        for (int spot : spots)
+            EXPECT_EQ(played(cue_table[1], head_attribute_channel(spot, ATTRIB_COL1)), 77);
+        for (ChannelEntry &entry : pal_entries(pal_by_id(palette)))
+            entry.value = 99;
+        gcue_programmer_levels();
+        EXPECT_THAT(output(spots, ATTRIB_GOBO1), Each(99)) << "it still follows for the rest";
     }
 }
 
