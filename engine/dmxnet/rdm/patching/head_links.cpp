@@ -1,9 +1,8 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 
-#include <algorithm>
-
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/queries.h"
@@ -71,14 +70,12 @@ void rdm_silence_head(int head)
         record.state |= STATE_SILENCED;
 }
 
-int rdm_move_heads(const std::vector<HeadMove> &moves, int mode)
+int rdm_move_head(int head, int destination, int mode)
 {
-    std::vector<int> dark;
-    for (const HeadMove &move : moves)
-        if (!rdm_head_sending_on(move.head) && !rdm_is_silenced(head_table[move.head]))
-            dark.push_back(move.destination);
-    if (patch_move_together(moves, mode) != 1)
+    const bool unpatched_by_user = !rdm_head_sending_on(head) && !rdm_is_silenced(head_table[head]);
+    if (patch_move_head(head, destination, mode) != 1)
         return 0;
-    std::ranges::for_each(dark, head_mark_unpatched);
+    if (unpatched_by_user)
+        head_mark_unpatched(destination);
     return 1;
 }

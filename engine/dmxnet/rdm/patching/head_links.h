@@ -3,8 +3,6 @@
 
 #include <cstdint>
 
-#include "engine/patch/edit/moving.h"
-
 struct HeadRecord;
 struct RdmDevice;
 
@@ -26,5 +24,5 @@ bool rdm_is_at_its_head(const RdmDevice &device);
 // A head that lost its output for its device's conflict with others, not by the user.
 bool rdm_is_silenced(const HeadRecord &head);
 void rdm_silence_head(int head);
-// As patch_move_together, but a head that the user has unpatched stays so.
-int rdm_move_heads(const std::vector<HeadMove> &moves, int mode);
+// As patch_move_head, but a head that the user has unpatched stays so.
+int rdm_move_head(int head, int destination, int mode);

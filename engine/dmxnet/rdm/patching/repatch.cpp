@@ -162,7 +162,7 @@ int rdm_move_head_to_device(RdmDevice *device, int head)
     const int number = int(head_table[head].head_number);
     const int channel = rdm_device_channel(device);
     const OutputWatch watch(channel, device->footprint);
-    if (rdm_move_heads({{head, channel}}, MOVE_KEEP_KNOWN)) {
+    if (rdm_move_head(head, channel, MOVE_KEEP_KNOWN)) {
         device->head_way = {device->head_way.to == head ? device->head_way.from : head, channel};
         RDM_LOG("Repatched Hd %i to %i-%i for UID %04X-%08X", number, device->universe + 1,
                 device->start_address, RDM_UID_PARTS(device->uid));

@@ -12,20 +12,21 @@
 
 namespace
 {
-// Who has the head at a lamp's address.
+// Which lamp has the head at an address where another one now is.
 enum Holder { NOBODY, ONE_THAT_LEFT, ONE_THAT_CAME, ONE_THAT_IS_SILENT, ONE_THAT_WAS_SENT, HOLDERS };
 
-enum Takes { NO, OF_ITS_TYPE, AS_LARGE }; // the last: whatever its type, with as many channels
+// Which heads the newcomer takes over: none, those of its type, or all with as many channels as it has.
+enum Takes { NO, OF_ITS_TYPE, AS_LARGE };
 
-// Does the lamp take it? Else it keeps the head that it has, which follows it where there is room.
+// Where it takes none, it keeps the head that it has, which follows it if there is room.
 // clang-format off
 constexpr Takes takes_head[HOLDERS][RDM_LAMP_EVENTS] = {
-    // It ...                   answered     was sent  is checked  "fix all"
-    /* nobody */               {OF_ITS_TYPE, AS_LARGE, AS_LARGE,   AS_LARGE},
-    /* a lamp that has left */ {NO,          AS_LARGE, NO,         NO},
-    /* one that came there */  {NO,          AS_LARGE, NO,         NO},
-    /* a silent one */         {NO,          NO,       NO,         AS_LARGE},
-    /* one that was sent */    {NO,          NO,       NO,         NO},
+    // What happened to the newcomer:        it answered  it was sent  a check   "fix all"
+    /* no lamp has the head */              {OF_ITS_TYPE, AS_LARGE,    AS_LARGE, AS_LARGE},
+    /* one has it that is elsewhere now */  {NO,          AS_LARGE,    NO,       NO},
+    /* one that came with this address */   {NO,          AS_LARGE,    NO,       NO},
+    /* one that doesn't answer */           {NO,          NO,          NO,       AS_LARGE},
+    /* one that the user sent here */       {NO,          NO,          NO,       NO},
 };
 // clang-format on
 
@@ -95,7 +96,7 @@ void bring_back_head(const RdmDevice &device)
         if (const auto [from, to] = other.head_way;
             own && from == place && rdm_device_channel(&other) == own && rdm_device_head(&other) == to &&
             rdm_is_silenced(head_table[to]) && is_free(place, head_all_records(to).size()))
-            return void(rdm_move_heads({{to, place}}, MOVE_REFUSE));
+            return void(rdm_move_head(to, place, MOVE_REFUSE));
 }
 
 // To the lamp that stands there.
@@ -119,7 +120,7 @@ void leave_head(int head, const RdmDevice &leaver, RdmHeadWay way)
     if (rdm_is_silenced(head_table[head]))
         head_mark_moved(head);
     if (!pass_on_head(head, leaver) && way.to == head && is_free(way.from, head_all_records(head).size()) &&
-        rdm_move_heads({{head, way.from}}, MOVE_REFUSE))
+        rdm_move_head(head, way.from, MOVE_REFUSE))
         pass_on_head(way.from, leaver);
 }
 
@@ -214,8 +215,7 @@ void rdm_reset_head_links()
     for (HeadRecord *record = patched_channels; record; record = record->next_patched)
         record->rdm_uid = 0;
     for (RdmDevice &device : rdm_devices())
-        if (!rdm_link_head(&device))
-            rdm_find_head(&device, RDM_LAMP_CHECKED);
+        rdm_find_head(&device, RDM_LAMP_CHECKED);
 }
 
 void rdm_unlink_moved_heads(int universe)
