@@ -55,8 +55,8 @@ struct DescribedHead {
         return std::ranges::count(personality.parts, type, &PersonPart::type);
     }
 
-    // The coarse channels that do the same as the record. An intensity in another part is a light beside this
-    // one, and no cell of it. Virtual dimmers make cells of the colours.
+    // The coarse channels that do the same as the record. An intensity or shutter in another part is that
+    // of a light beside this one, and no cell of it. Virtual dimmers make cells of the colours.
     struct Likes {
         const HeadRecord *last;
         bool several;
@@ -65,7 +65,8 @@ struct DescribedHead {
     {
         const int attribute = record.attribute;
         Likes likes = {of_attribute[attribute], personality.attribute_counts[attribute] > 1};
-        if (attribute != ATTRIB_INTENSITY || has_dimmers || !likes.several)
+        const bool lights_part = attribute == ATTRIB_SHUT || (attribute == ATTRIB_INTENSITY && !has_dimmers);
+        if (!lights_part || !likes.several)
             return likes;
         likes = {};
         for (const HeadRecord &other : head_records(int(record.head_start)))
