@@ -276,8 +276,10 @@ void note_waiting_fixture(const HeadRecord &head, NumberUse &use)
 {
     const auto records = head_records(int(head.index));
     const PartIntensities parts(head_all_records(int(head.index)));
-    // A lamp is lit by its own intensity in cues, and a dimmer that somebody patched would replace that.
-    const bool stays_apart = parts.any_intensity() && !vdim_came_by_itself(head_table[use.dimmer]);
+    // A lamp is lit by its own intensity in cues, and another lamp of its number would replace that. Several
+    // dimmers in one head are no lamp, but there for its elements.
+    const bool stays_apart = parts.any_intensity() && head_records(int(use.dimmer)).size() == 1 &&
+                             !vdim_came_by_itself(head_table[use.dimmer]);
     if (!stays_apart && std::ranges::any_of(records, colour_is_dimmed) &&
         std::ranges::none_of(records, [](const HeadRecord &record) { return record.vdim_channel != 0; }) &&
         wants_dimmer(parts, *head.personality)) {

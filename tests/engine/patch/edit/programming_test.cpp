@@ -253,15 +253,21 @@ TEST_F(HeadProgramming, AFixtureWithAStrobeBesideItsPlatesIsLitByTheSameCues)
         start_anew();
         auto_vdim = false;
         type_in(type, "1@1");
-        const int intensity =
-            int(std::ranges::find(head_records(1), ATTRIB_INTENSITY, &HeadRecord::attribute) -
-                head_records(1).begin()) +
-            1;
-        set_in_cue(1, intensity, 204);
+        const auto first_of = [](int attribute) { // 0 = it has none
+            for (const HeadRecord &record : head_records(1))
+                if (record.attribute == attribute)
+                    return int(record.index);
+            return 0;
+        };
+        set_in_cue(1, first_of(ATTRIB_INTENSITY), 204);
+        const bool strobes = first_of(ATTRIB_SHUT) != 0;
+        if (strobes)
+            set_in_cue(1, first_of(ATTRIB_SHUT), 0);
         for (const char *next : {STROBE, type}) {
             chosen_personality = load(next);
             ASSERT_EQ(patch_morph_heads(1, MOVE_ASK), 1);
-            EXPECT_EQ(in_cue(1, next == type ? intensity : 1), 204) << next;
+            EXPECT_EQ(in_cue(1, first_of(ATTRIB_INTENSITY)), 204) << next;
+            EXPECT_TRUE(!strobes || in_cue(1, first_of(ATTRIB_SHUT)) != -1) << next;
         }
     }
 }
