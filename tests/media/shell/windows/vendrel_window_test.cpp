@@ -124,9 +124,13 @@ TEST_F(VendrelWindowTest, AWindowThatFillsItsScreenComesBackFromFullScreenAsItWa
 
 TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
 {
-    start()->setGeometry(5000, 100, 512, 384);
-    const auto isStoredThere = [&] { return data.read(VENDREL_STATUS_FILE).contains("00001388,00000064"); };
-    ASSERT_TRUE(waitFor(isStoredThere));
+    start()->setGeometry(200, 100, 512, 384);
+    const auto isStoredAt = [&](const char *place) { return data.read(VENDREL_STATUS_FILE).contains(place); };
+    ASSERT_TRUE(waitFor([&] { return isStoredAt("000000c8,00000064"); }));
+    player.reset();
+    QByteArray lastRun = data.read(VENDREL_STATUS_FILE).replace("000000c8,00000064", "00001388,00000064");
+    lastRun.truncate(lastRun.indexOf("\nes,"));
+    data.write(VENDREL_STATUS_FILE, lastRun + "\nes,\"Projector\",4800,0,1600,1000;\n");
     VendrelWindow *window = start();
     ASSERT_TRUE(window->isFullScreen());
     QTimer::singleShot(0, window, [] {
@@ -137,7 +141,7 @@ TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
     window->showWindowSizeDialog();
     const QRect screen = QGuiApplication::primaryScreen()->geometry();
     EXPECT_TRUE(waitFor([&] { return !window->isFullScreen() && screen.contains(window->geometry()); }));
-    EXPECT_TRUE(waitFor([&] { return !isStoredThere(); })); // the next start finds it, too
+    EXPECT_TRUE(waitFor([&] { return !isStoredAt("00001388,00000064"); })); // the next start finds it, too
 }
 
 TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
