@@ -1,8 +1,10 @@
 #include "engine/dmxnet/rdm/patching/whose_head.h"
 
+#include <QString>
 #include <algorithm>
 
 #include "engine/dmxnet/rdm/device_table.h"
+#include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
@@ -130,6 +132,19 @@ void tell_new_head(const RdmDevice &device, int before, int now)
                   int(head_table[now].head_number), int(head_table[before].head_number));
 }
 
+// The log has all of them when several lamps lose theirs at once.
+void tell_lost_head(const HeadRecord &head, const RdmDevice &taker)
+{
+    const RdmDevice *loser = rdm_find_device(head.rdm_uid);
+    if (!loser || loser->stand_in == taker.uid) // take_from_silent_lamp has told it
+        return;
+    const QString text =
+        QString::asprintf("RDM fixture %04X-%08X takes over Hd %i of %04X-%08X", RDM_UID_PARTS(taker.uid),
+                          int(head.head_number), RDM_UID_PARTS(loser->uid));
+    RDM_LOG("%s", qUtf8Printable(text));
+    cmd_report(qUtf8Printable(text), 0);
+}
+
 // The head that its spare has now, which itself may have been replaced since.
 int head_of_stand_in(const RdmDevice &device)
 {
@@ -145,9 +160,9 @@ void take_back_head(RdmDevice *device)
     const int head = head_of_stand_in(*device);
     if (!head || rdm_device_head(device))
         return;
-    rdm_give_head(&head_table[head], device);
     cmd_messagef2(0, "RDM fixture %04X-%08X is back and has Hd %i again", RDM_UID_PARTS(device->uid),
                   int(head_table[head].head_number));
+    rdm_give_head(&head_table[head], device);
 }
 } // namespace
 
@@ -163,6 +178,7 @@ void rdm_give_head(HeadRecord *head, RdmDevice *device)
     const RdmHeadWay way = std::exchange(device->head_way, {});
     if (former == int(head->index))
         return;
+    tell_lost_head(*head, *device);
     head->rdm_uid = device->uid;
     device->stand_in = 0;
     if (rdm_is_silenced(*head))

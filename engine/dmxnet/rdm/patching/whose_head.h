@@ -22,6 +22,7 @@ int rdm_link_head(RdmDevice *device); // it answered
 void rdm_find_heads_of(const std::vector<RdmDevice *> &devices);
 
 // The user says which head it is. A device has one head: it leaves any other.
+// Tells the user who loses the head to it. Only his last message stays in sight, so yours come before.
 void rdm_give_head(HeadRecord *head, RdmDevice *device);
 
 void rdm_reset_head_links();               // finds all of them anew

@@ -348,6 +348,33 @@ TEST_F(RdmPatching, HeadsPatchedByHandKeepTheFixturesAtTheirAddresses)
     }
 }
 
+TEST_F(RdmPatching, TheUserIsToldOfEachFixtureThatLosesItsHeadToAnother)
+{
+    RdmDevice *devices[4];
+    for (int i = 0; i < 4; ++i) {
+        plain_head_at(1 + 4 * i, 101 + i);
+        devices[i] = device_at(1 + 4 * i);
+    }
+    rdm_fix_all(1, 1);
+    line.runUntilIdle();
+    reports().clear();
+    for (RdmDevice *device : devices) { // to the place of the next one
+        rdm_set_dmx_address(device, device->start_address + 4);
+        line.runUntilIdle();
+    }
+    EXPECT_THAT(reports(),
+                testing::ElementsAre("RDM fixture 1234-00000001 is Hd 102 now, and no longer Hd 101",
+                                     "RDM fixture 1234-00000001 takes over Hd 102 of 1234-00000002",
+                                     "RDM fixture 1234-00000002 takes over Hd 103 of 1234-00000003",
+                                     "RDM fixture 1234-00000003 takes over Hd 104 of 1234-00000004"));
+
+    // Only the last message stays in sight.
+    rdm_set_address_mode(RDM_ADDRESS_DEVICE);
+    rdm_set_cursor(3);
+    sel_add_head(5);
+    EXPECT_EQ(reports().back(), "RDM fixture 1234-00000004 takes over Hd 102 of 1234-00000001");
+}
+
 TEST_F(RdmPatching, WhatTheUserHasUnpatchedStaysDark)
 {
     RdmDevice *broken = device_at(1), *moved = device_at(20);
