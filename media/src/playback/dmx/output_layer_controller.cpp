@@ -41,7 +41,8 @@ void OutputLayerController::apply(const QByteArray &levels)
         sendKeystone();
     if (personality.position.isChanged())
         window->outputMatrix = window->outputGeometry.matrix();
-    if (personality.intensity.isChanged())
+    // While a mask was awaited the window may have been dimmed. Then `coming` shows that the master is back.
+    if (personality.intensity.isChanged() || coming.intensity.isChanged())
         window->setOutputIntensity(personality.intensity.value);
     if (const auto &c = personality.colour; c.isChanged())
         window->setOutputColour(int(c.effect.value), c.parameterRed.value, c.parameterGreen.value,

@@ -121,7 +121,10 @@ TEST_F(OutputLayerControllerTest, DimsAtOnceAndStandsStillForAMomentOnlyWhileMas
     levels[0] = 0;
     controller->dmxChanged(levels);
     EXPECT_EQ(volume, 0);
+    QThread::msleep(150); // longer than a mask is waited for
     levels[0] = char(255);
+    controller->dmxChanged(levels);
+    EXPECT_EQ(volume, 1) << "the level is the same as before the mask, but the window was dimmed";
     for (int tick = 0; tick < 20; tick++) {
         levels[MASK_FILE] = char(1 + tick % 2);
         levels[HUD] = char(tick);
