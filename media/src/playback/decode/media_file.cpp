@@ -73,8 +73,8 @@ AvError MediaFile::open(const QString &path)
     return {};
 }
 
-// What these formats hold is one picture. Films have others, also when their pictures are stored as photos.
-static bool is_photo(const AVFormatContext &format)
+// These formats hold photos, mostly one. Films have others, also when their pictures are stored as photos.
+static bool has_photos(const AVFormatContext &format)
 {
     const QByteArray name = format.iformat->name;
     return name == "image2" || name.endsWith("_pipe");
@@ -93,7 +93,7 @@ static bool header_tells_all(const AVFormatContext &format)
             const bool in_order = kind && !(kind->props & AV_CODEC_PROP_REORDER);
             const bool timed = stream.avg_frame_rate.num > 0 && stream.avg_frame_rate.den > 0 &&
                                (stream.start_time != AV_NOPTS_VALUE || stream.nb_frames == 0);
-            const bool sized = (codec.width > 0 && codec.height > 0) || is_photo(format);
+            const bool sized = (codec.width > 0 && codec.height > 0) || has_photos(format);
             if (++pictures > 1 || !in_order || !timed || !sized)
                 return false;
         } else if (codec.codec_type == AVMEDIA_TYPE_AUDIO) {
@@ -124,8 +124,14 @@ AvError MediaFile::openFormat(const QString &path)
     if (logged)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p, filePath=%s", static_cast<void *>(opened),
                   qPrintable(path));
-    if (const int result = avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr);
-        result < 0) {
+    const QByteArray file = path.toUtf8();
+    int result = avformat_open_input(&opened, file, nullptr, nullptr);
+    // FFmpeg takes a film of these for a photo, and would read all of it for the first picture, at each loop.
+    if (result >= 0 && !strcmp(opened->iformat->name, "jpeg_pipe") && av_match_ext(file, "mjpeg,mjpg")) {
+        avformat_close_input(&opened);
+        result = avformat_open_input(&opened, file, av_find_input_format("mjpeg"), nullptr);
+    }
+    if (result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_open_input returned %i", result);
         return {"avformat_open_input()", result};
@@ -137,7 +143,7 @@ AvError MediaFile::openFormat(const QString &path)
     headerSuffices = wish == PICTURES_AND_SOUND && header_tells_all(*opened);
     if (headerSuffices)
         return {};
-    if (const int result = avformat_find_stream_info(opened, nullptr); result < 0) {
+    if (result = avformat_find_stream_info(opened, nullptr); result < 0) {
         if (logged)
             logPrintf(LEVEL_INFO, tag, "avformat_find_stream_info returned %i", result);
         return {"avformat_find_stream_info()", result};
@@ -333,7 +339,7 @@ static Rest read_to_end(AVFormatContext &format, const AVStream &stream, int64_t
 int64_t MediaFile::countFromPackets(const QString &path)
 {
     AVFormatContext *opened = nullptr;
-    if (avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr) < 0)
+    if (avformat_open_input(&opened, path.toUtf8().constData(), format->iformat, nullptr) < 0)
         return 0;
     const FormatPtr counted(opened);
     if (!headerSuffices && avformat_find_stream_info(opened, nullptr) < 0)
@@ -362,10 +368,24 @@ int64_t MediaFile::countFromPackets(const QString &path)
            1;
 }
 
+// Another of the same kind behind the first makes a film. Not with JPEG: phones put a smaller one there.
+int64_t MediaFile::countPhotos()
+{
+    const QByteArray name = format->iformat->name;
+    const PacketPtr second(av_packet_alloc());
+    if (name == "image2" || name == "jpeg_pipe" || !second || readPacket(packet.get()) < 0 ||
+        av_read_frame(format.get(), second.get()) < 0 || memcmp(packet->data, second->data, 4) != 0)
+        return 1;
+    const int64_t count = 2 + read_to_end(*format, *videoStream, 0, INT_MAX).packets;
+    av_packet_unref(packet.get());
+    av_seek_frame(format.get(), -1, 0, AVSEEK_FLAG_BYTE);
+    return count;
+}
+
 void MediaFile::countFrames(const QString &path)
 {
     const AVRational frame_time = av_inv_q(info.frameRate);
-    int64_t count = is_photo(*format)      ? 1
+    int64_t count = has_photos(*format)    ? countPhotos()
                     : pictureTimes.empty() ? videoStream->nb_frames
                                            : int64_t(pictureTimes.size());
     if (count <= 0) {
@@ -438,6 +458,10 @@ void MediaFile::readAudioTiming()
 // or closed, for good.
 int MediaFile::readPacket(AVPacket *read)
 {
+    if (packet->data && read != packet.get()) { // the photo, which takes long to read
+        av_packet_move_ref(read, packet.get());
+        return 0;
+    }
     AVIOContext *disk = format->pb;
     if (disk && !disk->eof_reached) // else it has still to do with the last one
         disk->error = 0;

@@ -62,6 +62,7 @@ private:
     void listPictures();
     void countFrames(const QString &path);
     int64_t countFromPackets(const QString &path);
+    int64_t countPhotos();
     void describeVideo();
 
     Wish wish;

@@ -100,7 +100,10 @@ INSTANTIATE_TEST_SUITE_P(
                     Kind{"converted.mkv", "-c:v libvpx-vp9 -g 1 -deadline realtime -speed 8"},
                     Kind{"late.mkv", "-c:v mjpeg -q:v 2 -output_ts_offset 1.5"},
                     Kind{"phone.mp4", "-c:v libx265 -x265-params log-level=error:keyint=30"},
-                    Kind{"office.wmv", "-c:v wmv2 -q:v 2"}),
+                    Kind{"office.wmv", "-c:v wmv2 -q:v 2"},
+                    Kind{"camera.mjpeg", "-vf pad=160:90,noise=alls=40 -c:v mjpeg -q:v 2"},
+                    Kind{"photos.png", "-c:v png -pix_fmt gray -f image2pipe"},
+                    Kind{"photos.bmp", "-c:v bmp -pix_fmt gray -f image2pipe"}),
     [](const testing::TestParamInfo<Kind> &kind) {
         return QString(kind.param.file).replace('.', '_').toStdString();
     });
@@ -331,6 +334,31 @@ TEST(MediaDecoder, ShowsAStillAsOftenAsItIsAskedFor)
             ASSERT_TRUE(pictures.last.frame) << name;
         }
         EXPECT_EQ(pictures.error, 0);
+    }
+}
+
+// Phones put a smaller one there, and some programs leave the rest of a larger file.
+TEST(MediaDecoder, APhotoWithAnotherOneBehindItIsNoFilm)
+{
+    const ClipFolder folder;
+    const QString encoder = "-vf trim=start_frame=%1,pad=160:90,noise=alls=40 -frames:v 1 -pix_fmt gray";
+    const QString jpeg = folder.make("5.jpg", encoder.arg(5)), png = folder.make("5.png", encoder.arg(5)),
+                  other = folder.make("9.jpg", encoder.arg(9));
+    for (const auto &[photo, name] : {std::pair(jpeg, "phone.jpg"), {jpeg, "phone.jfif"}, {png, "cut.png"}}) {
+        QFile whole(folder.path(name));
+        ASSERT_TRUE(whole.open(QIODevice::WriteOnly));
+        for (const QString &part : {photo, other}) {
+            QFile file(part);
+            ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+            whole.write(file.readAll());
+        }
+        whole.close();
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(whole.fileName()));
+        EXPECT_EQ(decoder.info().frameCount, 1u) << name;
+        for (int i = 0; i < 3; i++)
+            EXPECT_EQ(pictures.get(0), 5) << name;
     }
 }
 
