@@ -26,7 +26,8 @@ add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
 # Qt's sound plugin has to find these in the program: see media/src/playback/sound/pulse_guard.cpp.
 target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
-foreach(name pa_threaded_mainloop_lock pa_context_connect pa_stream_write pa_stream_connect_playback)
+foreach(name pa_threaded_mainloop_lock pa_context_connect pa_stream_begin_write pa_stream_write
+    pa_stream_connect_playback)
   target_link_options(vendrel_parts INTERFACE LINKER:--export-dynamic-symbol=${name})
 endforeach()
 pkg_check_modules(USB REQUIRED libusb) # 0.1, for the Dravik interface

@@ -49,6 +49,19 @@ int pa_stream_write(pa_stream *stream, const void *data, size_t size, pa_free_cb
     return pa_stream_get_state(stream) == PA_STREAM_READY ? result : 0;
 }
 
+// The plugin asks for room before a write: in some versions always, in others only below full volume. When
+// there is none, it is given room for no bytes. It then copies nothing and goes on to the write above.
+int pa_stream_begin_write(pa_stream *stream, void **room, size_t *size)
+{
+    static const auto begin = LIBRARYS(pa_stream_begin_write);
+    static char nothing;
+    if (begin(stream, room, size) < 0) {
+        *room = &nothing;
+        *size = 0;
+    }
+    return 0;
+}
+
 static std::atomic<bool> server_hangs = false;
 
 static void hang_up(pa_mainloop_api *api, pa_time_event *alarm, const timeval *, void *context)

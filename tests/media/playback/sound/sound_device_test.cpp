@@ -27,24 +27,34 @@ TEST(SoundDevice, SoundComesBackAfterAWriteToADeviceThatHasJustGone)
 {
     SoundServer server;
     NEED_SOUND(server);
-    const LogCapture log;
     const QAudioDeviceInfo info = audioOutputDevices().value(0);
     SoundDevice device('1');
-    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
-    ASSERT_GT(device.room(), 100);
-    server.unplug();
-    ASSERT_TRUE(becomes_listed(info, false));
+    const struct {
+        bool plays;    // else the loss is found before the write
+        double volume; // below the full one Qt's plugin asks for room first, in some versions always
+    } cases[] = {{false, 1}, {true, 1}, {true, 0.5}};
+    for (const auto &set : cases) {
+        const LogCapture log;
+        ASSERT_TRUE(device.open(0, SoundServer::RATE, 2'000'000));
+        device.source()->setVolume(set.volume);
+        ASSERT_GT(device.room(), 100);
+        if (set.plays)
+            device.writeSilence(device.room());
+        server.unplug();
+        ASSERT_TRUE(becomes_listed(info, false));
 
-    EXPECT_EQ(device.writeSilence(100), 0);
-    EXPECT_EQ(device.room(), 0);
-    EXPECT_FALSE(device.isOpen());
-    EXPECT_EQ(log.lines().filter("was lost").size(), 1);
+        ASSERT_EQ(device.isIdle(), !set.plays);
+        EXPECT_EQ(device.writeSilence(100), 0);
+        EXPECT_EQ(device.room(), 0);
+        EXPECT_FALSE(device.isOpen());
+        EXPECT_EQ(log.lines().filter("was lost").size(), 1);
 
-    server.plugIn();
-    ASSERT_TRUE(becomes_listed(info, true));
-    ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
-    EXPECT_EQ(device.writeSilence(100), 100);
-    device.close();
+        server.plugIn();
+        ASSERT_TRUE(becomes_listed(info, true));
+        ASSERT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+        EXPECT_EQ(device.writeSilence(100), 100);
+        device.close();
+    }
 }
 
 // A new one takes so long that the sound would begin well behind the picture.
