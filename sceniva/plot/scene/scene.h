@@ -370,6 +370,7 @@ private:
     std::set<uint32_t> heldIds;
     std::set<uint32_t> draggedIds; // by the last drag, until it is seen through
     bool roomHasChanged = false;   // during the drag: viewChanged waits for its end
+    bool turnIsDue = false;        // of the view, with its attach object, when the drag is seen through
     QTimer answerTimer;
     std::vector<PlotMoveCommand> undoStack;
     int undoIndex = -1; // of the last command that is applied

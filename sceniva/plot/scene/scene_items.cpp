@@ -79,6 +79,7 @@ void Scene::clearItems()
     trackerZones.clear();
     heldIds.clear();
     draggedIds.clear();
+    turnIsDue = false;
     band.items.clear();
     noSymbols = true;
     clear();
@@ -116,7 +117,9 @@ std::vector<uint32_t> Scene::attachObjectIds()
     std::vector<uint32_t> ids = shownRoom->attachedItemIds(attachObjectId);
     attachObjectHasItems = ids.size() >= 2;
     ids.push_back(attachObjectId);
-    if (shownElevation == ELEVATION_CUSTOM && !isDragging())
+    if (shownElevation == ELEVATION_CUSTOM && isDragging())
+        turnIsDue = true;
+    else if (shownElevation == ELEVATION_CUSTOM)
         plotProjection.alignWith(object->orientation);
     return ids;
 }

@@ -129,6 +129,12 @@ void Scene::releaseHeldSymbols()
 // On every tick, when the room shows what the console has told.
 void Scene::settleDrag()
 {
+    // However a drag has ended. Only the last answer tells how far a ring has turned the attach object.
+    if (turnIsDue && !isDragging() && (comms_moves_are_answered() || !vis_console_synced())) {
+        turnIsDue = false;
+        takeItems();
+        emit viewChanged();
+    }
     if (heldIds.empty() || mouseGrabberItem() || !vis_console_synced() || !comms_moves_are_answered())
         return;
     releaseArrivedSymbols(); // a room that was built anew doesn't tell what has moved in it

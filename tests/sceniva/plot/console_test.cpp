@@ -281,6 +281,57 @@ TEST_F(PlotConsoleTest, RedoGoesToTheDropThoughTheTrussMovedDuringTheDrag)
     EXPECT_THAT(where(head(501)), IsNear(dropped));
 }
 
+TEST_F(PlotConsoleTest, TheViewFollowsItsTrussOnceADragIsOver)
+{
+    scene.setAttachObject(truss.id);
+    scene.setFilter(FILTER_ATTACH_OBJECT);
+    fixScale();
+    const auto slant = [this] { return std::fabs(std::remainder(symbol(truss).rotation(), 180)); };
+    int next = 1801;
+    const auto turnWithNews = [&](int number) {
+        console.run("turn #" + std::to_string(truss.id) + " 20");
+        console.run("renumber " + std::to_string(number) + " " + std::to_string(next++));
+        answers();
+        EXPECT_NEAR(slant(), 20, 0.1); // not under the pointer
+    };
+    const QVector3D start = item_position_in_parent(&head(502));
+    mouse.press(placeOf(502));
+    mouse.moveBy({0, 40});
+    turnWithNews(801);
+    mouse.moveBy({0, 40});
+    const QPointF dropped = placeOf(502);
+    mouse.release();
+    tick(REFRESH_ITEMS); // somebody hangs a lamp
+    EXPECT_EQ(placeOf(502), dropped);
+    EXPECT_NEAR(slant(), 20, 0.1); // the lamp still waits for its answer
+    answers();
+    answers();
+    tick();
+    EXPECT_NEAR(slant(), 0, 0.1);
+    scene.undo();
+    answers();
+    EXPECT_LT((item_position_in_parent(&head(502)) - start).length(), 0.02);
+
+    mouse.press(placeOf(502));
+    mouse.moveBy({0, 40});
+    turnWithNews(1801);
+    console.run("unpatch 502");
+    answers();
+    tick();
+    EXPECT_NEAR(slant(), 0, 0.1);
+
+    scene.setGismoRotation();
+    scene.selectItem(truss.id);
+    mouse.press(gismoPixel(105, 0));
+    turnWithNews(1802);
+    mouse.moveTo(gismoPixel(0, -105));
+    mouse.release();
+    tick();
+    answers();
+    tick();
+    EXPECT_NEAR(slant(), 0, 0.1);
+}
+
 TEST_F(PlotConsoleTest, ADragThatTheLinkCutShortCanBeUndone)
 {
     const QVector3D first = where(head(402)), second = where(head(401));
