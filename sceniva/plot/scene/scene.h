@@ -289,6 +289,7 @@ private:
     // scene_labels.cpp
     void captureViewScale();
     void thinOutLabels();
+    PlotItem *labelledAt(const QPointF &place, const QTransform &toPixels) const;
 
     // scene_frame.cpp
     std::optional<qreal> rulerOffset() const;

@@ -106,7 +106,8 @@ void Scene::keyPressEvent(QKeyEvent *event)
 
 // ---- The mouse -------------------------------------------------------------------------------------------
 
-// The symbol under the pointer, or else the nearest within a finger's width.
+// The symbol under the pointer, or else the nearest within a finger's width. On a label, only the fixture
+// that it names and its cells count.
 PlotItem *Scene::symbolNear(const QGraphicsSceneMouseEvent &event) const
 {
     constexpr int farthest = 29; // pixels
@@ -116,10 +117,12 @@ PlotItem *Scene::symbolNear(const QGraphicsSceneMouseEvent &event) const
         const qreal side = std::max(2 * pixels * pixel, 1e-6);
         return centredRect(side, side).translated(event.scenePos());
     };
+    PlotItem *labelled = view ? labelledAt(event.scenePos(), view->viewportTransform()) : nullptr;
     std::vector<PlotItem *> near; // the topmost first
     for (QGraphicsItem *item : items(square(farthest), Qt::IntersectsItemBoundingRect))
         if (PlotItem *symbol = PlotItem::from(item); symbol && symbol->element())
-            near.push_back(symbol);
+            if (!labelled || labelled == symbol || labelled->isAncestorOf(symbol))
+                near.push_back(symbol);
 
     for (PlotItem *symbol : near)
         if (symbol->active && symbol->contains(symbol->mapFromScene(event.scenePos())))
@@ -139,7 +142,7 @@ PlotItem *Scene::symbolNear(const QGraphicsSceneMouseEvent &event) const
         if (found)
             return found;
     }
-    return nullptr;
+    return labelled;
 }
 
 // No hand is quite still. A click must neither move what it selects nor select again what it deselects.

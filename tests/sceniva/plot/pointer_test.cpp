@@ -28,6 +28,26 @@ TEST_F(PlotTest, AClickSelectsTheNearestHead)
     EXPECT_THAT(selectedHeads(), ElementsAre(103, 301));
 }
 
+TEST_F(PlotTest, AClickTakesTheHeadWhoseLabelIsOnTop)
+{
+    item_set_transform(&head(101), 5, 6, 0, 0, 45, 0); // its corner is under the label of 102
+    const struct {
+        bool scaled;
+        float distance;
+        qreal click;
+        uint32_t selected;
+    } cases[] = {{false, 0.36f, 0.22, 102}, {true, 0.26f, 0.22, 101}}; // a scaled label lies below 101
+    for (const auto &[scaled, distance, click, selected] : cases) {
+        item_set_transform(&head(102), 5, 6, distance, 0, 0, 0);
+        scene.setTransformText(scaled);
+        scene.deselectAll();
+        tick(REFRESH_MOVED);
+        EXPECT_EQ(labelOf(102), "102");
+        mouse.click({5, click});
+        EXPECT_THAT(selectedHeads(), ElementsAre(selected));
+    }
+}
+
 TEST_F(PlotTest, ARubberBandSelectsFromLeftToRight)
 {
     for (const SelectMode mode : {SELECT_HEADS, SELECT_ELEMENTS}) {
