@@ -192,6 +192,7 @@ int rdm_readdress_to_head()
     if (!head || !rdm_may_readdress())
         return 0;
     RdmDevice *device = rdm_find_device(rdm_cursor);
+    const uint64_t loser = rdm_give_head(head, device);
     device->flags |= RDM_SENT_THERE;
     const int address = rdm_channel_address(int(head->index));
     const int mode = mode_for_type(device, head->personality);
@@ -208,7 +209,7 @@ int rdm_readdress_to_head()
         cmd_messagef2(0, "Setting fixture address to %i", address);
     else if (device->start_address == address)
         cmd_messagef2(0, "Fixture already at address %i RDM mode %i", address, device->personality);
-    rdm_give_head(head, device);
+    rdm_tell_lost_head(loser, *head, *device);
     return readdressed || mode_changed;
 }
 
@@ -255,9 +256,10 @@ int rdm_apply_repatch()
     const int channel = wanted ? morph_for_repatch(*head) : rdm_repatch_head;
     if (!channel || !patch_move_head(channel, target, MOVE_ASIDE))
         return 0;
-    cmd_report(qUtf8Printable(outcome), 0);
-    rdm_give_head(&head_table[target], device);
+    const uint64_t loser = rdm_give_head(&head_table[target], device);
     head_mark_moved(target);
     host_show_changed();
+    cmd_report(qUtf8Printable(outcome), 0);
+    rdm_tell_lost_head(loser, head_table[target], *device);
     return 1;
 }

@@ -1,10 +1,8 @@
 #include "engine/dmxnet/rdm/patching/whose_head.h"
 
-#include <QString>
 #include <algorithm>
 
 #include "engine/dmxnet/rdm/device_table.h"
-#include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
@@ -78,8 +76,6 @@ bool take_from_silent_lamp(const HeadRecord &head, const RdmDevice &device)
         return false;
     }
     silent->stand_in = device.uid;
-    cmd_messagef2(0, "RDM fixture %04X-%08X takes over Hd %i of %04X-%08X, which doesn't answer",
-                  RDM_UID_PARTS(device.uid), int(head.head_number), RDM_UID_PARTS(silent->uid));
     return true;
 }
 
@@ -132,19 +128,6 @@ void tell_new_head(const RdmDevice &device, int before, int now)
                   int(head_table[now].head_number), int(head_table[before].head_number));
 }
 
-// The log has all of them when several lamps lose theirs at once.
-void tell_lost_head(const HeadRecord &head, const RdmDevice &taker)
-{
-    const RdmDevice *loser = rdm_find_device(head.rdm_uid);
-    if (!loser || loser->stand_in == taker.uid) // take_from_silent_lamp has told it
-        return;
-    const QString text =
-        QString::asprintf("RDM fixture %04X-%08X takes over Hd %i of %04X-%08X", RDM_UID_PARTS(taker.uid),
-                          int(head.head_number), RDM_UID_PARTS(loser->uid));
-    RDM_LOG("%s", qUtf8Printable(text));
-    cmd_report(qUtf8Printable(text), 0);
-}
-
 // The head that its spare has now, which itself may have been replaced since.
 int head_of_stand_in(const RdmDevice &device)
 {
@@ -160,9 +143,10 @@ void take_back_head(RdmDevice *device)
     const int head = head_of_stand_in(*device);
     if (!head || rdm_device_head(device))
         return;
+    const uint64_t loser = rdm_give_head(&head_table[head], device);
     cmd_messagef2(0, "RDM fixture %04X-%08X is back and has Hd %i again", RDM_UID_PARTS(device->uid),
                   int(head_table[head].head_number));
-    rdm_give_head(&head_table[head], device);
+    rdm_tell_lost_head(loser, head_table[head], *device);
 }
 } // namespace
 
@@ -172,19 +156,28 @@ bool rdm_makes_way(const HeadRecord &head)
     return lamp && !is_silent(*lamp) && destination_of(*lamp) != int(head.index);
 }
 
-void rdm_give_head(HeadRecord *head, RdmDevice *device)
+uint64_t rdm_give_head(HeadRecord *head, RdmDevice *device)
 {
     const int former = rdm_device_head(device);
     const RdmHeadWay way = std::exchange(device->head_way, {});
     if (former == int(head->index))
-        return;
-    tell_lost_head(*head, *device);
-    head->rdm_uid = device->uid;
+        return 0;
+    const uint64_t loser = std::exchange(head->rdm_uid, device->uid);
     device->stand_in = 0;
     if (rdm_is_silenced(*head))
         head_mark_moved(int(head->index));
     if (former)
         leave_head(former, *device, way);
+    return loser;
+}
+
+void rdm_tell_lost_head(uint64_t loser, const HeadRecord &head, const RdmDevice &taker)
+{
+    const RdmDevice *lamp = rdm_find_device(loser);
+    if (lamp && head.rdm_uid != loser) // it may have come back to it at once
+        cmd_messagef2(0, "RDM fixture %04X-%08X takes over Hd %i of %04X-%08X%s", RDM_UID_PARTS(taker.uid),
+                      int(head.head_number), RDM_UID_PARTS(loser),
+                      is_silent(*lamp) ? ", which doesn't answer" : "");
 }
 
 int rdm_find_head(RdmDevice *device, RdmLampEvent event)
@@ -205,7 +198,7 @@ int rdm_find_head(RdmDevice *device, RdmLampEvent event)
         return 0;
     if (const int former = rdm_device_head(device))
         tell_new_head(*device, former, place);
-    rdm_give_head(head, device);
+    rdm_tell_lost_head(rdm_give_head(head, device), *head, *device);
     return 1;
 }
 

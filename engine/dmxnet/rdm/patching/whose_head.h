@@ -21,9 +21,10 @@ int rdm_link_head(RdmDevice *device); // it answered
 // "Fix all", for the responding devices of a universe. The user is told when a head passes to another lamp.
 void rdm_find_heads_of(const std::vector<RdmDevice *> &devices);
 
-// The user says which head it is. A device has one head: it leaves any other.
-// Tells the user who loses the head to it. Only his last message stays in sight, so yours come before.
-void rdm_give_head(HeadRecord *head, RdmDevice *device);
+// The user says which head it is. A device has one head: it leaves any other. Gives the device that had it.
+uint64_t rdm_give_head(HeadRecord *head, RdmDevice *device);
+// Comes after your own messages: only the last one stays in sight.
+void rdm_tell_lost_head(uint64_t loser, const HeadRecord &head, const RdmDevice &taker);
 
 void rdm_reset_head_links();               // finds all of them anew
 void rdm_unlink_moved_heads(int universe); // from the devices there that are elsewhere
