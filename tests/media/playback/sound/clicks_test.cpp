@@ -184,6 +184,20 @@ TEST_F(Clicks, NoneWhenThePictureIsHeldUpOrPaused)
     EXPECT_LT(largestStep(heard()), CLICK);
 }
 
+TEST_F(Clicks, NoneAtAnotherLevel)
+{
+    constexpr float levels[] = {0.2F, 1, 0, 0.7F, 0.1F, 1, 0.5F};
+    open(24); // whose pictures begin in 25 phases of the tone, not in 5
+    for (int i = 0; i < 350; i++) {
+        stream.setMasterVolume(levels[i % 7]);
+        play(i, i);
+    }
+    EXPECT_EQ(card.timesRunDry(), 0);
+    const std::vector<int16_t> sound = heard();
+    EXPECT_LT(largestStep(sound), CLICK);
+    EXPECT_NEAR(peakOf(sound), PEAK * 0.707, 10);
+}
+
 TEST_F(Clicks, NoneAtANewClipEvenOfAnotherFrameRate)
 {
     for (const int picturesPerSecond : {25, 25, 50, 20, 25, 20}) {
