@@ -10,6 +10,7 @@ extern "C" {
 #include <libavutil/pixdesc.h>
 }
 
+#include <QFile>
 #include <QLoggingCategory>
 #include <algorithm>
 #include <climits>
@@ -369,25 +370,26 @@ int64_t MediaFile::countFromPackets(const QString &path)
 }
 
 // Another of the same kind behind the first makes a film. Not with JPEG: phones put a smaller one there.
-int64_t MediaFile::countPhotos()
+static bool is_photo(const AVFormatContext &format, const QString &path)
 {
-    const QByteArray name = format->iformat->name;
-    const PacketPtr second(av_packet_alloc());
-    if (name == "image2" || name == "jpeg_pipe" || !second || readPacket(packet.get()) < 0 ||
-        av_read_frame(format.get(), second.get()) < 0 || memcmp(packet->data, second->data, 4) != 0)
-        return 1;
-    const int64_t count = 2 + read_to_end(*format, *videoStream, 0, INT_MAX).packets;
-    av_packet_unref(packet.get());
-    av_seek_frame(format.get(), -1, 0, AVSEEK_FLAG_BYTE);
-    return count;
+    const QByteArray name = format.iformat->name;
+    QFile file(path);
+    if (!name.endsWith("_pipe") || name == "jpeg_pipe" || !file.open(QIODevice::ReadOnly))
+        return has_photos(format);
+    const QByteArray start = file.read(4);
+    QByteArray part;
+    while ((part = part.right(3) + file.read(1 << 16)).size() > 3)
+        if (memmem(part.constData(), size_t(part.size()), start.constData(), size_t(start.size())))
+            return false;
+    return true;
 }
 
 void MediaFile::countFrames(const QString &path)
 {
     const AVRational frame_time = av_inv_q(info.frameRate);
-    int64_t count = has_photos(*format)    ? countPhotos()
-                    : pictureTimes.empty() ? videoStream->nb_frames
-                                           : int64_t(pictureTimes.size());
+    int64_t count = is_photo(*format, path) ? 1
+                    : pictureTimes.empty()  ? videoStream->nb_frames
+                                            : int64_t(pictureTimes.size());
     if (count <= 0) {
         const char *source = "measured";
         count = countFromPackets(path);
@@ -458,10 +460,6 @@ void MediaFile::readAudioTiming()
 // or closed, for good.
 int MediaFile::readPacket(AVPacket *read)
 {
-    if (packet->data && read != packet.get()) { // the photo, which takes long to read
-        av_packet_move_ref(read, packet.get());
-        return 0;
-    }
     AVIOContext *disk = format->pb;
     if (disk && !disk->eof_reached) // else it has still to do with the last one
         disk->error = 0;

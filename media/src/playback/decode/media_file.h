@@ -62,7 +62,6 @@ private:
     void listPictures();
     void countFrames(const QString &path);
     int64_t countFromPackets(const QString &path);
-    int64_t countPhotos();
     void describeVideo();
 
     Wish wish;

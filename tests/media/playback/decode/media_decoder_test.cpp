@@ -337,6 +337,27 @@ TEST(MediaDecoder, ShowsAStillAsOftenAsItIsAskedFor)
     }
 }
 
+// Who turns through large ones opens many in vain. What is read then would fill the memory.
+TEST(MediaDecoder, TakesAPhotoFromTheDiskOnlyWhenItIsPrepared)
+{
+    const ClipFolder folder;
+    for (const char *name : {"photo.png", "photo.bmp"}) {
+        QFile file(
+            folder.make(name, "-vf trim=start_frame=5,pad=160:90,noise=alls=40 -frames:v 1 -pix_fmt gray"));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        const QByteArray whole = file.readAll();
+        file.resize(whole.size() / 2);
+        MediaDecoder decoder{LayerContext()};
+        Pictures pictures(decoder);
+        ASSERT_TRUE(decoder.open(file.fileName()));
+        file.seek(0);
+        file.write(whole);
+        file.close();
+        EXPECT_EQ(decoder.prepare(0), QSize(160, 90)) << name;
+        EXPECT_EQ(pictures.get(0), 5) << name;
+    }
+}
+
 // Phones put a smaller one there, and some programs leave the rest of a larger file.
 TEST(MediaDecoder, APhotoWithAnotherOneBehindItIsNoFilm)
 {
