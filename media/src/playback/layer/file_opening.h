@@ -33,6 +33,7 @@ public:
 
 private:
     void openOn(Deck &deck);
+    bool takePhotoPlace() const;
 
     const QPointer<QObject> owner;
     const File file;
