@@ -10,8 +10,10 @@
 #include <utility>
 
 MediaLayer::MediaLayer(const LayerContext &context)
-    : layer(context), change(group()), maskFile([context, this](const QString &path) -> CueFile::Use {
-          return [this, image = readMaskImage(path, context)] { useMask(image); };
+    : layer(context), change(group()),
+      maskFile([index = context.index, this](const QString &path) -> CueFile::Use {
+          // Not the context itself: a disk's thread may be the last one that holds this.
+          return [this, image = readMaskImage(path, LayerContext(index, ""))] { useMask(image); };
       }),
       audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
       renderer(std::make_unique<NullPixelLayer>())

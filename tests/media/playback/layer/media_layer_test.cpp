@@ -9,6 +9,7 @@
 #include <QElapsedTimer>
 #include <gtest/gtest.h>
 #include <set>
+#include <sys/stat.h>
 #include <utility>
 
 // Writes down what a window would show.
@@ -582,6 +583,21 @@ TEST_F(MediaLayerTest, ALateMaskWaitsForThePictureOfItsCue)
     EXPECT_FALSE(waitFor([this] { return !screen->mask.isEmpty(); }, 500));
     EXPECT_EQ(tick(), 0);
     EXPECT_EQ(screen->mask, QSize(4, 4));
+}
+
+// Else the disk's thread destroys it when it answers, and the program crashes at its end.
+TEST(MediaLayerEnd, LeavesNoRenderContextToAMaskThatIsStillRead)
+{
+    const ClipFolder clips;
+    const QString mask = clips.path("mask.png");
+    ASSERT_EQ(mkfifo(QFile::encodeName(mask), 0600), 0); // its disk never answers
+    auto context = QSharedPointer<RenderContext>::create();
+    const QWeakPointer<RenderContext> last = context;
+    auto layer = std::make_unique<MediaLayer>(LayerContext(2, std::exchange(context, {})));
+    layer->setMask(mask);
+    EXPECT_FALSE(last.isNull());
+    layer.reset();
+    EXPECT_TRUE(last.isNull());
 }
 
 TEST_F(MediaLayerTest, ADamagedFilmDoesNotFlashUpAgain)
