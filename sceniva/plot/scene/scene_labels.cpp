@@ -117,22 +117,18 @@ void Scene::thinOutLabels()
     }
 }
 
-// The fixture or cell whose label is seen there. Labels that keep their size lie over all symbols, others
-// only over those below their own.
+// The fixture or cell whose label is seen there. Only pages have labels that lie under symbols.
 PlotItem *Scene::labelledAt(const QPointF &place, const QTransform &toPixels) const
 {
-    const QRectF pixel(toPixels.map(place), QSizeF(1, 1)); // it shows what lies under its middle
-    for (QGraphicsItem *item : items(toPixels.inverted().mapRect(pixel), Qt::IntersectsItemBoundingRect,
-                                     Qt::DescendingOrder, toPixels)) {
-        PlotItem *symbol = PlotItem::from(item), *named = PlotItem::from(item->parentItem());
-        if (named && named->label == item && named->element() &&
-            QRectF(named->label->inkRect().toRect())
-                .contains(item->deviceTransform(toPixels).inverted().map(pixel.center())))
-            return named;
-        if (labelsScale && symbol && symbol->active && symbol->contains(symbol->mapFromScene(place)))
-            return nullptr;
-    }
-    return nullptr;
+    const QPointF middle = toPixels.map(place) + QPointF(0.5, 0.5); // of the pixel: it shows what lies there
+    PlotItem *named = nullptr;
+    forEachSymbol([&](PlotItem &symbol) { // as they are drawn, the topmost last
+        if (!labelsScale && symbol.label && symbol.label->isVisible() && symbol.element() &&
+            QRectF(symbol.label->inkRect().toRect())
+                .contains(symbol.label->deviceTransform(toPixels).inverted().map(middle)))
+            named = &symbol;
+    });
+    return named;
 }
 
 void Scene::drawTextLabels(QPainter &painter, const QTransform &toPixels) const
