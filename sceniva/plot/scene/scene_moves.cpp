@@ -132,8 +132,13 @@ void Scene::settleDrag()
     // However a drag has ended. Only the last answer tells how far a ring has turned the attach object.
     if (turnIsDue && !isDragging() && (comms_moves_are_answered() || !vis_console_synced())) {
         turnIsDue = false;
-        takeItems();
-        emit viewChanged();
+        PlotProjection turned = plotProjection;
+        if (const RenderObject *object = findItem(attachObjectId))
+            turned.alignWith(object->orientation);
+        if (turned.toRoom() != plotProjection.toRoom()) { // else the view would only be fitted once more
+            takeItems();
+            emit viewChanged();
+        }
     }
     if (heldIds.empty() || mouseGrabberItem() || !vis_console_synced() || !comms_moves_are_answered())
         return;

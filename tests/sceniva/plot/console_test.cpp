@@ -294,6 +294,17 @@ TEST_F(PlotConsoleTest, TheViewFollowsItsTrussOnceADragIsOver)
         answers();
         EXPECT_NEAR(slant(), 20, 0.1); // not under the pointer
     };
+    int fits = 0;
+    QObject::connect(&scene, &Scene::viewChanged, [&fits] { ++fits; });
+    mouse.press(placeOf(502));
+    mouse.moveBy({0, 40});
+    tick(REFRESH_ITEMS); // somebody hangs a lamp, and the truss stays as it is
+    mouse.release();
+    answers();
+    answers();
+    tick();
+    EXPECT_EQ(fits, 1);
+
     const QVector3D start = item_position_in_parent(&head(502));
     mouse.press(placeOf(502));
     mouse.moveBy({0, 40});
