@@ -55,6 +55,8 @@ void CueFile::read()
     askDisk(path, this,
             [=, this, self = QPointer<QObject>(this), reader = reader, path = path,
              number = ++reading](bool isThere) {
+                if (!self) // the program may be at its end, where no image can be read any more
+                    return;
                 const Use use = isThere || is_first ? reader(path) : Use();
                 callBack(self, [=, this] {
                     if (number == reading)
