@@ -33,7 +33,6 @@ public:
 
 private:
     void openOn(Deck &deck);
-    bool takePhotoPlace() const;
 
     const QPointer<QObject> owner;
     const File file;
