@@ -6,6 +6,7 @@
 #include "tests/support/media/sound_server.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
+#include "tests/support/stall_watch.h"
 
 #include <QCoreApplication>
 #include <gtest/gtest.h>
@@ -87,8 +88,9 @@ TEST_F(AudioPlaybackTest, AnotherLevelDoesNotClick)
     playback->play(clips.makeSound("tone.wav", "-ar 48000", 2), 0, TO_THE_END, 1);
     ASSERT_TRUE(waitFor([this] { return level > 0; }));
     constexpr int audible = 300; // the tone's own steps are up to 170
-    int largest = audible;
-    for (int tries = 0; tries < 5 && largest >= audible; tries++) { // a busy computer clicks now and then
+    int calm = 0;
+    for (int tries = 0; tries < 5; tries++) {
+        const StallWatch watch;
         server.startRecording();
         for (const float gain : {0.2F, 1.0F, 0.0F, 0.7F, 0.1F, 1.0F}) {
             playback->setGainPan(gain, 0.5);
@@ -99,9 +101,14 @@ TEST_F(AudioPlaybackTest, AnotherLevelDoesNotClick)
             playback->setMasterVolume(i % 4 < 2 ? 1 : 0.5F);
             QThread::msleep(ulong(i % 12));
         }
-        largest = largestStep(sideOf(server.stopRecording(), 0));
+        const std::vector<int16_t> heard = sideOf(server.stopRecording(), 0);
+        if (watch.sawAStall()) // the sound may have run dry, or its new level come too late
+            continue;
+        EXPECT_LT(largestStep(heard), audible);
+        calm++;
     }
-    EXPECT_LT(largest, audible);
+    if (!calm)
+        GTEST_SKIP() << "The computer is too busy to play sound without gaps";
 }
 
 TEST_F(AudioPlaybackTest, AFilesLevelIsNotForTheOneBefore)
