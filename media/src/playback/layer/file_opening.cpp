@@ -3,8 +3,6 @@
 #include "media/src/base/ask_disk.h"
 #include "media/src/playback/layer/deck.h"
 
-#include <QSemaphore>
-
 void FileOpening::start(const std::shared_ptr<Deck> &deck)
 {
     if (allDisksAnswer())
@@ -27,14 +25,7 @@ void FileOpening::openOn(Deck &deck)
     if (!isWanted || isTaken.exchange(true))
         return;
     deck.decoder.open(file.path, false, file.audioOnly);
-    // A photo is decoded to its end, also when nobody wants it any more, and many large ones would fill the
-    // memory. Those whose disk hangs don't hold up the others for longer than this.
-    static auto *const places = new QSemaphore(MEDIA_LAYER_COUNT); // a deck may outlive the program's end
-    constexpr int longest = 500;                                   // ms
-    const bool has_place = deck.decoder.info().frameCount == 1 && places->tryAcquire(1, longest);
     const QSize size = isWanted ? deck.decoder.prepare(file.firstFrame) : QSize();
-    if (has_place)
-        places->release();
     if (!isWanted)
         deck.decoder.close();
     callBack(owner, [self = shared_from_this(), &deck, is_open = deck.decoder.isOpen(), size] {
