@@ -3,6 +3,9 @@
 #include "media/src/base/ask_disk.h"
 #include "media/src/playback/layer/deck.h"
 
+#include <QDeadlineTimer>
+#include <QSemaphore>
+
 void FileOpening::start(const std::shared_ptr<Deck> &deck)
 {
     if (allDisksAnswer())
@@ -25,7 +28,16 @@ void FileOpening::openOn(Deck &deck)
     if (!isWanted || isTaken.exchange(true))
         return;
     deck.decoder.open(file.path, false, file.audioOnly);
+    // A photo is decoded to its end, also when nobody wants it any more, and many large ones would fill the
+    // memory. Those whose disk hangs don't hold up the others for longer than this.
+    static auto *const places = new QSemaphore(MEDIA_LAYER_COUNT); // a deck may outlive the program's end
+    const QDeadlineTimer longest(500);
+    bool has_place = false;
+    while (isWanted && deck.decoder.info().frameCount == 1 && !has_place && !longest.hasExpired())
+        has_place = places->tryAcquire(1, 10);
     const QSize size = isWanted ? deck.decoder.prepare(file.firstFrame) : QSize();
+    if (has_place)
+        places->release();
     if (!isWanted)
         deck.decoder.close();
     callBack(owner, [self = shared_from_this(), &deck, is_open = deck.decoder.isOpen(), size] {

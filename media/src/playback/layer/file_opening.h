@@ -2,7 +2,6 @@
 // own is asked first: else a layer's decks would soon all wait for one.
 #pragma once
 
-#include <QDeadlineTimer>
 #include <QPointer>
 #include <QSize>
 #include <atomic>
@@ -31,7 +30,6 @@ public:
     void offer(Deck &deck);
     void cancel() { isWanted = false; }
     bool waitsForDeck() const { return isOffered && !isTaken; }
-    bool waitsLong() const { return patience.hasExpired(); }
 
 private:
     void openOn(Deck &deck);
@@ -39,7 +37,6 @@ private:
     const QPointer<QObject> owner;
     const File file;
     const Report report;
-    const QDeadlineTimer patience{400}; // ms
     std::atomic<bool> isWanted = true;
     std::atomic<bool> isOffered = false;
     std::atomic<bool> isTaken = false;

@@ -1,5 +1,4 @@
 // From one clip to the next: what a layer does when that is due.
-#include "media/src/base/ask_disk.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/decode/media_file.h"
 #include "media/src/playback/layer/media_layer.h"
@@ -204,11 +203,7 @@ std::shared_ptr<Deck> MediaLayer::nextDeck() const
 
 void MediaLayer::openElsewhere()
 {
-    // A photo is decoded to its end, also when nobody wants it any more. Many large ones that are called one
-    // after the other would fill the memory. More decks are for disks that hang.
-    const bool is_photo =
-        av_match_ext(qUtf8Printable(change.next().file), "png,jpg,jpeg,bmp,tif,tiff,webp,tga");
-    const size_t most_decks = is_photo && allDisksAnswer() && !opening->waitsLong() ? 3 : 8;
+    constexpr size_t most_decks = 8;
     if (!opening->waitsForDeck())
         return;
     if (!nextDeck()->isFree() && decks.size() < most_decks)
