@@ -31,6 +31,7 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
+#include "sceniva/scene/engine/show_saving.h"
 #include "sceniva/scene/engine/worker_threads.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/room/room.h"
@@ -46,6 +47,8 @@ constexpr int OLDEST_ITEM_VERSION = 49; // older shows have their items in anoth
 constexpr unsigned GAMUT_STOP_MS = ~0u; // however long: it may still log
 
 constexpr uint32_t ANNOUNCE_VISUALISER = 0x20;
+
+char absent_show[PATH_FIELD_SIZE]; // the last one, whose disk is out
 
 void require_installation()
 {
@@ -99,6 +102,8 @@ void load_last_show()
     // A show that opened with faults is still the one to open next time.
     if (*name && (show_load_file(name, 0) || show_file_has_version(name)))
         snprintf(show_file_name, sizeof show_file_name, "%s", name);
+    else if (!QFileInfo::exists(name))
+        snprintf(absent_show, sizeof absent_show, "%s", name);
 }
 
 } // namespace
@@ -125,6 +130,7 @@ int vis_start_engine()
 int vis_tick()
 {
     vis_poll_inputs();
+    vis_keep_console_show(); // before the rooms take note of what was edited
     vis_poll_rooms();
     comms_service();
     vis_fetch_from_followed_console();
@@ -144,7 +150,8 @@ void vis_shutdown()
     media_thread_stop(true);
     vis_worker_threads_stop();
     gamut_thread_stop_wait(GAMUT_STOP_MS);
-    status_write_file(show_file_name, nullptr);
+    const char *show = vis_finish_console_show();
+    status_write_file(*last_loaded_show ? show : absent_show, nullptr);
     logger_stop();
 }
 

@@ -86,6 +86,16 @@ TEST_F(LifecycleTest, RunsTheLastShowOnLiveDmx)
     EXPECT_EQ(QString(name), show);
 }
 
+TEST_F(LifecycleTest, AShowWhoseStickIsOutIsNotForgotten)
+{
+    QFile::rename(show, show + ".away");
+    vis_start_engine();
+    vis_shutdown();
+    char name[160];
+    status_read_file(name, nullptr);
+    EXPECT_EQ(QString(name), show);
+}
+
 TEST_F(LifecycleTest, TheTimerTicksUntilTheEnd)
 {
     vis_start_engine();

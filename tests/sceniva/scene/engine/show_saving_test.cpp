@@ -1,0 +1,70 @@
+#include "sceniva/scene/engine/show_saving.h"
+
+#include <QFile>
+
+#include "engine/comms/comms.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/patch/items/items.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/show_reset.h"
+#include "tests/support/sceniva/linked_console.h"
+#include "tests/support/show_dump.h"
+
+// The console's stage is edited after its show was fetched, and the next start has no console.
+class ConsoleShowCopy : public testing::Test, protected LinkedConsole
+{
+protected:
+    ConsoleShowCopy()
+    {
+        vis_keep_console_show();
+        console.run("move 401 1 0 2");
+        console.run("delete 402");
+        edited = console.run("dump items");
+        EXPECT_TRUE(console.settle());
+        vis_keep_console_show();
+        engine_refresh_flags = 0;
+    }
+
+    std::string nextStart()
+    {
+        show_new(0);
+        EXPECT_TRUE(show_load_file(copy.toUtf8(), 0));
+        return show_dump("items");
+    }
+
+    const QString copy = datadir_file_path("show/synced/demo.shw");
+    std::string edited;
+};
+
+TEST_F(ConsoleShowCopy, HasTheStageAsItWasWhenTheConsoleWent)
+{
+    console.quit();
+    ASSERT_TRUE(TestConsole::runUntil([] { return !show_data_sync_ip; }));
+    vis_keep_console_show();
+    item_find_for_head_number(401)->x += 5; // an edit without a console isn't saved
+    engine_refresh_flags |= REFRESH_MOVED;
+    vis_keep_console_show();
+    snprintf(show_file_name, sizeof show_file_name, "show/demo.shw"); // the console had it saved there, too
+    EXPECT_EQ(QString(vis_finish_console_show()), copy);
+    EXPECT_EQ(nextStart(), edited);
+}
+
+TEST_F(ConsoleShowCopy, IsWrittenAtTheEndAndSoonAfterAnEdit)
+{
+    vis_finish_console_show();
+    QFile file(copy);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray atTheEnd = file.readAll();
+    console.run("move 403 1 0 2");
+    edited = console.run("dump items");
+    ASSERT_TRUE(console.settle());
+    vis_keep_console_show();
+    engine_refresh_flags = 0;
+    engine_tick += 1000;
+    vis_keep_console_show(); // and then the power is cut
+    EXPECT_TRUE(TestConsole::runUntil([&] {
+        QFile now(copy);
+        return now.open(QIODevice::ReadOnly) && now.readAll() != atTheEnd;
+    }));
+    EXPECT_EQ(nextStart(), edited);
+}
