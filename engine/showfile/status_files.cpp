@@ -54,7 +54,9 @@ int status_write_file(const char *show_name, const char *target)
     if (!status.stream())
         return 0;
     write_head(status.stream(), "status");
-    setup_write(status.stream(), name_to_remember(show_name));
+    // Of a show in the data directory without the way to that, which may be moved or copied.
+    const QByteArray name = datadir_relative_path(QString::fromUtf8(name_to_remember(show_name))).toUtf8();
+    setup_write(status.stream(), name);
     if (chosen_console_ip)
         rf_printf(status.stream(), "t3,%08x;\n", chosen_console_ip);
     if (!status.finish())

@@ -7,6 +7,7 @@
 #include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
+#include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/playback_status.h"
 #include "engine/showfile/program_status.h"
@@ -133,6 +134,16 @@ TEST_F(StatusFiles, AShowWhosePathIsCutIsNotRemembered)
     status_write_file(longest, nullptr);
     status_read_file(name, nullptr);
     EXPECT_EQ(name, longest);
+}
+
+TEST_F(StatusFiles, TheShowIsFoundInACopyOfTheDataDirectory)
+{
+    status_write_file(data.path("show/tour.shw").toUtf8(), nullptr);
+    const QTemporaryDir other;
+    ASSERT_TRUE(datadir_copy_tree(other.filePath("data"), data.path(), false, false));
+    datadir_use(other.filePath("data"));
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_EQ(QString(name), other.filePath("data/show/tour.shw"));
 }
 
 TEST_F(StatusFiles, TheConsolesHardware)
