@@ -41,6 +41,21 @@ QByteArray place_for_show(const char *name)
     return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
 }
 
+// The console's show may bear the name of one of the user's own, which then goes to the backups. What this
+// program wrote there was some console's before: of those one is enough.
+bool keep_replaced_show(const QString &path)
+{
+    constexpr qint64 header_size = 512;
+    QFile file(path);
+    if (path == show_file_name || !file.exists())
+        return true;
+    const QFileInfo old(path);
+    const bool is_consoles =
+        file.open(QIODevice::ReadOnly) && file.read(header_size).contains("Product: Sceniva ");
+    const QString which = is_consoles ? " before" : old.lastModified().toString(" yyyy-MM-dd hh.mm.ss");
+    return fs_copy_file(path, datadir_file_path("backuparchive/" + old.completeBaseName() + which + ".shw"));
+}
+
 void log_records(const CommsMessage &message)
 {
     constexpr uint16_t debug_comms = 0x800;
@@ -95,9 +110,11 @@ int comms_on_save_show(int link, const CommsMessage &message)
     const QByteArray path = name && strlen(name) < PATH_FIELD_SIZE ? place_for_show(name) : QByteArray();
     if (path.isEmpty())
         return 0;
-    snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
+    const bool kept = keep_replaced_show(QString::fromUtf8(path));
+    if (kept)
+        snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
     host_info_message("Trying to save %s.  May take some time", show_file_name);
-    const int saved = show_save_file(path, 1);
+    const int saved = kept && show_save_file(path, 1);
     if (!show_transfer_lock) // else it wasn't tried
         vis_note_show_saved(saved);
     if (saved) {

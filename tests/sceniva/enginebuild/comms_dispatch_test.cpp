@@ -8,11 +8,13 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/services/console_hardware.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
@@ -188,6 +190,33 @@ TEST_F(Dispatcher, ShowsAreSavedOnlyInTheDataDirectory)
     for (const char *name : {"show/escaped.shw", "show/climbed.shw", "show/tour.shw"})
         EXPECT_TRUE(desk.patch.data.has(name)) << name;
     EXPECT_FALSE(desk.patch.data.has("../escaped.shw") || desk.patch.data.has("../climbed.shw"));
+}
+
+TEST_F(Dispatcher, TheUsersOwnShowOfThatNameGoesToTheBackups)
+{
+    own_product = PRODUCT_SCENIVA;
+    option_backup_archive = 0;
+    const DataDirectory &data = desk.patch.data;
+    const auto kept = [&data] { return QDir(data.path("backuparchive")).entryList({"tour *.shw"}); };
+    const auto save = [this](const char *loaded) {
+        strcpy(show_file_name, loaded);
+        console.tell(CommsDraft(COMMS_SAVE_SHOW).text(16, "show/tour.shw"));
+        console.tell(CommsDraft(COMMS_SAVE_SHOW).text(16, "show/tour.shw"));
+    };
+    data.write("show/tour.shw", "my own");
+    save("show/synced/tour.shw");
+    ASSERT_EQ(kept().size(), 1);
+    EXPECT_EQ(data.read("backuparchive/" + kept()[0]), "my own");
+    for (int day = 2; day < 5; ++day)
+        save("show/synced/tour.shw");
+    EXPECT_EQ(kept().size(), 2); // and the console's own of the day before
+    EXPECT_EQ(kept().filter("before").size(), 1);
+
+    fs_remove_dir_recursive(data.path("backuparchive")); // no room to keep it
+    data.write("backuparchive", "");
+    data.write("show/tour.shw", "my next one");
+    save("show/synced/tour.shw");
+    EXPECT_EQ(data.read("show/tour.shw"), "my next one");
 }
 
 TEST_F(Dispatcher, ASaveRequestAlsoPacksTheShowsFiles)
