@@ -172,12 +172,12 @@ void ReportDialog::warn(const QString &text)
 
 void ReportDialog::pdf()
 {
-    ReportDocument document(show_file_name);
-    const QString path =
-        QFileDialog::getSaveFileName(this, "Create PDF of paperwork",
-                                     defaultSavePath(document.baseName() + ".pdf"), tr("PDF Files (*.pdf)"));
+    const QString name = ReportDocument(show_file_name).baseName() + ".pdf";
+    const QString path = QFileDialog::getSaveFileName(this, "Create PDF of paperwork", defaultSavePath(name),
+                                                      tr("PDF Files (*.pdf)"));
     if (!isValidSaveTarget(path))
         return;
+    ReportDocument document(show_file_name); // the console may have opened another one meanwhile
     if (document.writePdf(path, room, currentOptions()))
         accept();
     else if (document.error() == ReportDocument::CANNOT_BEGIN)

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QDir>
+#include <QFileDialog>
 #include <QPrinter>
 #include <QProcess>
 #include <QPushButton>
@@ -281,6 +283,24 @@ TEST(Report, TheLastFolderIsOfferedWhileItExists)
     EXPECT_EQ(defaultSavePath("a b/c:d.csv"), data.path("show/a_b_c_d.csv"));
     QDir(data.path("show")).removeRecursively();
     EXPECT_FALSE(defaultSavePath("a.pdf").startsWith(data.path("show")));
+}
+
+TEST_F(ReportTest, IsTitledByTheShowThatIsOpenWhenItIsWritten)
+{
+    strcpy(show_file_name, "show/rehearsal.shw");
+    ReportDialog dialog(room, nullptr);
+    dialog.applyOptions(Vis::PatchSheets | Vis::FixtureSheet);
+    const auto nameFile = [this] {
+        auto &files = *qobject_cast<QFileDialog *>(QApplication::activeModalWidget());
+        files.selectFile(pdf);
+        strcpy(show_file_name, "show/gala.shw"); // the console opens another one
+        files.findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save)->click();
+    };
+    QMetaObject::invokeMethod(&dialog, nameFile, Qt::QueuedConnection);
+    for (QAbstractButton *button : dialog.findChild<QDialogButtonBox *>()->buttons())
+        if (button->text() == "Create PDF...")
+            button->click();
+    EXPECT_THAT(pagesOf(pdf).value(0).toStdString(), testing::HasSubstr("gala"));
 }
 
 TEST(Report, TheDialogStoresItsOptionsOnlyWhenAccepted)
