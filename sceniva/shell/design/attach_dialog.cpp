@@ -13,6 +13,13 @@
 #include <QScrollArea>
 #include <unordered_set>
 
+// Any other object, such as a deck, has no line to hang lamps along: they stay where they are.
+static bool takesHeadsAlong(const ItemRow *target)
+{
+    const StageItem *object = target ? item_find(target->id) : nullptr;
+    return object && item_carries_children(object);
+}
+
 AttachDialog::AttachDialog(const QItemSelection &selection, const ItemsTreeModel *model, QWidget *parent)
     : QDialog(parent), itemIds(ItemsTreeModel::idsOf(selection)), targetList(new QListWidget),
       fitHeadsCheckBox(new QCheckBox(tr("Fit Heads to Object"))), hangTypeCombo(new QComboBox)
@@ -26,6 +33,12 @@ AttachDialog::AttachDialog(const QItemSelection &selection, const ItemsTreeModel
     names.removeAll(QString());
     makeForm(names.join(", "));
     listTargets(*model);
+    for (const uint32_t id : itemIds) {
+        if (const ItemRow *row = model->findRow(id); row && row->isHead) {
+            hangTypeCombo->setCurrentIndex(std::max(hangTypeCombo->findData(uint(row->hangType)), 0));
+            break;
+        }
+    }
     connect(targetList, &QListWidget::itemSelectionChanged, this, &AttachDialog::pollAttachObject);
     pollAttachObject();
 }
@@ -49,7 +62,7 @@ void AttachDialog::makeForm(const QString &names)
     fitHeadsCheckBox->setChecked(true);
     hangTypeCombo->setObjectName("hangTypeCombo");
     for (const ItemCatalogueEntry &entry : item_hang_positions) {
-        hangTypeCombo->addItem(tr(entry.name));
+        hangTypeCombo->addItem(tr(entry.name), entry.value);
     }
     auto *fitRow = new QHBoxLayout;
     fitRow->setContentsMargins(6, 0, 0, 0);
@@ -100,6 +113,7 @@ const ItemRow *AttachDialog::chosenTarget() const
 void AttachDialog::pollAttachObject()
 {
     const ItemRow *target = chosenTarget();
+    fitHeadsCheckBox->setEnabled(takesHeadsAlong(target));
     hangTypeCombo->setEnabled(target && target->isTruss);
 }
 
@@ -119,7 +133,7 @@ void AttachDialog::attachItems()
             }
         }
     }
-    if (fitHeadsCheckBox->isChecked()) {
+    if (fitHeadsCheckBox->isChecked() && takesHeadsAlong(target)) {
         const size_t choice = target->isTruss ? size_t(hangTypeCombo->currentIndex()) : 0;
         vis_fit_heads(heads, target->id, item_hang_positions[choice].value);
     }

@@ -374,7 +374,9 @@ void PropertiesBox::alterHangType(int hangTypeIndex)
         return;
     }
     for (const uint32_t id : selection) {
-        vis_set_hang_type(id, item_hang_positions[size_t(hangTypeIndex)].value);
+        if (const ItemRow *parent = model->findParentRow(id); parent && parent->isTruss) {
+            vis_set_hang_type(id, item_hang_positions[size_t(hangTypeIndex)].value);
+        }
     }
 }
 

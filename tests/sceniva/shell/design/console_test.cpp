@@ -143,6 +143,35 @@ TEST_F(DesignConsoleTest, HeadsAreFittedRehungAndLeftBehindThereToo)
     EXPECT_TRUE(model().findRow(head(401).id));
 }
 
+TEST_F(DesignConsoleTest, LampsKeepTheirPlacesOnADeckAndTheirHangTypeOnTheNextTruss)
+{
+    const std::vector<uint32_t> numbers = {401, 402};
+    choose(heads(numbers));
+    pick(control<QComboBox>("hangTypeCombo"), "Top boom");
+    answers();
+    const QVector3D before = where(head(401));
+    attachTo("Stage");
+    expectInStep();
+    EXPECT_EQ(where(head(401)), before);
+
+    choose(heads({401, 403})); // one of them hangs on a truss, and has a hang type to choose
+    pick(control<QComboBox>("hangTypeCombo"), "Top rear");
+    answers();
+    EXPECT_EQ(where(head(401)), before);
+    EXPECT_EQ(hangType(403), 0x203u);
+
+    console.run("truss New 12");
+    answers();
+    choose(heads(numbers));
+    useDialog("Attach", [](QDialog &dialog) {
+        auto &list = *dialog.findChild<QListWidget *>();
+        list.setCurrentItem(list.findItems("New", Qt::MatchExactly).value(0));
+    });
+    expectInStep();
+    EXPECT_NEAR(head(402).x, 3, 1e-3);
+    EXPECT_EQ(hangType(402), 5u);
+}
+
 TEST_F(DesignConsoleTest, RangesSpreadInTheOrderOfSelectionAndOnlyWhenEntered)
 {
     choose(heads({403, 401, 402}));
