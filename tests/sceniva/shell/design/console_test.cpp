@@ -172,6 +172,32 @@ TEST_F(DesignConsoleTest, LampsKeepTheirPlacesOnADeckAndTheirHangTypeOnTheNextTr
     EXPECT_EQ(hangType(402), 5u);
 }
 
+TEST_F(DesignConsoleTest, ALampTurnsOnBeyondAQuarterTurnWithEachTypedAngle)
+{
+    for (const char *frame : {"Absolute", "Relative"}) {
+        for (const QVector3D &start : {QVector3D(0, 0, 0), {0, 180, 0}, {0, 0, 180}, {0, 30, -20}}) {
+            choose({});
+            choose(heads({401}));
+            button(frame).click();
+            deliver();
+            for (int axis = 0; axis < 3; ++axis) {
+                enter(std::array{"rotationX", "rotationY", "rotationZ"}[size_t(axis)],
+                      QString::number(start[axis]) + '\n');
+                answers();
+            }
+            for (const int angle : {20, 80, 100, 110, 120, 170}) {
+                enter("rotationX", QString::number(angle) + '\n');
+                answers();
+                EXPECT_EQ(shown("rotationX"), std::to_string(angle) + ".0")
+                    << frame << start.y() << start.z();
+            }
+        }
+    }
+    enter("rotationY", "0\n");
+    enter("rotationZ", "0\n");
+    answers();
+}
+
 TEST_F(DesignConsoleTest, RangesSpreadInTheOrderOfSelectionAndOnlyWhenEntered)
 {
     choose(heads({403, 401, 402}));
