@@ -76,6 +76,7 @@ void positionGismo3D::dragTo(int axis, const QPointF &point)
     distance += step;
     showReadout(QString::number(distance, 'f', 2));
     const int frame = sentFrame();
+    ++vis_edit_count;
     for (const uint32_t id : movedIds())
         vis_move_item(id, unitVector(axis) * float(step), true, false, frame);
     rememberPointer(point);

@@ -320,6 +320,8 @@ private:
     void settleDrag();
     bool sendWhatIsLeft();
     void forgetMoves();
+    void clearUndo();
+    void forgetOldMoves();
     void placeTypedHead(const QPointF &place);
     Gismo *createGismo();
     void updateGismo();
@@ -374,7 +376,8 @@ private:
     bool turnIsDue = false;        // of the view, with its attach object, when the drag is seen through
     QTimer answerTimer;
     std::vector<PlotMoveCommand> undoStack;
-    int undoIndex = -1; // of the last command that is applied
+    int undoIndex = -1;    // of the last command that is applied
+    uint32_t lastEdit = 0; // vis_edit_count when the stack was up to date
 
     gismoType gismoMode = GISMO_ORIGINAL;
     QPointer<Gismo> activeGismo;

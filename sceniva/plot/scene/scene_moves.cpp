@@ -191,6 +191,7 @@ void Scene::placeTypedHead(const QPointF &place)
             vis_choose_item_id();
             item = item_find(item_add_for_head(head->index));
         }
+    ++vis_edit_count;
     if (item)
         vis_move_item(item->id, plotProjection.moveUnder({item->x, item->y, item->z}, place), false, false,
                       0);
@@ -200,8 +201,25 @@ void Scene::placeTypedHead(const QPointF &place)
 
 // ---- Undo and redo ---------------------------------------------------------------------------------------
 
+void Scene::clearUndo()
+{
+    undoStack.clear();
+    undoIndex = -1;
+    emit undoAvailableChanged(false);
+    emit redoAvailableChanged(false);
+}
+
+// An older drag than the last edit would put something else back.
+void Scene::forgetOldMoves()
+{
+    if (std::exchange(lastEdit, vis_edit_count) != vis_edit_count)
+        clearUndo();
+}
+
 void Scene::pushMove(const PlotMoveCommand &command)
 {
+    forgetOldMoves();
+    lastEdit = ++vis_edit_count;
     undoStack.resize(size_t(++undoIndex));
     undoStack.push_back(command);
     emit undoAvailableChanged(true);
@@ -210,6 +228,7 @@ void Scene::pushMove(const PlotMoveCommand &command)
 
 void Scene::undo()
 {
+    forgetOldMoves();
     if (undoIndex < 0 || mouseGrabberItem() || refusedByConsoleLock() || !vis_may_move())
         return;
     releaseHeldSymbols();
@@ -220,6 +239,7 @@ void Scene::undo()
 
 void Scene::redo()
 {
+    forgetOldMoves();
     if (undoIndex + 1 >= int(undoStack.size()) || mouseGrabberItem() || refusedByConsoleLock() ||
         !vis_may_move())
         return;
@@ -237,10 +257,7 @@ void Scene::forgetMoves()
     for (const uint32_t id : std::set(heldIds))
         followItem(id); // before the drag ends, which sends what it still owes
     endMouseGrab();
-    undoStack.clear();
-    undoIndex = -1;
-    emit undoAvailableChanged(false);
-    emit redoAvailableChanged(false);
+    clearUndo();
 }
 
 // ---- The gizmo -------------------------------------------------------------------------------------------

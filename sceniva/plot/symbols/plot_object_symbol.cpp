@@ -232,6 +232,7 @@ QVariant PlotObjectSymbol::itemChange(GraphicsItemChange change, const QVariant 
         sendMove(value.toPointF() - pos());
     } else if (change == ItemRotationChange && byUser) {
         plotScene()->holdSymbol(*this);
+        ++vis_edit_count;
         if (!isCarriedAlong())
             unsentTurn += std::remainder(value.toReal() - rotation(), 360);
         sendTurn();

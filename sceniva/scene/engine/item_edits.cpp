@@ -12,6 +12,8 @@
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/remote_items.h"
 
+uint32_t vis_edit_count;
+
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame)
 {
     if (vis_may_move())
@@ -20,9 +22,10 @@ void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool
 
 void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, int frame, bool second_flag)
 {
-    if (vis_may_move())
-        item_rotate_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(),
-                             delta.z());
+    if (!vis_may_move())
+        return;
+    ++vis_edit_count;
+    item_rotate_relative(item_find(id), frame, with_children, second_flag, delta.x(), delta.y(), delta.z());
 }
 
 // ---- Objects ----
@@ -52,6 +55,7 @@ uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size)
     StageItem *item = vis_object_size_valid(size) && vis_may_edit() ? add_untold(category, code) : nullptr;
     if (!item)
         return 0;
+    ++vis_edit_count;
     item->code = code;
     item->width = size.x();
     item->height = size.y();
@@ -65,6 +69,7 @@ void vis_delete_item(uint32_t id)
     StageItem *item = item_find(id);
     if (!item || !vis_may_edit())
         return;
+    ++vis_edit_count;
     // Else they would hang on the next object that gets this id.
     for (StageItem *child = stage_items; child; child = child->next) {
         if (child != item && child->parent_id == int32_t(id)) {
@@ -96,6 +101,7 @@ static void hang_head(uint32_t id, const auto &hang)
     StageItem *item = item_find(id);
     if (!item || item->kind != ITEM_HEAD || !vis_may_edit())
         return;
+    ++vis_edit_count;
     const HeadRecord *head = item_head_first_record(item);
     const uint32_t before = head ? head->layout_long : 0;
     hang(item);

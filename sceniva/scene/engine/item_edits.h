@@ -7,6 +7,10 @@
 
 #include <QVector3D>
 
+// Raised with each edit by the user, whichever window it is made in, but once for a whole drag in the plot:
+// so that undo takes back the last edit or nothing.
+extern uint32_t vis_edit_count;
+
 // `frame` is an ItemFrame. With children, what hangs on the item goes along.
 void vis_move_item(uint32_t id, const QVector3D &delta, bool with_children, bool second_flag, int frame);
 void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, int frame, bool second_flag);

@@ -15,6 +15,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/showfile/safe/undo.h"
 #include "sceniva/scene/engine/edit_permission.h"
+#include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/scene/room/room.h"
 
 using fixtureCalibrator::CalibrationResult;
@@ -153,6 +154,7 @@ void vis_calibrate_head(uint32_t item_id, const CalibrationSightings &sightings,
                "Warning: solution may not be accurate, check measurements";
     else if (!found.panInverted)
         log += "Success";
+    ++vis_edit_count;
     item_set_transform(item, found.x, found.y, found.z, found.rotationX, found.rotationY, found.rotationZ);
 }
 

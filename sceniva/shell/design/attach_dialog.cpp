@@ -124,6 +124,7 @@ void AttachDialog::attachItems()
         !vis_may_edit()) { // the console may have removed it meanwhile
         return;
     }
+    ++vis_edit_count;
     SelectedItems heads;
     for (const uint32_t id : itemIds) {
         if (StageItem *item = item_find(id)) {

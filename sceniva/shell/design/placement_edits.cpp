@@ -112,6 +112,7 @@ QVector3D placementOf(const StageItem &item, PlacementPart part, bool relative)
 void spreadPlacement(const SelectedItems &ids, PlacementPart part, int axis, ValueRange range, bool relative)
 {
     const Items items = itemsToPlace(ids, relative);
+    ++vis_edit_count;
     for (size_t i = 0; i < items.size(); i++) {
         const float way = i ? float(i) / float(items.size() - 1) : 0;
         placeItem(*items[i], part, axis, std::lerp(range.start, range.end, way), relative);

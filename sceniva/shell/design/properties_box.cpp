@@ -345,6 +345,7 @@ void PropertiesBox::nameEditChanged()
         return;
     }
     StageItem *item = item_find(selection[0]);
+    ++vis_edit_count;
     if (item && item->kind == ITEM_OBJECT) {
         if (!itemBeforeTyping) {
             itemBeforeTyping = *item;

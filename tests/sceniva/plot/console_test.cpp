@@ -400,6 +400,33 @@ TEST_F(PlotConsoleTest, TheArmTurnsATiltedItemAboutTheViewAndIsNoMove)
     EXPECT_THAT(where(head(402)), IsNear(start));
 }
 
+TEST_F(PlotConsoleTest, UndoAfterATurnOrAnArrowLeavesOlderDragsAlone)
+{
+    const auto drag = [this] {
+        mouse.drag(placeOf(401), placeOf(401) + QPointF(0, 1));
+        answers();
+        answers();
+        scene.deselectAll();
+        return where(head(401));
+    };
+    const QVector3D first = drag();
+    turnByArm(402, {30});
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(first));
+
+    const QVector3D second = drag();
+    scene.setGismoPosition();
+    scene.selectItem(head(402).id);
+    mouse.press(gismoPixel(60, 0));
+    mouse.moveBy({80, 0});
+    mouse.release();
+    answers();
+    scene.undo();
+    answers();
+    EXPECT_THAT(where(head(401)), IsNear(second));
+}
+
 TEST_F(PlotConsoleTest, AHeadThatPointsStraightDownTurnsAsFarAsTheArm)
 {
     console.run("truss New 4");

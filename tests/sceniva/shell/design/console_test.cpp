@@ -198,6 +198,33 @@ TEST_F(DesignConsoleTest, ALampTurnsOnBeyondAQuarterTurnWithEachTypedAngle)
     answers();
 }
 
+TEST_F(DesignConsoleTest, UndoTakesBackTheLastEditOrNothing)
+{
+    const std::pair<const char *, std::function<void()>> edits[] = {
+        {"none", [] {}},
+        {"place", [this] { enter("positionY", "7\n"); }},
+        {"angle", [this] { enter("rotationX", "20\n"); }},
+        {"hang type", [this] { pick(control<QComboBox>("hangTypeCombo"), "Top boom"); }},
+        {"attach", [this] { attachTo("Stage"); }},
+        {"add", [this] { useDialog("Add", [](QDialog &) {}); }},
+        {"remove", [this] { useDialog("Remove", [](QDialog &) {}); }},
+    };
+    for (const auto &[name, edit] : edits) {
+        PlotMoveCommand drag;
+        drag.add(head(402));
+        drag.delta = {1, 0, 0};
+        pane.scene()->pushMove(drag);
+        if (std::string(name) != "remove") // of what was added
+            choose(heads({401}));
+        edit();
+        answers();
+        const std::string edited = show_dump("items");
+        pane.scene()->undo();
+        answers();
+        EXPECT_EQ(show_dump("items") == edited, std::string(name) != "none") << name;
+    }
+}
+
 TEST_F(DesignConsoleTest, RangesSpreadInTheOrderOfSelectionAndOnlyWhenEntered)
 {
     choose(heads({403, 401, 402}));
