@@ -166,6 +166,7 @@ void Player::init()
     initThumbnails();
     initHud();
     initPixmap();
+    connectStatus(); // for good: a conversion may end while the output is hidden
     enterMode();
 
     updateDmxStatus();

@@ -31,6 +31,9 @@ void Player::initLayers()
         timingEngine.engine()->addLayer(context);
         // Also while the output is hidden: a file that opens just then tells its rate only once.
         connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
+        // Told anew when the output comes back, even the same device would end a song.
+        connect(&configuration, &Configuration::audioDeviceChanged, layer.get(), &MediaLayer::setAudioDevice);
+        emit layer->setAudioDevice(configuration.audioDevice());
         mediaLayers[size_t(i)] = layer;
     }
     textLayer = std::make_shared<TextLayer>(contextOf(LAYER_TEXT), &clock);
@@ -124,7 +127,6 @@ void Player::start()
     for (const auto &layer : mediaLayers)
         connectLayer(layer);
     connectOutput();
-    connectStatus();
     mediaManager.setVideoWindow(videoWindow.get(), [this](const QString &image, const QString &thumbnail) {
         videoWindow->saveOutputImage(image, thumbnail);
     });
@@ -154,7 +156,6 @@ void Player::undoStart()
 
     mediaManager.stop();
     mediaManager.setVideoWindow(nullptr, {});
-    mediaManager.statusSender.disconnect(&statusReceiver);
     disconnectOutput();
     for (const auto &layer : mediaLayers)
         disconnectLayer(layer.get());
@@ -175,9 +176,7 @@ void Player::connectLayer(const std::shared_ptr<MediaLayer> &shared)
     connect(engine, &Engine::currentFrame, layer, &MediaLayer::currentFrame, Qt::DirectConnection);
     connect(window, &VideoWindow::buffersSwapped, layer, &MediaLayer::onBuffersSwapped);
     connect(window, &VideoWindow::masterVolumeChanged, layer, &MediaLayer::setMasterVolume);
-    connect(&configuration, &Configuration::audioDeviceChanged, layer, &MediaLayer::setAudioDevice);
     connect(layer, &MediaLayer::reportTimecode, this, &Player::onReportTimecode);
-    emit shared->setAudioDevice(configuration.audioDevice());
 }
 
 void Player::disconnectLayer(MediaLayer *layer)
@@ -188,7 +187,6 @@ void Player::disconnectLayer(MediaLayer *layer)
     disconnect(layer, nullptr, this, nullptr);
     disconnect(engine, nullptr, layer, nullptr);
     disconnect(window, nullptr, layer, nullptr);
-    disconnect(&configuration, nullptr, layer, nullptr);
 }
 
 void Player::connectOutput()
@@ -217,7 +215,7 @@ void Player::disconnectOutput()
     videoWindow->detachLayers(); // the text
     disconnect(engine, nullptr, window, nullptr);
     disconnect(window, nullptr, engine, nullptr);
-    disconnect(window, nullptr, this, nullptr);
+    disconnect(window, &VideoWindow::buffersSwapped, this, nullptr); // its size still counts
 }
 
 void Player::connectStatus()

@@ -1,9 +1,11 @@
 #include "media/src/shell/player/player.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QDir>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
+#include <QStatusBar>
 #include <QThread>
 #include <QTimer>
 #include <QUuid>
@@ -25,8 +27,12 @@
 #include "media/src/base/engine_setup.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
 #include "media/src/shell/power_request.h"
+#include "media/src/shell/windows/hd_control_dialog.h"
+#include "media/src/shell/windows/vendrel_window.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/media/sound_server.h"
 #include "tests/support/media_files.h"
+#include "tests/support/source_tree.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -163,6 +169,21 @@ protected:
     QImage shown;
     Thumbnail *thumbnail = nullptr;
     std::unique_ptr<Player> player;
+};
+
+struct Loudspeaker {
+    bool isHeard()
+    {
+        constexpr int beep_period = 1000;
+        server.startRecording();
+        waitFor([] { return false; }, 2 * beep_period);
+        return peakOf(server.stopRecording()) > 1000;
+    }
+    SoundServer server;
+};
+
+class PlayerWithSoundTest : protected Loudspeaker, public PlayerOnDmxTest // which looks for devices
+{
 };
 } // namespace
 
@@ -319,6 +340,55 @@ TEST_F(PlayerOnDmxTest, PixelMapsDoNotPileUpWhileTheGuiThreadIsBusy)
     const auto sent = dmx_packets_sent;
     QCoreApplication::sendPostedEvents(player.get(), QEvent::MetaCall);
     EXPECT_EQ(dmx_packets_sent - sent, 1U);
+}
+
+TEST_F(PlayerOnDmxTest, HearsOfTheOutputsSizeAndOfConversionsAlsoAfterItWasMinimised)
+{
+    ASSERT_TRUE(shows(full_mode_levels(RED), Qt::red));
+    hide_windows();
+    const QWidget *control = nullptr;
+    QWidget *output = nullptr;
+    for (QWidget *window : QApplication::topLevelWidgets()) {
+        if (qobject_cast<VendrelWindow *>(window))
+            output = window;
+        else if (qobject_cast<HdControlDialog *>(window))
+            control = window;
+    }
+    ASSERT_TRUE(control && output);
+    for (QAction *action : control->findChildren<QAction *>()) {
+        if (action->text() == "&Rebuild index")
+            action->trigger();
+    }
+    EXPECT_TRUE(waitFor([status = control->findChild<QStatusBar *>()] {
+        return status->currentMessage() == "Index rebuilt";
+    }));
+
+    player->showWindow();
+    output->resize(640, 360); // the picture's proportions
+    EXPECT_TRUE(shows(full_mode_levels(RED), Qt::red, {20, 0}));
+}
+
+TEST_F(PlayerWithSoundTest, ASongGoesOnWhenTheWindowComesBack)
+{
+    NEED_SOUND(server);
+    constexpr int song = 4, mode_channel = 31, volume_channel = 40;
+    data.write("show/media/index.csv",
+               data.read("show/media/index.csv") + makeMedia(data, "010_Test", "004_Beeps.wav"));
+    QFile beeps(source_path("data/user/show/media/010_Test/006_Beeps.wav"));
+    ASSERT_TRUE(beeps.open(QIODevice::ReadOnly));
+    data.write("show/media/010_Test/004_Beeps.wav", beeps.readAll());
+    start();
+    QByteArray levels = full_mode_levels(File(song));
+    levels[volume_channel] = char(255);
+    levels[100 + volume_channel] = 26;
+    levels[100 + mode_channel] = char(PlayMode::LOOP);
+    ASSERT_TRUE(sendUntil(levels, [this] { return isHeard(); }));
+    hide_windows();
+    QCoreApplication::processEvents();
+    player->showWindow();
+    shown = {};
+    ASSERT_TRUE(waitFor([this] { return !shown.isNull(); }));
+    EXPECT_TRUE(isHeard());
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
