@@ -99,6 +99,7 @@ void MediaManager::convertFile()
 {
     QFileDialog dialog(nullptr, tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
     if (dialog.exec() == QDialog::Accepted)
         emit filesChosen(dialog.selectedFiles());
     lastConversionFolder = dialog.directory().path();

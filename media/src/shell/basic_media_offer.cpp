@@ -4,11 +4,17 @@
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/windows/app_icon.h"
 
+static void decorate(QWidget *window)
+{
+    setAppIconAndTitle(window);
+    window->setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
+}
+
 void offerBasicMediaAtStart(Player *player, MediaManager *media)
 {
     if (!MediaDownloader::isWorthOffering())
         return;
-    auto *downloader = new MediaDownloader(setAppIconAndTitle);
+    auto *downloader = new MediaDownloader(decorate);
     downloader->setParent(player);
     QObject::connect(downloader, &MediaDownloader::mediaChanged, media, &MediaManager::findNewMedia);
     QObject::connect(downloader, &MediaDownloader::done, downloader, &QObject::deleteLater);

@@ -197,6 +197,7 @@ QList<ConversionInfo> ConvertMediaDialog::chooseConversions(const MediaLibrary &
                                                             const QStringList &files)
 {
     ConvertMediaDialog dialog(nullptr);
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
     dialog.setMediaList(files);
     for (uint32_t folder = 1; folder <= LAST_LIBRARY; ++folder)
         if (const QString name = library.libraryName(folder); !name.isEmpty())
