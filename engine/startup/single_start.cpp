@@ -2,6 +2,7 @@
 
 #include <QFile>
 #include <QMessageBox>
+#include <QTimer>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
@@ -32,8 +33,12 @@ bool claim_data_directory(const QString &program)
     if (file < 0 || !is_taken(file))
         return true;
     close(file);
-    QMessageBox::information(
-        nullptr, program,
-        QMessageBox::tr("%1 is running already, with the data directory %2.").arg(program, datadir_root()));
+    constexpr std::chrono::seconds reading_time(10); // where nobody closes it, it would cover the show
+    QMessageBox box(
+        QMessageBox::Information, program,
+        QMessageBox::tr("%1 is running already, with the data directory %2.").arg(program, datadir_root()),
+        QMessageBox::Ok);
+    QTimer::singleShot(reading_time, &box, &QDialog::accept);
+    box.exec();
     return false;
 }

@@ -106,9 +106,7 @@ TEST(Vendrel, RunsOnceInADataDirectory)
     second.setProcessEnvironment(first.process.processEnvironment());
     second.setWorkingDirectory(first.folder.path());
     second.start(QCoreApplication::applicationDirPath() + "/vendrel", QStringList());
-    for (int i = 0; i < 1200 && !close_windows_of(second.processId()); ++i)
-        QThread::msleep(50);
-    EXPECT_TRUE(second.waitForFinished(60000));
+    EXPECT_TRUE(second.waitForFinished(120000)) << "nobody is there to close its message";
     EXPECT_EQ(second.exitCode(), 1);
 
     first.process.kill();
