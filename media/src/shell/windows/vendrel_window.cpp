@@ -19,6 +19,7 @@
 
 static constexpr int SETTLE_MS = 1000;
 static constexpr int MOVE_MS = 500; // sooner than that
+static constexpr int MENU_CHECK_MS = 100;
 
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
@@ -46,6 +47,8 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     settling.setSingleShot(true);
     settling.setInterval(SETTLE_MS);
     connect(&settling, &QTimer::timeout, this, &VendrelWindow::returnToPlace);
+    menuCheck.setInterval(MENU_CHECK_MS);
+    connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
 }
 
 VendrelWindow::~VendrelWindow()
@@ -373,6 +376,7 @@ void VendrelWindow::keyPressEvent(QKeyEvent *event)
             menuKey = event->key();
             log_windows("Showing menu. showingMenuKey=%x", unsigned(menuKey));
             menuBar->show();
+            menuCheck.start();
             restoreCursor();
         }
     }
@@ -383,13 +387,25 @@ void VendrelWindow::keyReleaseEvent(QKeyEvent *event)
 {
     log_windows("VendrelWindow::keyReleaseEvent() %x %s mod=%x", unsigned(event->key()),
                 qPrintable(keyEventText(*event).toString()), unsigned(event->modifiers()));
-    if (event->key() == menuKey) {
-        log_windows("Hiding menu again");
-        menuKey = NO_KEY;
-        menuBar->hide();
-        hideCursor();
-    }
+    if (event->key() == menuKey)
+        hideMenuAgain();
     QWidget::keyReleaseEvent(event);
+}
+
+void VendrelWindow::hideMenuAgain()
+{
+    log_windows("Hiding menu again");
+    menuCheck.stop();
+    menuKey = NO_KEY;
+    menuBar->hide();
+    hideCursor();
+}
+
+// An open menu gets the key's release, and so does the desktop when it changes windows by that key.
+void VendrelWindow::checkMenuKey()
+{
+    if (!QApplication::activePopupWidget() && !(QApplication::queryKeyboardModifiers() & Qt::AltModifier))
+        hideMenuAgain();
 }
 
 // The output lies over this window, and gets its keys and its mouse.

@@ -98,6 +98,8 @@ private:
     bool isOn(const QRect &rect) const;
     void hideCursor();
     void restoreCursor();
+    void hideMenuAgain();
+    void checkMenuKey();
 
     VideoWindow *output;
     Configuration *configuration;
@@ -115,6 +117,7 @@ private:
     bool cursorHidden = false;
     bool mouseInside = false;
     int menuKey = NO_KEY; // shows the menu bar while it is held
+    QTimer menuCheck;     // meanwhile
     bool windowDragging = false;
     QPoint dragLast;
 };
