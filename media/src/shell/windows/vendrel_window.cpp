@@ -229,6 +229,8 @@ void VendrelWindow::storePlace()
 void VendrelWindow::placeByUser(const QRect &rect)
 {
     settling.stop();
+    if (isFullScreen() || isMaximized()) // which the desktop would keep so
+        showNormal();
     place.choose(rect, Screens::areas());
     storePlace();
     setGeometry(rect);

@@ -198,10 +198,11 @@ void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
 void VendrelWindow::showWindowSizeDialog()
 {
     // The stored place may be on a screen that is gone.
-    WindowSizeDialog dialog(isFullScreen() ? Screens::fitWindowRect(place.rect()) : geometry(), this);
+    WindowSizeDialog dialog(
+        isFullScreen() || isMaximized() ? Screens::fitWindowRect(place.rect()) : geometry(), this);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
-    dialog.setFixedSize(!isFullScreen());
+    dialog.setFixedSize(configuration->hasOption(VO_WINDOWED)); // as it starts, not as it is just now
     dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
     if (controlWindow)
         placeBesideControlWindow(&dialog);
@@ -218,6 +219,9 @@ void VendrelWindow::showWindowSizeDialog()
     });
     connect(&dialog, &WindowSizeDialog::windowGeometry, this, &VendrelWindow::placeByUser);
     connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
+    // The desktop raises the output then, and with it the control window.
+    connect(&dialog, &WindowSizeDialog::onTop, &dialog, &QWidget::raise);
+    connect(&dialog, &WindowSizeDialog::toggleScreen, &dialog, &QWidget::raise);
     Thumbnail *preview = Player::instance()->createThumbnail(100, 100, 10);
     connect(preview, &Thumbnail::thumb, &dialog, &WindowSizeDialog::setImage);
     dialog.exec();

@@ -128,7 +128,8 @@ void WindowSizeDialog::connectControls()
             &ScreenLayoutWidget::setHorizontalAnchor);
     connect(verticalGroup, &QButtonGroup::idPressed, layoutWidget, &ScreenLayoutWidget::setVerticalAnchor);
     connect(singleWindow, &QCheckBox::toggled, this, &WindowSizeDialog::changeBoundary);
-    connect(fixedOrFull, QOverload<int>::of(&QComboBox::currentIndexChanged), this,
+    // Also the same choice again: the output may be otherwise just now.
+    connect(fixedOrFull, QOverload<int>::of(&QComboBox::activated), this,
             &WindowSizeDialog::toggleFixedFullScreen);
     connect(noBorderBox, &QCheckBox::toggled, this, [this](bool on) { emit border(!on); });
     connect(alwaysOnTopBox, &QCheckBox::toggled, this, &WindowSizeDialog::onTop);
@@ -142,6 +143,7 @@ void WindowSizeDialog::setNoBorder(bool on)
 void WindowSizeDialog::setFixedSize(bool on)
 {
     fixedOrFull->setCurrentIndex(on);
+    toggleFixedFullScreen(on);
 }
 
 void WindowSizeDialog::setAlwaysOnTop(bool on)

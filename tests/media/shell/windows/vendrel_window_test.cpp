@@ -2,10 +2,12 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QComboBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QMenu>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSpinBox>
@@ -48,6 +50,21 @@ protected:
         EXPECT_TRUE(waitFor([] { return find<HdControlDialog>(); }));
         return find<VendrelWindow>();
     }
+    // What a user makes of "Output:" in the dialog "Window position".
+    static void choose(VendrelWindow *window, const QString &text)
+    {
+        QTimer::singleShot(0, window, [&text] {
+            auto *dialog = find<WindowSizeDialog>();
+            for (QComboBox *box : dialog->findChildren<QComboBox *>()) {
+                if (const int index = box->findText(text); index >= 0) {
+                    box->setCurrentIndex(index);
+                    emit box->activated(index);
+                }
+            }
+            dialog->close();
+        });
+        window->showWindowSizeDialog();
+    }
     static void press(QWidget *window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers)
     {
         QKeyEvent event(type, key, modifiers);
@@ -74,6 +91,16 @@ TEST_F(VendrelWindowTest, ItsPlaceComesBack)
     window = start();
     EXPECT_FALSE(window->isFullScreen());
     EXPECT_EQ(window->geometry(), rect);
+}
+
+TEST_F(VendrelWindowTest, StartsAsWasChosenAlsoWhenItWasSoAlready)
+{
+    choose(start(), "Fixed size");
+    VendrelWindow *window = start();
+    EXPECT_FALSE(window->isFullScreen());
+    window->toggleFullscreen();
+    choose(window, "Fullscreen");
+    EXPECT_TRUE(start()->isFullScreen());
 }
 
 TEST_F(VendrelWindowTest, MovesBackAndListsTheScreens)
@@ -148,15 +175,20 @@ TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
 {
     start();
     data.write("clip.mov", "media");
-    int asked = 0;
+    int asked = 0, hidden = 0;
+    const auto isOnTop = [](const QWidget *dialog) {
+        return dialog->windowFlags().testFlag(Qt::WindowStaysOnTopHint);
+    };
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
         auto *files = find<QFileDialog>();
         auto *targets = find<ConvertMediaDialog>();
         if (targets && targets->isVisible()) {
             asked++;
+            hidden += !isOnTop(targets);
             targets->close();
         } else if (files && files->isVisible()) {
+            hidden += !isOnTop(files);
             files->selectFile(data.path("clip.mov"));
             QMetaObject::invokeMethod(files, "accept");
         }
@@ -167,6 +199,7 @@ TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
             action->trigger();
     }
     EXPECT_EQ(asked, 1);
+    EXPECT_EQ(hidden, 0) << "an output that stays on top covers a dialog";
 }
 
 TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
@@ -186,6 +219,14 @@ TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
     EXPECT_FALSE(QApplication::overrideCursor());
     press(window, QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
     EXPECT_TRUE(bare());
+
+    // An open menu gets the key's release, or the desktop does.
+    press(window, QEvent::KeyPress, Qt::Key_Alt, Qt::NoModifier);
+    QMenu *file = menu->actions().constFirst()->menu();
+    file->popup({});
+    EXPECT_FALSE(waitFor(bare, 500));
+    file->close();
+    EXPECT_TRUE(waitFor(bare));
     QApplication::sendEvent(window, &leave);
     EXPECT_FALSE(QApplication::overrideCursor());
     window->fullScreen(false);
