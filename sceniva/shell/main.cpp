@@ -20,6 +20,8 @@
 int main(int argc, char **argv)
 {
     prefer_x11();
+    // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
+    QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
     QApplication app(argc, argv);

@@ -135,6 +135,8 @@ static int run(int argc, char **argv)
 int main(int argc, char **argv)
 {
     prefer_x11();
+    // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
+    QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setApplicationName("Vendrel");
     check_qt_version(argc, argv);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
