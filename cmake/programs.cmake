@@ -24,6 +24,8 @@ stage_batch(VENDREL_SOURCES)
 
 add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
+# By its file: no other source has to be compiled with what the target brings.
+target_link_libraries(vendrel_parts PUBLIC PkgConfig::XSS $<TARGET_LINKER_FILE:Qt5::DBus>)
 # Qt's sound plugin has to find these in the program: see media/src/playback/sound/pulse_guard.cpp.
 target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
 foreach(name pa_threaded_mainloop_lock pa_context_connect pa_stream_begin_write pa_stream_write

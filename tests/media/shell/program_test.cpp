@@ -6,9 +6,13 @@
 #include <QProcess>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QtDBus/QDBusConnection>
+#include <QtDBus/QDBusMessage>
+#include <QtDBus/QDBusVirtualObject>
 #include <gtest/gtest.h>
 
 #include "tests/media/shell/close_window.h"
+#include "tests/support/media_files.h"
 #include "tests/support/two_hosts.h"
 
 namespace
@@ -60,6 +64,38 @@ public:
 
     QTemporaryDir folder;
     QProcess process;
+};
+
+// Stands in for the part of a desktop that keeps the screen saver.
+class Desktop : public QDBusVirtualObject
+{
+public:
+    Desktop()
+    {
+        daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        daemon.waitForReadyRead(60000);
+        address = QString::fromLatin1(daemon.readLine().trimmed());
+        QDBusConnection bus = QDBusConnection::connectToBus(address, "desktop");
+        EXPECT_TRUE(bus.registerVirtualObject("/org/freedesktop/ScreenSaver", this));
+        EXPECT_TRUE(bus.registerService("org.freedesktop.ScreenSaver"));
+    }
+    ~Desktop() override
+    {
+        QDBusConnection::disconnectFromBus("desktop");
+        daemon.kill();
+        daemon.waitForFinished();
+    }
+    QString introspect(const QString &) const override { return {}; }
+    bool handleMessage(const QDBusMessage &message, const QDBusConnection &bus) override
+    {
+        const QVariant cookie = message.member() == "Inhibit" ? 77U : message.arguments().value(0);
+        calls << message.member() + ' ' + cookie.toString();
+        return bus.send(message.createReply(cookie));
+    }
+
+    QProcess daemon;
+    QString address;
+    QStringList calls;
 };
 
 // Asks for nodes until one answers.
@@ -127,6 +163,20 @@ TEST(Vendrel, SavesAndEndsWhenTheUserLogsOut)
     EXPECT_EQ(vendrel.waitForEnd(), 0) << vendrel.process.readAllStandardError().constData();
     EXPECT_TRUE(vendrel.read("vestatus.dat").contains("\nE1,"));
     EXPECT_TRUE(vendrel.log().contains("Stopping logger at"));
+}
+
+TEST(Vendrel, KeepsTheScreenAwakeWhileThereIsAnOutput)
+{
+    const TwoHosts hosts;
+    Desktop desktop;
+    Vendrel vendrel;
+    QProcessEnvironment environment = vendrel.process.processEnvironment();
+    environment.insert("DBUS_SESSION_BUS_ADDRESS", desktop.address);
+    vendrel.process.setProcessEnvironment(environment);
+    vendrel.start();
+    EXPECT_TRUE(waitFor([&] { return desktop.calls == QStringList("Inhibit 77"); }));
+    EXPECT_EQ(vendrel.closeWindow(), 0);
+    EXPECT_TRUE(waitFor([&] { return desktop.calls == QStringList({"Inhibit 77", "UnInhibit 77"}); }));
 }
 
 TEST(Vendrel, EndsWithoutACrashWhenItsDisplayGoes)

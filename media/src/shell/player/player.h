@@ -11,6 +11,7 @@
 #include "media/src/shell/player/prioritised_status_receiver.h"
 #include "media/src/playback/clock/timing_engine.h"
 #include "media/src/base/configuration.h"
+#include "media/src/shell/awake_screen.h"
 #include "media/src/shell/screens.h"
 #include "media/src/render/pixelmap/pixmap.h"
 
@@ -136,6 +137,7 @@ private:
     PrioritisedStatusReceiver statusReceiver;
     QString lastStatusText;
     Screens screens;
+    AwakeScreen awakeScreen;
     ElapsedTimeSource clock;
     std::unique_ptr<VendrelWindow> controlWindow;
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws

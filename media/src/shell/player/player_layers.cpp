@@ -248,6 +248,7 @@ void Player::onStartRendering()
     for (size_t i = 0; i < mediaLayers.size(); ++i)
         mediaLayers[i]->setEnabled(layersWithPicture[i] || mediaLayers[i]->isEnabled());
     timingEngine.engine()->enableRendering(true);
+    awakeScreen.keepAwake(true);
 }
 
 void Player::onStopRendering()
@@ -261,5 +262,6 @@ void Player::onStopRendering()
         mediaLayers[i]->setEnabled(false);
     }
     timingEngine.engine()->enableRendering(false);
+    awakeScreen.keepAwake(false);
     msexServer->clearLayers(); // the last pictures would be sent on and on
 }
