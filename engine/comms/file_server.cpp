@@ -178,11 +178,12 @@ void kftp_note_callers()
 
 void kftp_keep_running()
 {
-    if (!server)
+    const bool isNew = !server;
+    if (isNew)
         server = new KFTPThread;
     kftp_note_callers();
 
-    if (double(start_tick) + RESTART_TICKS >= double(engine_tick))
+    if (!isNew && double(start_tick) + RESTART_TICKS >= double(engine_tick))
         return;
     if (marked_running && server->isFinished())
         marked_running = false;

@@ -3,7 +3,6 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/foundation/time/engine_tick.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/two_hosts.h"
 
@@ -24,7 +23,6 @@ TEST(FileTransfer, ServesTheShowsFilesToLinkedConsoles)
     data.write("got", "before");
     const uint32_t server = address("10.77.0.1");
 
-    engine_tick = 334;
     kftp_keep_running();
     EXPECT_FALSE(kftp_get_file(data.path("show/a.shw"), server, data.path("got")));
     comms_links[3].socket = 1000; // as if it called itself
