@@ -109,10 +109,11 @@ MeshRange buildSphereMesh(MeshStore &store, int segments, const QMatrix4x4 &posi
             const uint32_t upper = ring * row + column, lower = upper + row;
             sphere.triangle(upper, lower, lower + 1);
             sphere.triangle(lower + 1, upper + 1, upper);
-            if (ring % 2 == 0 && column % 2 == 0) {
-                sphere.edge(upper, upper + 2 * row);
-                sphere.edge(upper, upper + 2);
-            }
+            // Every second line, but from vertex to vertex: what cuts a corner runs inside and can't be seen.
+            if (column % 2 == 0)
+                sphere.edge(upper, lower);
+            if (ring % 2 == 0)
+                sphere.edge(upper, upper + 1);
         }
     return sphere.appendTo(store);
 }

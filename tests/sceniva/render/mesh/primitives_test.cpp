@@ -6,6 +6,8 @@
 #include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
+#include <set>
+#include <tuple>
 
 namespace
 {
@@ -51,6 +53,25 @@ void expect_near(const QVector3D &found, const QVector3D &expected)
     EXPECT_LT((found - expected).length(), 1e-5f) << found.x() << " " << found.y() << " " << found.z();
 }
 
+// Lines that are no side of a triangle: they may run inside the solid, where they can't be seen.
+int loose_lines(const MeshStore &store, const MeshRange &range)
+{
+    const auto point = [&store](uint32_t index) {
+        const QVector3D &p = store.vertices[store.indices[index]].position;
+        return std::tuple(std::lround(p.x() * 1e4f), std::lround(p.y() * 1e4f), std::lround(p.z() * 1e4f));
+    };
+    std::set<std::pair<decltype(point(0)), decltype(point(0))>> sides;
+    for (uint32_t i = 0; i < range.indexCount; ++i) {
+        const uint32_t first = range.indexOffset / 4 + i, next = i % 3 == 2 ? first - 2 : first + 1;
+        sides.insert({point(first), point(next)});
+        sides.insert({point(next), point(first)});
+    }
+    int loose = 0;
+    for (uint32_t i = range.edgeOffset / 4; i < range.edgeOffset / 4 + range.edgeCount; i += 2)
+        loose += point(i) != point(i + 1) && !sides.contains({point(i), point(i + 1)});
+    return loose;
+}
+
 const QMatrix4x4 unturned;
 
 } // namespace
@@ -78,7 +99,7 @@ TEST(Primitives, HaveTheirSizeAndFaceOutwards)
          [](MeshStore &s) { return buildSphereMesh(s, 20, unturned, unturned, 1, 2, 3); },
          273,
          1440,
-         240,
+         480,
          {-1, -2, -3},
          {1, 2, 3}},
         {"dome",
@@ -137,6 +158,7 @@ TEST(Primitives, HaveTheirSizeAndFaceOutwards)
         EXPECT_EQ(store.indices.size(), indices + range.edgeCount + range.indexCount);
         EXPECT_LT(*std::max_element(store.indices.begin(), store.indices.end()), store.vertices.size());
         EXPECT_EQ(facing(store, range).inwards, 0);
+        EXPECT_EQ(loose_lines(store, range), 0);
         expect_near(bounds(store, range).low, test.low);
         expect_near(bounds(store, range).high, test.high);
     }
