@@ -111,8 +111,10 @@ BatchPtr buildMovingHeadBatch(const MovingHeadRenderObject &fixture, MeshStore &
 {
     auto batch = std::make_unique<CompositeRenderBatch>(
         blocks, fixture.id, buildFixtureBatch(fixture, meshes, fixtureMeshes, bodyMeshes, blocks));
-    hangInYoke(fixture, fixture.headSize.x(), meshes, fixtureMeshes.entryFor(uint32_t(fixture.personalityId)),
-               blocks, *batch);
+    const float width = fixture.headSize.x(), usualWidth = fixture.usualHeadSize.x();
+    FixtureMeshes &shared = fixtureMeshes.entryFor(uint32_t(fixture.personalityId)), own;
+    hangInYoke(fixture, std::max(width, usualWidth), meshes, width > usualWidth ? own : shared, blocks,
+               *batch);
     return batch;
 }
 
@@ -124,7 +126,7 @@ BatchPtr buildMirrorFixtureBatch(const MovingHeadRenderObject &fixture, MeshStor
     auto head = buildFixtureBatch(fixture, meshes, fixtureMeshes, bodyMeshes, blocks);
     FixtureMeshes &shared = fixtureMeshes.entryFor(uint32_t(fixture.personalityId));
     if (shared.baseRange.indexCount == 0) {
-        const float width = fixture.baseSize.x(), depth = fixture.headSize.z();
+        const float width = fixture.baseSize.x(), depth = fixture.usualHeadSize.z();
         shared.baseRange = buildScannerHousing(meshes, fixture.baseSize, depth);
         shared.baseRange.textureId = TEXTURE_GREY15;
         shared.mirrorRange = buildBoxMesh(meshes, {width / 2, MIRROR_THICKNESS, depth / 2}, QMatrix4x4());

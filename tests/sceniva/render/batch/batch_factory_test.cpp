@@ -60,6 +60,13 @@ int insideOut(const Workshop &shop, const MeshRange &range)
     return count;
 }
 
+float widthOf(const Workshop &shop, const MeshRange &range)
+{
+    const auto &points = shop.meshes.rangePositions(range);
+    const auto [left, right] = std::ranges::minmax(points, {}, &QVector3D::x);
+    return right.x() - left.x();
+}
+
 // The middle of a mesh and where its first triangle looks, in the room.
 struct Face {
     QVector3D middle, normal;
@@ -300,6 +307,11 @@ TEST(BatchFactory, FixturesOfOnePersonalityShareTheirMeshes)
         EXPECT_EQ(other->extraRanges, first->extraRanges);
         EXPECT_NE(other->recordIndex, first->recordIndex);
     }
+    EXPECT_FLOAT_EQ(widthOf(shop, first->extraRanges.at(0)), 0.4f) << "the narrow par came first";
+    const auto asBlinder = hungFixture<MovingHeadRenderObject>(
+        fixtureSpec(FIXTURE_MOVING_HEAD, TEMPLATE_SPOT), 1, TEMPLATE_BLINDER);
+    EXPECT_FLOAT_EQ(widthOf(shop, shop.buildAs<CompositeRenderBatch>(asBlinder)->extraRanges.at(0)), 0.5f)
+        << "too wide for the others' yoke";
     const ObjectBlock &block = shop.block(second->extraRecordIndex);
     EXPECT_EQ(block.selectId[0], 0x12u);
     EXPECT_EQ(block.selectId[1], 0x34u);
