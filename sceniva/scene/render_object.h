@@ -122,7 +122,7 @@ public:
     virtual void setLensEnabled(bool) {}
     virtual std::vector<uint32_t> elementHeadNumbers() const { return {}; }
     virtual ColourLabel colourLabel() const { return {}; }
-    virtual QVector3D headOffset() const { return {}; } // x: from the item's origin down to the pivot
+    virtual QVector3D headOffset() const { return {}; } // x: from the origin down to the pivot, z: ahead
     virtual PanTilt panTiltDegrees(uint16_t, uint16_t) const { return {}; }
 
     // ---- The plot ----

@@ -80,7 +80,8 @@ QVector3D Scene::pointOnFirstBeam() const
     turn.rotate(angles.pan, 0, 1, 0);
     turn.rotate(angles.tilt, 1, 0, 0);
     const QVector3D beam = turn.mapVector({0, -1, 0});
-    const QVector3D pivot = fixture->origin + fixture->rotation.mapVector({0, -fixture->headOffset().x(), 0});
+    const QVector3D offset = fixture->headOffset();
+    const QVector3D pivot = fixture->origin + fixture->rotation.mapVector({0, -offset.x(), offset.z()});
 
     constexpr float longest_throw = 200; // metres: a beam along the page meets that depth far off, or never
     const QVector3D depth = plotProjection.viewDirection();

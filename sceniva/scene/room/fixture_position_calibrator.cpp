@@ -324,7 +324,7 @@ bool FixturePositionCalibrator::checkMeasurements(const std::vector<PanTiltAngle
 }
 
 CalibrationResult FixturePositionCalibrator::solve(const std::vector<PanTiltAngles> &angles, QString &report,
-                                                   float pivotOffset)
+                                                   float pivotOffset, float pivotAhead)
 {
     panInverted = false;
     if (angles.size() != MEASUREMENTS || targetPoints.size() != MEASUREMENTS ||
@@ -334,7 +334,7 @@ CalibrationResult FixturePositionCalibrator::solve(const std::vector<PanTiltAngl
     constexpr double tolerance = 0.05;
     const Fit fit = best_fit(own_beams(angles), as_vectors(targetPoints));
     meanResidual = float(fit.meanResidual);
-    const Vector3d place = fit.pose * Vector3d(0, pivotOffset, 0);
+    const Vector3d place = fit.pose * Vector3d(0, pivotOffset, -pivotAhead);
     CalibrationResult result;
     result.x = float(place.x());
     result.y = float(place.y());

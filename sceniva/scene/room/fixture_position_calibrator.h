@@ -31,9 +31,11 @@ public:
     explicit FixturePositionCalibrator(std::vector<QVector3D> targetPoints = {}, QObject *parent = nullptr);
 
     void setTargetPoints(std::vector<QVector3D> points);
-    // `pivotOffset`: how far the head's origin lies above the point that it turns about. What is wrong with
-    // the angles is added to the report. Numbers that lead nowhere can give a place that is NaN.
-    CalibrationResult solve(const std::vector<PanTiltAngles> &angles, QString &report, float pivotOffset);
+    // `pivotOffset`: how far the head's origin lies above the point that it turns about, which may also lie
+    // ahead. What is wrong with the angles is added to the report. Numbers that lead nowhere can give a place
+    // that is NaN.
+    CalibrationResult solve(const std::vector<PanTiltAngles> &angles, QString &report, float pivotOffset,
+                            float pivotAhead = 0);
     // For finding faults: the four curves whose zeros are the first guesses, as lines on standard output.
     void printResidualCurves(const std::vector<PanTiltAngles> &angles) const;
 

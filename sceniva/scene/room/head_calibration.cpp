@@ -132,7 +132,7 @@ CalibrationResult Vis::Room::calibrateHead(uint32_t itemId, const CalibrationSig
         angles.push_back({degrees.pan, degrees.tilt});
     }
     calibrator.setTargetPoints(std::move(corners));
-    return calibrator.solve(angles, log, head->headOffset().x());
+    return calibrator.solve(angles, log, head->headOffset().x(), head->headOffset().z());
 }
 
 void vis_calibrate_head(uint32_t item_id, const CalibrationSightings &sightings, QString &log)
