@@ -119,8 +119,14 @@ void Room::snapshotComplete(uint iconId)
 void Room::selectTarget(uint itemId, uint elementId, bool selectFixture)
 {
     RenderObject *item = findItem(itemId);
-    if (RenderElement *element = item ? item->elementAt(selectFixture ? 0 : elementId) : nullptr)
-        element->selectHeads(!element->isSelected(), true);
+    RenderElement *element = item ? item->elementAt(selectFixture ? 0 : elementId) : nullptr;
+    if (!element)
+        return;
+    const bool select = !element->isSelected();
+    if (element->elementKind() == ELEMENT_BODY)
+        element->selectHeads(select, true);
+    else
+        element->selectFirstHead(select, true);
 }
 
 GridError Room::createGridFromPlane(uint, QSize, QVector3D, QMatrix4x4)

@@ -262,15 +262,16 @@ void update_tracker_zone(Room &room, const StageItem &item)
     emit room.trackerZoneDataChanged(int(item.id));
 }
 
-void place_items(Room &room, bool moved)
+// `offset`: from a head's own channels to those that the room shows.
+void place_items(Room &room, bool moved, const uint8_t *buffer, uint32_t offset)
 {
-    for_each_item([&room, moved](const StageItem &item) {
+    for_each_item([=, &room](const StageItem &item) {
         if (RenderObject *object = room.findItem(item.id))
             object->itemFlag = item.flags & ITEM_FLAG_HIGHLIGHT;
         if (moved)
             move_item(room, item);
         if (item.kind == ITEM_HEAD)
-            vis_dmx_object_update(&room, item, vis_dmx_buffer(), 0);
+            vis_dmx_object_update(&room, item, buffer, offset);
         else
             update_tracker_zone(room, item);
     });
@@ -297,7 +298,7 @@ void sync_room(Room &room)
     room.changedSinceTick = false;
     engine_refresh_flags = 0;
     room.dmxCameraOff();
-    place_items(room, moved);
+    place_items(room, moved, vis_dmx_buffer(), 0);
     room.syncConsoleSelection();
     if (fan_changed() || changed)
         vis_focus_line_data()->announce();
@@ -336,10 +337,10 @@ void drive_clone(int slot, const uint8_t *buffer, uint32_t offset)
         return;
     const auto room = vis_room(slot);
     const bool done = with_room(*room, [&] {
-        for_each_item([&](const StageItem &item) {
-            if (item.kind == ITEM_HEAD)
-                vis_dmx_object_update(room.get(), item, buffer, offset);
-        });
+        room->dmxCameraOff();
+        place_items(*room, true, buffer, offset); // always: it may have been busy when something moved
+        room->syncConsoleSelection();
+        room->refreshTrackedPositions();
     });
     if (done)
         emit room->roomHasBeenUpdated();

@@ -51,6 +51,23 @@ protected:
         return static_cast<FixtureRenderObject &>(*vis_room(slot)->findItem(item_find_for_head(channel)->id));
     }
 
+    // The prepare thread holds the room meanwhile.
+    static void tickWhileDrawn(Room &busy)
+    {
+        std::atomic<int> state = 0;
+        std::thread frame([&] {
+            const QMutexLocker lock(&busy.mutex);
+            state = 1;
+            while (state == 1)
+                std::this_thread::yield();
+        });
+        while (!state)
+            std::this_thread::yield();
+        vis_poll_rooms();
+        state = 2;
+        frame.join();
+    }
+
     static StageItem &add(int category, uint32_t code, const char *name)
     {
         StageItem *item = item_find(item_add_object(category, code, name));
@@ -115,21 +132,10 @@ TEST_F(RoomTest, MovedItemsStandAsRebuiltOnes)
 TEST_F(RoomTest, ABusyRoomDelaysOnlyItself)
 {
     Heard built(room, &Room::roomHasBeenCreated), ticks(room, &Room::mainThreadTick);
-    std::atomic<int> state = 0;
-    std::thread frame([&] {
-        const QMutexLocker lock(&room->mutex);
-        state = 1;
-        while (state == 1)
-            std::this_thread::yield();
-    });
-    while (!state)
-        std::this_thread::yield();
     engine_refresh_flags |= REFRESH_ITEMS;
-    vis_poll_rooms();
+    tickWhileDrawn(*room);
     EXPECT_EQ(ticks.count, 1);
     EXPECT_EQ(built.count, 0);
-    state = 2;
-    frame.join();
     vis_poll_rooms();
     EXPECT_EQ(built.count, 1);
 }
@@ -336,6 +342,33 @@ TEST_F(RoomTest, TellsTheConsoleSelection)
     sel_clear_all();
     vis_poll_rooms();
     EXPECT_FALSE(room->hasConsoleSelection);
+}
+
+// As a user does in any view.
+TEST_F(RoomTest, AClickSelectsAHeadAndTheNextOneNoMore)
+{
+    const auto live = vis_room(PREVIEW_ROOM);
+    const uint32_t item = item_find_for_head(513)->id;
+    constexpr uint32_t lens = 1;
+    for (const auto &clicked : {room, live})
+        for (const bool whole : {true, false})
+            for (const bool selected : {true, false}) {
+                clicked->selectTarget(item, lens, whole);
+                vis_poll_rooms();
+                for (int slot : {0, PREVIEW_ROOM})
+                    EXPECT_EQ(fixture(513, slot).isSelected(), selected) << slot << whole;
+            }
+}
+
+TEST_F(RoomTest, WhatMovesDoesSoInEveryView)
+{
+    const auto live = vis_room(PREVIEW_ROOM);
+    StageItem *head = item_find_for_head(101);
+    head->x += 2;
+    engine_refresh_flags |= REFRESH_MOVED;
+    tickWhileDrawn(*live);
+    vis_poll_rooms();
+    EXPECT_EQ(fixture(101, PREVIEW_ROOM).position.x(), head->x);
 }
 
 TEST_F(RoomTest, GroupsFollow)
