@@ -267,11 +267,16 @@ void Settings::DMXCameraOff()
 
 void Settings::resetVisualiser(bool updateKes)
 {
-    setSource(SOURCE_OUTPUT, updateKes);
+    resetSourceAndBrightness(updateKes);
     setProjection(PROJECTION_PERSPECTIVE, updateKes);
+    emit resetCamera();
+}
+
+void Settings::resetSourceAndBrightness(bool updateKes)
+{
+    setSource(SOURCE_OUTPUT, updateKes);
     setRoomBrightness(1, updateKes);
     setBeamBrightness(0.5f, updateKes);
-    emit resetCamera();
 }
 
 void Settings::reset()

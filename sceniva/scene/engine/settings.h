@@ -78,6 +78,7 @@ public slots:
     void setProjection(Vis::ProjectionType projection, bool updateKes = true);
     void setSource(Vis::Source source, bool updateKes = true);
     void resetVisualiser(bool updateKes = true);
+    void resetSourceAndBrightness(bool updateKes = true);
     void setBeamBrightness(float brightness, bool updateKes = true);
     void setRoomBrightness(float brightness, bool updateKes = true);
     void setFocusBaseType(Vis::FocusBaseType type);

@@ -138,13 +138,18 @@ void View::connectSettings(Settings *settings, bool followSettings)
     connect(workers.prepare, &PrepareWorker::requestSlowGUIThread, settings, &Settings::setReduceGPUQueue);
     connect(settings, &Settings::startReducedGPUQueue, this, &View::setSlowGUIThread);
     connect(this, &View::resetReduceGPUQueue, settings, &Settings::resetReduceGPUQueue);
+    connect(settings, &Settings::sourceChanged, this, &View::setSource);
     followed = followSettings;
     if (!followSettings) {
+        connect(this, &View::DMXCameraEnabled, this, [this](ProjectionType projection) {
+            beforeDmxCamera = shownProjection;
+            setProjection(projection);
+        });
+        connect(this, &View::DMXCameraDisabled, this, [this] { setProjection(beforeDmxCamera); });
         return;
     }
     connect(settings, &Settings::projectionChanged, this, &View::setProjection);
     connect(settings, &Settings::resetCamera, this, &View::resetCameraViews);
-    connect(settings, &Settings::sourceChanged, this, &View::setSource);
     setProjection(settings->projection()); // a new view must not change it for the others
     connect(this, &View::projectionChanged, settings, &Settings::setProjection);
     connect(this, &View::DMXCameraEnabled, settings, &Settings::DMXCameraOn);

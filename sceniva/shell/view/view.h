@@ -39,7 +39,7 @@ public:
     explicit View(std::shared_ptr<Room> room, QWidget *parent = nullptr);
     ~View() override;
 
-    // followSettings: the projection, the camera's reset and the source are those of all views.
+    // followSettings: the projection and the camera's reset are those of all views.
     void connectSettings(Settings *settings, bool followSettings);
     bool followsSettings() const { return followed; }
 
@@ -182,6 +182,7 @@ private:
     // Camera
     SelectMode mode = SelectMode::Navigate;
     ProjectionType shownProjection = PROJECTION_PERSPECTIVE;
+    ProjectionType beforeDmxCamera = PROJECTION_PERSPECTIVE; // where the settings don't remember it
     OrbitCamera orbit;
     OrbitCamera savedPerspective, savedFree; // while another projection is shown
     CameraParams cameraParams;               // of the next frame

@@ -121,6 +121,17 @@ void Widget::swapViewIntensity()
     settings->setRoomBrightness(settings->roomBrightness() < 0.5f ? LIGHT_ROOM : DARK_ROOM);
 }
 
+void Widget::resetView()
+{
+    if (shown->followsSettings()) {
+        settings->resetVisualiser();
+        return;
+    }
+    settings->resetSourceAndBrightness();
+    shown->setProjection(PROJECTION_PERSPECTIVE);
+    shown->resetCameraViews();
+}
+
 void Widget::gridFromPlaneDialog()
 {
     auto *dialog = new GridFromPlaneDialog(this);

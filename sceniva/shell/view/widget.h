@@ -44,6 +44,7 @@ public slots:
     void setOutputName(QString name); // of a pane that doesn't follow the source
 
     void swapViewIntensity(); // between a light and a dark room
+    void resetView();
     void gridFromPlaneDialog();
     void showToolbar() override;
     void hideToolbar() override; // a thin bar with the pane's labels takes its place

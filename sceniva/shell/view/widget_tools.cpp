@@ -89,7 +89,7 @@ void Widget::makeCameraTools()
     deselectHeads = makeAction({"deselect", "Deselect\r\nHeads", "deselect"});
     connect(deselectHeads, &QAction::triggered, room.get(), &Room::deselectAll);
     resetVisualiser = makeAction({"ResetView", "&Reset Visualiser", "Reset view, brightness and source."});
-    connect(resetVisualiser, &QAction::triggered, settings.get(), [this] { settings->resetVisualiser(); });
+    connect(resetVisualiser, &QAction::triggered, this, &Widget::resetView);
     intensity = new QAction(this);
     connect(intensity, &QAction::triggered, this, &Widget::swapViewIntensity);
     auto *createGrid = new QAction(tr("Create Grid"), this);

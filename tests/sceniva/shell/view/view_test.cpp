@@ -343,16 +343,24 @@ TEST(View, DrawsInSmallStepsForFifteenFramesWhenTheWindowIsSlow)
     EXPECT_LE(framesThen, 17);
 }
 
-TEST(View, ADmxCameraTakesItOverAndGivesItBack)
+class DmxCamera : public testing::TestWithParam<bool>
 {
+};
+
+INSTANTIATE_TEST_SUITE_P(View, DmxCamera, testing::Bool());
+
+TEST_P(DmxCamera, TakesAViewOverAndGivesItBack)
+{
+    const bool followsSettings = GetParam();
     DataDirectory directory;
     const auto settings = vis_settings();
     const auto room = std::make_shared<Room>();
     View view(room);
-    view.connectSettings(settings.get(), true);
+    view.connectSettings(settings.get(), followsSettings);
     view.resize(40, 30);
     view.show();
     view.setAzimuth(30);
+    const float distance = view.camera().distance;
     const auto framesUntil = [&](ProjectionType projection) {
         return runUntil([&] {
             emit room->roomHasBeenUpdated();
@@ -370,7 +378,7 @@ TEST(View, ADmxCameraTakesItOverAndGivesItBack)
     };
     steer(true);
     ASSERT_TRUE(framesUntil(PROJECTION_DMX_PERSPECTIVE));
-    EXPECT_TRUE(settings->isDMXCameraEnabled());
+    EXPECT_EQ(settings->isDMXCameraEnabled(), followsSettings);
     EXPECT_FLOAT_EQ(view.frameData().camera.zoom, 33);
     EXPECT_FLOAT_EQ(view.frameData().roomBrightness, 0.7f);
     wheel(view, 1);
@@ -381,6 +389,8 @@ TEST(View, ADmxCameraTakesItOverAndGivesItBack)
     EXPECT_FALSE(settings->isDMXCameraEnabled());
     EXPECT_FLOAT_EQ(view.frameData().camera.zoom, DEFAULT_ZOOM);
     EXPECT_FLOAT_EQ(view.camera().azimuth, 30);
+    wheel(view, 1);
+    EXPECT_GT(view.camera().distance, distance);
 }
 
 TEST(View, MakesTheIconsThatConsolesAskFor)

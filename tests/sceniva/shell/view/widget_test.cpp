@@ -60,6 +60,27 @@ TEST(Widget, ShowsTheSourceThatAllViewsFollow)
     EXPECT_EQ(widget.menus.size(), 1u);
 }
 
+// Also beside the view whose camera the settings keep.
+TEST(Widget, ResetsTheViewThatItBelongsTo)
+{
+    DataDirectory directory;
+    const auto settings = vis_settings();
+    Widget main(0, settings, true, true), second(0, settings, false, true);
+    const std::pair<Widget *, Widget *> turns[] = {{&second, &main}, {&main, &second}};
+    for (const auto &[reset, other] : turns) {
+        for (const Widget *widget : {reset, other})
+            widget->view()->setProjection(PROJECTION_TOP);
+        settings->setSource(SOURCE_NEXT_GO);
+        EXPECT_TRUE(label(second, "Next GO"));
+        for (QAction *action : reset->menus[0]->actions())
+            if (action->toolTip() == "Reset view, brightness and source.")
+                action->trigger();
+        EXPECT_EQ(reset->view()->projection(), PROJECTION_PERSPECTIVE);
+        EXPECT_EQ(other->view()->projection(), PROJECTION_TOP);
+        EXPECT_EQ(settings->source(), SOURCE_OUTPUT);
+    }
+}
+
 TEST(Widget, NamesItsOutputInTheBarThatIsShown)
 {
     DataDirectory directory;
