@@ -103,7 +103,8 @@ QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, 
         leastWidth *= width > height ? LONGEST_THUMBNAIL : 1;
     }
     const QString filter =
-        crop + QStringLiteral("scale=w='max(%1\\,iw/4)':h=-1:out_color_matrix=bt601").arg(leastWidth);
+        crop + QStringLiteral("scale=w='max(%1\\,iw/4)':h=%2:out_color_matrix=bt601")
+                   .arg(QString::number(leastWidth), media.info.frameCount > 1 ? "ow/dar" : "-1");
     return ffmpegCommand(media.source, start) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

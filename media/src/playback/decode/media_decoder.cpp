@@ -311,9 +311,12 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
     return true;
 }
 
-// Photos tell it themselves, of films the file does.
+// Photos tell it themselves, of films the file does. What photos say of their pixels is for printing.
 void MediaDecoder::addTurn(AVFrame &picture) const
 {
+    picture.sample_aspect_ratio =
+        claimedFrames == 1 ? AVRational{0, 1}
+                           : av_guess_sample_aspect_ratio(file->format.get(), file->videoStream, &picture);
     const auto matrix = av_stream_side_data(*file->videoStream, AV_PKT_DATA_DISPLAYMATRIX);
     if (matrix.empty() || av_frame_get_side_data(&picture, AV_FRAME_DATA_DISPLAYMATRIX))
         return;

@@ -24,5 +24,6 @@ CodecPtr SpareDecoders::take(const AVCodecParameters &clip)
         return {};
     CodecPtr decoder = std::move(*spare);
     decoders.erase(spare);
+    decoder->sample_aspect_ratio = clip.sample_aspect_ratio;
     return decoder;
 }

@@ -2,6 +2,7 @@
 
 extern "C" {
 #include <libavutil/frame.h>
+#include <libavutil/mathematics.h>
 }
 
 #include <cmath>
@@ -29,6 +30,8 @@ QMatrix2x2 pictureTurn(const AVFrame &picture)
 
 QSize uprightSize(const AVFrame &picture)
 {
-    const QSize size(picture.width, picture.height);
+    QSize size(picture.width, picture.height);
+    if (const AVRational pixel = picture.sample_aspect_ratio; pixel.num > 0 && pixel.den > 0)
+        size.setWidth(int(av_rescale(size.width(), pixel.num, pixel.den)));
     return pictureTurn(picture)(0, 0) == 0 ? size.transposed() : size;
 }

@@ -182,6 +182,26 @@ TEST(MediaDecoder, PlaysOneConvertedFilmAfterAnother)
     }
 }
 
+// All but photos, where it is about printing. The last film gets the decoder of the one before.
+TEST(MediaDecoder, FilmsAreAsWideAsTheySay)
+{
+    const ClipFolder folder;
+    const QString converted = " -c:v libvpx-vp9 -g 1 -deadline realtime -speed 8";
+    struct {
+        const char *file;
+        QString encoder;
+        QSize size;
+    } const cases[] = {{"camera.mov", "-vf setsar=4/3 -c:v mjpeg -q:v 2", {107, 16}},
+                       {"photo.jpg", "-vf setsar=4/3 -frames:v 1 -q:v 2", {80, 16}},
+                       {"tv.mkv", "-vf setsar=4/3" + converted, {107, 16}},
+                       {"plain.mp4", "-vf setsar=0" + converted, {80, 16}}};
+    MediaDecoder decoder{LayerContext()};
+    for (const auto &film : cases) {
+        ASSERT_TRUE(decoder.open(folder.make(film.file, film.encoder, 5)));
+        EXPECT_EQ(decoder.prepare(0), film.size) << film.file;
+    }
+}
+
 // The file lists 100 pictures, but ends earlier. Whoever asks for one behind the end gets the last.
 TEST(MediaDecoder, ShowsTheLastFrameOfACutFile)
 {
