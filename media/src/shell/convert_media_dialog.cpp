@@ -67,6 +67,7 @@ void ConvertMediaDialog::buildFolderBox()
     directoryList = place(new QListWidget(box), "directoryList", {11, 21, 191, 241});
     const Filters filters = make_filters(box, "Dirs", {181, 181, 181});
     folders.init(directoryList, filters.all, filters.used);
+    directoryList->setCurrentRow(int(FIRST_USER_LIBRARY) - 1);
     connect_filters(filters, folders);
 }
 
@@ -101,7 +102,8 @@ void ConvertMediaDialog::buildTarget()
     outputFileText->setCenterOnScroll(true);
     auto *buttons = place(new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel, this),
                           "buttonBox", {320, 460, 171, 41});
-    buttons->button(QDialogButtonBox::Ok)->setText(tr("Convert"));
+    convertButton = buttons->button(QDialogButtonBox::Ok);
+    convertButton->setText(tr("Convert"));
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
@@ -164,6 +166,7 @@ void ConvertMediaDialog::updateSelectionStatus(int selected)
     const QString need = fits ? QString() : tr("\n(need %1)").arg(media.size());
     selectionStatus->setText(tr("%1 selected").arg(selected) + need);
     selectionStatus->setPalette(fits ? normalPalette : errorPalette);
+    convertButton->setEnabled(fits);
 }
 
 QString ConvertMediaDialog::targetFolderName() const

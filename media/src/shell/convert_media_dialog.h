@@ -13,6 +13,7 @@ class QCheckBox;
 class QLabel;
 class QListWidget;
 class QPlainTextEdit;
+class QPushButton;
 
 class ConvertMediaDialog : public QDialog
 {
@@ -55,6 +56,7 @@ private:
     QPlainTextEdit *directoryNameText;
     QLabel *convertLabel;
     QPlainTextEdit *outputFileText;
+    QPushButton *convertButton;
 
     QStringList media;
     bool busy = false; // the dialog itself changes the selection

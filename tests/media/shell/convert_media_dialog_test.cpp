@@ -3,9 +3,11 @@
 #include "tests/support/data_directory.h"
 
 #include <QCheckBox>
+#include <QDialogButtonBox>
 #include <QLabel>
 #include <QListWidget>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QRadioButton>
 #include <gtest/gtest.h>
 
@@ -47,6 +49,17 @@ TEST_F(ConvertDialogTest, MakesOneRequestForEachFileAndNumber)
     chooseFolder(12);
     EXPECT_EQ(dialog.requests[0].libraryFolder, "012_Concert") << "a folder that exists keeps its name";
     EXPECT_FALSE(find<QPlainTextEdit>("directoryNameText")->isEnabled());
+}
+
+TEST_F(ConvertDialogTest, ConvertsOnlyWithANumberForEachFile)
+{
+    dialog.setMediaList({"a", "b"});
+    EXPECT_EQ(dialog.folders.currentNumber(), 10) << "those before it take none";
+    const QPushButton *convert = find<QDialogButtonBox>("buttonBox")->button(QDialogButtonBox::Ok);
+    for (const int selected : {0, 1, 2, 3}) {
+        EXPECT_EQ(convert->isEnabled(), selected == 2) << selected;
+        select(selected + 1);
+    }
 }
 
 TEST_F(ConvertDialogTest, KeepsFilesTogetherAmongTheFreeNumbers)
