@@ -20,13 +20,13 @@ void FormatConversion::started()
     openLog();
 }
 
-bool FormatConversion::attempt(const std::function<void()> &work)
+bool FormatConversion::attempt(const QString &file, const std::function<void()> &work)
 {
     try {
         work();
         return true;
     } catch (const ConversionError &error) {
-        reportError(error.text);
+        reportError(error.text.contains(file) ? error.text : error.text + ": " + file);
     } catch (const NotMediaFileFormat &error) {
         reportError("Couldn't open '" + error.path + "'");
     } catch (...) {
@@ -77,7 +77,7 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
     } else if (request.file == QFileInfo(media.destination)) { // perhaps by way of a link
         reportError("Output file would overwrite input file: " + input);
     } else {
-        converted = attempt([&] { convertEntryFiles(media, workFolder); });
+        converted = attempt(input, [&] { convertEntryFiles(media, workFolder); });
         if (converted)
             emit mediaTreated(media.destination, FileStamp::of(media.destination), true);
     }

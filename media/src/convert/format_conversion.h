@@ -59,5 +59,5 @@ private:
     std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first
     QString indexLineOf(const QFileInfo &file);
 
-    bool attempt(const std::function<void()> &work); // reports what goes wrong
+    bool attempt(const QString &file, const std::function<void()> &work); // reports what goes wrong
 };

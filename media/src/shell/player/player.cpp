@@ -328,6 +328,8 @@ void Player::updateStatusLine()
     QString text = statusReceiver.line();
     const bool idle = text.isEmpty();
     if (idle)
+        text = statusReceiver.pastError();
+    if (text.isEmpty())
         text = QString::fromStdString(net_adapter_trouble());
     if (text == lastStatusText)
         return;

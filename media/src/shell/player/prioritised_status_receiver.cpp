@@ -10,6 +10,28 @@ static void add_progress(MessageList<ProgressMessage> &list, size_t done, size_t
 void PrioritisedStatusReceiver::error(const QString &text)
 {
     errorList.add({text, {}, errorList.insertKind});
+    if (text.endsWith(" with errors")) // the end of a job, which names nothing
+        return;
+    forgetErrors(text);
+    pastErrors.add({text, {}, pastErrors.insertKind});
+}
+
+void PrioritisedStatusReceiver::forgetErrors(const QString &part)
+{
+    pastErrors.items.remove_if([&part](const StatusMessage &past) { return past.text.contains(part); });
+}
+
+QString PrioritisedStatusReceiver::pastError(const QDateTime &now)
+{
+    constexpr qint64 seconds = 4;
+    auto turn = now.toSecsSinceEpoch() / seconds % qint64(pastErrors.items.size() + 1);
+    for (StatusMessage &past : pastErrors.items) {
+        if (!past.time.isValid())
+            past.time = now;
+        if (turn-- == 0)
+            return past.text;
+    }
+    return {};
 }
 
 void PrioritisedStatusReceiver::status(const QString &text)
@@ -24,6 +46,8 @@ void PrioritisedStatusReceiver::progress(size_t done, size_t total, const QStrin
 
 void PrioritisedStatusReceiver::partProgress(size_t done, size_t total, const QString &text)
 {
+    if (done == 0 && !text.isEmpty()) // another try with this file
+        forgetErrors(text);
     add_progress(partProgressList, done, total, text, 0);
 }
 
@@ -36,6 +60,7 @@ void PrioritisedStatusReceiver::expire()
 {
     const QDateTime now = QDateTime::currentDateTime();
     errorList.expire(now);
+    pastErrors.expire(now);
     statusList.expire(now);
     progressList.expire(now);
     partProgressList.expire(now);

@@ -1,6 +1,7 @@
 #include "media/src/shell/player/prioritised_status_receiver.h"
 #include "media/src/base/thread_status_sender.h"
 
+#include <QSet>
 #include <gtest/gtest.h>
 
 // Seconds after the newest message got its time. One that has none counts from now.
@@ -84,4 +85,22 @@ TEST(PrioritisedStatusReceiver, TellsHowFarTheWorkIsAndHowLongItTakes)
     receiver.error("No room");
     EXPECT_EQ(receiver.line(), "No room");
     EXPECT_TRUE(receiver.hasError());
+}
+
+TEST(PrioritisedStatusReceiver, TheLastErrorsComeAgain)
+{
+    PrioritisedStatusReceiver receiver;
+    const auto shown = [&receiver] { // each has its turn, and nothing else
+        QSet<QString> texts;
+        for (int second = 0; second < 12; ++second)
+            texts += receiver.pastError(QDateTime::currentDateTime().addSecs(second));
+        return texts;
+    };
+    receiver.error("Couldn't open '/convert/012_A/001_a.mp4'");
+    receiver.error("Process timed out: /convert/012_A/002_b.mp4");
+    receiver.error("Media conversion complete with errors");
+    EXPECT_EQ(shown(), QSet<QString>({"", "Couldn't open '/convert/012_A/001_a.mp4'",
+                                      "Process timed out: /convert/012_A/002_b.mp4"}));
+    receiver.partProgress(0, 1, "convert/012_A/001_a.mp4"); // is tried again
+    EXPECT_EQ(shown(), QSet<QString>({"", "Process timed out: /convert/012_A/002_b.mp4"}));
 }
