@@ -111,6 +111,7 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     const QString line = media.indexLine();
     if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) || !listNewMedia(line))
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
+    reportHidden(media);
 
     // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.
     const double missing = expected - media.pictureSeconds();
@@ -119,6 +120,17 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
                                   .arg(missing, 0, 'f', 0)
                                   .arg(expected, 0, 'f', 0)
                                   .arg(input)};
+}
+
+// A library has one file for each number.
+void FormatConversion::reportHidden(const MediaAnalysis &media)
+{
+    const QFileInfo taken(media.destination);
+    for (const QFileInfo &file : taken.dir().entryInfoList(QDir::Files))
+        if (numberOfName(file.fileName()) == uint32_t(media.request.element) && file != taken)
+            reportError(QStringLiteral("%1/%2 is another file now, which hides %3")
+                            .arg(QString::number(media.request.library),
+                                 QString::number(media.request.element), file.filePath()));
 }
 
 void FormatConversion::convertOrCopy(MediaAnalysis &media)
