@@ -9,7 +9,8 @@ namespace
 // What both passes over the pictures share.
 QStringList vp9_pass(const char *number, const QString &pass_log)
 {
-    return {"-c:v", "libvpx-vp9", "-pass", number, "-passlogfile", pass_log, "-b:v", "0", "-crf", "30"};
+    return {"-c:v", "libvpx-vp9", "-pass",   number, "-passlogfile",  pass_log, "-b:v", "0",
+            "-crf", "30",         "-row-mt", "1",    "-tile-columns", "4"};
 }
 
 constexpr int LONGEST_THUMBNAIL = 8; // times its shorter side
@@ -30,8 +31,8 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
     if (media.raisesFrameRate())
         filters += QStringLiteral("fps=fps=%1").arg(rate.num);
     QStringList arguments = vp9_pass("2", pass_log);
-    arguments += {"-qmin",     "15",       "-qmax",  "30", "-tile-columns", "4",       "-frame-parallel", "1",
-                  "-deadline", "realtime", "-speed", "8",  "-pix_fmt",      "yuv420p", "-row-mt",         "1",
+    arguments += {"-qmin",     "15",       "-qmax",  "30", "-frame-parallel", "1",
+                  "-deadline", "realtime", "-speed", "8",  "-pix_fmt",        "yuv420p",
                   "-g",        "1",        "-bf",    "0"};
     arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den)};
     if (media.info.colourSpace == AVCOL_SPC_BT709)
