@@ -34,6 +34,7 @@ struct MediaInfo {
     // Sound.
     int audioStream = -1;
     AVCodecID audioCodec = AV_CODEC_ID_NONE;
+    int otherSideStream = -1; // where each side has a track of its own
     AVSampleFormat sampleFormat = AV_SAMPLE_FMT_NONE;
     int sampleRate = 0;
     int channels = 0;

@@ -3,6 +3,8 @@
 #include "engine/services/ffmpeg.h"
 #include "media/src/convert/media_analysis.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -42,6 +44,22 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
     return arguments;
 }
 
+// Where each side has a track of its own, the longer one decides how long the sound is.
+QStringList sound_arguments(const MediaInfo &info)
+{
+    const QString resample = "aresample=44100";
+    const QStringList format = {"-c:a", "pcm_s16le", "-ac", "2"};
+    if (info.otherSideStream < 0)
+        return map_stream(info.audioStream) + format + QStringList{"-af", resample};
+    const auto [left, right] = std::minmax(info.audioStream, info.otherSideStream);
+    return QStringList{"-filter_complex",
+                       QStringLiteral("[0:%1]pan=stereo|c0=c0[left];[0:%2]pan=stereo|c1=c0[right];"
+                                      "[left][right]amix=normalize=0,%3[sound]")
+                           .arg(QString::number(left), QString::number(right), resample),
+                       "-map", "[sound]"} +
+           format;
+}
+
 } // namespace
 
 QStringList ffmpegCommand(const QString &input, const QStringList &inputOptions)
@@ -58,12 +76,11 @@ QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
 QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog, const QString &output)
 {
     QStringList command = ffmpegCommand(media.source);
-    command += map_stream(media.info.videoStream) + map_stream(media.info.audioStream);
-    command += picture_arguments(media, passLog);
+    command += map_stream(media.info.videoStream) + picture_arguments(media, passLog);
     if (media.audioNeedsConversion())
-        command += {"-c:a", "pcm_s16le", "-ac", "2", "-af", "aresample=44100"};
+        command += sound_arguments(media.info);
     else
-        command += {"-c:a", "copy"};
+        command += map_stream(media.info.audioStream) + QStringList{"-c:a", "copy"};
     return command += output;
 }
 

@@ -165,8 +165,9 @@ bool MediaAnalysis::videoNeedsConversion() const
 
 bool MediaAnalysis::audioNeedsConversion() const
 {
-    return hasAudio() && (!MediaDecoder::audioCodecSupported(info.audioCodec, !hasVideo()) ||
-                          info.channels > MOST_CHANNELS || info.sampleRate != SAMPLE_RATE);
+    return hasAudio() &&
+           (!MediaDecoder::audioCodecSupported(info.audioCodec, !hasVideo()) ||
+            info.channels > MOST_CHANNELS || info.sampleRate != SAMPLE_RATE || info.otherSideStream >= 0);
 }
 
 QString MediaAnalysis::conversionReasons() const

@@ -65,6 +65,23 @@ TEST_F(FormatConversionTest, AnHdFilmStaysOne)
     EXPECT_NEAR(QImage(data.path("thumbs/local/thumb_012_001.jpg")).pixelColor(9, 9).green(), 191, 6);
 }
 
+TEST_F(FormatConversionTest, AMonoTrackForEachSideBecomesStereo)
+{
+    convert({make("convert/012_A/001_camera.mov",
+                  "-f lavfi -i testsrc2=s=64x36:d=0.4 -f lavfi -i aevalsrc=0.25:d=0.2:s=48000 "
+                  "-f lavfi -i aevalsrc=-0.5:d=0.4:s=48000 -map 0 -map 1 -map 2 -c:v mjpeg -c:a pcm_s16le")});
+    EXPECT_EQ(reports.errors, QStringList());
+    const QByteArray sound =
+        contentOf(make("sound.raw", "-i " + newMedia().filePath(12, 1) + " -f s16le -c:a copy"));
+    const auto *samples = reinterpret_cast<const int16_t *>(sound.constData());
+    ASSERT_GE(sound.size(), 0.39 * 44100 * 4) << "as long as the longer one";
+    for (const int second : {0, 1}) {
+        const int16_t *both = samples + 2 * int((0.1 + 0.2 * second) * 44100);
+        EXPECT_NEAR(both[0], second ? 0 : 8192, 50);
+        EXPECT_NEAR(both[1], -16384, 50);
+    }
+}
+
 TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
 {
     const struct {

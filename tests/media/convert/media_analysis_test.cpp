@@ -17,6 +17,7 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
     const QString film = QString(FILM).arg(25), film50 = QString(FILM).arg(50),
                   film120 = QString(FILM).arg(120);
     const QString sound = QString(SOUND).arg(44100), sound48 = QString(SOUND).arg(48000);
+    const QString tracks = "-map 0 -map 1 -map 2 -c:v mjpeg -pix_fmt yuvj420p -c:a pcm_s16le";
     const struct {
         const char *name;
         QString arguments;
@@ -41,6 +42,9 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
         {"013_raw.avi", film + sound48 + "-c:v rawvideo -pix_fmt bgr24 -c:a pcm_s16le",
          "Changing codec and changing audio format"},
         {"014_alpha.mov", film + sound48 + "-c:v png -pix_fmt rgba -c:a aac", "Changing audio format"},
+        {"015_sides.mov", film + sound + sound + tracks, "Changing audio format"},
+        {"016_languages.mov",
+         film + sound + sound + tracks + " -metadata:s:1 language=deu -metadata:s:2 language=eng", ""},
     };
     for (const auto &[name, arguments, reasons] : cases) {
         MediaAnalysis media(ConversionInfo(QFileInfo(make(name, arguments))));

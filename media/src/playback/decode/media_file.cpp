@@ -221,6 +221,25 @@ AvError MediaFile::openVideoDecoder(const AVStream &stream, const AVCodec &decod
     return {};
 }
 
+// Cameras and editing programs write a mono track for each side. Two in different languages are no such pair.
+static int other_side(const AVFormatContext &format, const AVStream &side)
+{
+    const auto language = [](const AVStream &stream) {
+        const AVDictionaryEntry *tag = av_dict_get(stream.metadata, "language", nullptr, 0);
+        return QByteArray(tag ? tag->value : "und");
+    };
+    const auto is_mono = [](const AVStream &stream) {
+        return stream.codecpar->codec_type == AVMEDIA_TYPE_AUDIO &&
+               stream.codecpar->ch_layout.nb_channels == 1;
+    };
+    for (int i = 0; is_mono(side) && i < int(format.nb_streams); i++) {
+        const AVStream &other = *format.streams[i];
+        if (i != side.index && is_mono(other) && language(other) == language(side))
+            return i;
+    }
+    return -1;
+}
+
 AvError MediaFile::openAudio()
 {
     const AVCodec *decoder = nullptr;
@@ -244,6 +263,7 @@ AvError MediaFile::openAudio()
 
     audioStream = stream;
     info.audioStream = index;
+    info.otherSideStream = other_side(*format, *stream);
     info.audioCodec = audio->codec_id;
     info.sampleFormat = audio->sample_fmt;
     info.sampleRate = audio->sample_rate;
