@@ -22,6 +22,7 @@ struct MediaInfo {
     AVCodecID videoCodec = AV_CODEC_ID_NONE;
     AVPixelFormat pixelFormat = AV_PIX_FMT_NONE;
     AVColorSpace colourSpace = AVCOL_SPC_UNSPECIFIED;
+    AVColorTransferCharacteristic transfer = AVCOL_TRC_UNSPECIFIED;
     QSize size{0, 0};
     bool attachedPicture = false; // there is a cover, which counts as no picture
     AVRational frameRate{1, 1};
@@ -33,8 +34,8 @@ struct MediaInfo {
 
     // Sound.
     int audioStream = -1;
-    AVCodecID audioCodec = AV_CODEC_ID_NONE;
     int otherSideStream = -1; // where each side has a track of its own
+    AVCodecID audioCodec = AV_CODEC_ID_NONE;
     AVSampleFormat sampleFormat = AV_SAMPLE_FMT_NONE;
     int sampleRate = 0;
     int channels = 0;

@@ -2,6 +2,7 @@
 
 #include "engine/services/ffmpeg.h"
 #include "media/src/convert/media_analysis.h"
+#include "media/src/render/gl/gl_version.h"
 
 #include <algorithm>
 
@@ -13,6 +14,33 @@ QStringList vp9_pass(const char *number, const QString &pass_log)
 {
     return {"-c:v", "libvpx-vp9", "-pass",   number, "-passlogfile",  pass_log, "-b:v", "0",
             "-crf", "30",         "-row-mt", "1",    "-tile-columns", "4"};
+}
+
+// White stands at 203 cd/m². What is brighter, up to 1000, is pressed into the uppermost part. Not all films
+// name the colours that go with their range, and the filter refuses to guess.
+QString to_screen_range(const MediaAnalysis &media)
+{
+    const bool isNamed = media.info.colourSpace != AVCOL_SPC_UNSPECIFIED;
+    return QStringLiteral("setparams=color_primaries=bt2020%1,zscale=t=linear:npl=203,format=gbrpf32le,"
+                          "zscale=p=bt709,tonemap=mobius:param=0.6:peak=5:desat=0,"
+                          "zscale=t=bt709:m=bt709:r=tv")
+        .arg(isNamed ? "" : ":colorspace=bt2020nc");
+}
+
+// Brings pictures into what a screen and its graphics card can show.
+QStringList fitting_filters(const MediaAnalysis &media)
+{
+    QStringList filters;
+    if (media.isTooLarge())
+        filters += QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(largestTexture);
+    if (media.hasHighRange())
+        filters += to_screen_range(media);
+    return filters;
+}
+
+QStringList filter_arguments(const QStringList &filters)
+{
+    return filters.isEmpty() ? QStringList() : QStringList{"-vf", filters.join(',')};
 }
 
 constexpr int LONGEST_THUMBNAIL = 8; // times its shorter side
@@ -30,6 +58,7 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
     QStringList filters;
     if (media.isInterlaced())
         filters += "yadif";
+    filters += fitting_filters(media);
     if (media.raisesFrameRate())
         filters += QStringLiteral("fps=fps=%1").arg(rate.num);
     QStringList arguments = vp9_pass("2", pass_log);
@@ -37,11 +66,9 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
                   "-deadline", "realtime", "-speed", "8",  "-pix_fmt",        "yuv420p",
                   "-g",        "1",        "-bf",    "0"};
     arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den)};
-    if (media.info.colourSpace == AVCOL_SPC_BT709)
+    if (media.info.colourSpace == AVCOL_SPC_BT709 || media.hasHighRange())
         arguments += {"-colorspace", "bt709"};
-    if (!filters.isEmpty())
-        arguments += {"-vf", filters.join(',')};
-    return arguments;
+    return arguments + filter_arguments(filters);
 }
 
 // Where each side has a track of its own, the longer one decides how long the sound is.
@@ -97,6 +124,7 @@ QStringList attachCommand(const MediaAnalysis &media, const QString &input, cons
 QStringList stillCommand(const MediaAnalysis &media, const QString &output)
 {
     return ffmpegCommand(media.source) + map_stream(media.info.videoStream) +
+           filter_arguments(fitting_filters(media)) +
            QStringList{
                "-frames:v", "1",      "-c:v",    "png", "-pix_fmt", media.hasAlpha() ? "rgba" : "rgb24",
                "-f",        "image2", "-update", "1",   output};

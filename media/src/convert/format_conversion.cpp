@@ -166,6 +166,8 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
     if (!complete || !fs_move_file_overwrite(result, media.destination))
         throw ConversionError{QStringLiteral("Couldn't copy '%1' to '%2'").arg(input, media.destination)};
     fs_touch(media.destination);
+    if (media.hasHighRange()) // the thumbnail needs its new colours
+        media.source = media.destination;
 }
 
 // The thread that draws waits for this when it stops a conversion.

@@ -6,6 +6,7 @@
 #include "media/src/convert/conversion_error.h"
 #include "media/src/library/media_names.h"
 #include "media/src/playback/decode/media_decoder.h"
+#include "media/src/render/gl/gl_version.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -135,8 +136,18 @@ QString MediaAnalysis::thumbnailPath() const
 
 bool MediaAnalysis::pixelFormatAccepted() const
 {
-    return std::find(std::begin(PLAYED_FORMATS), std::end(PLAYED_FORMATS), info.pixelFormat) !=
-           std::end(PLAYED_FORMATS);
+    return !hasHighRange() && std::find(std::begin(PLAYED_FORMATS), std::end(PLAYED_FORMATS),
+                                        info.pixelFormat) != std::end(PLAYED_FORMATS);
+}
+
+bool MediaAnalysis::hasHighRange() const
+{
+    return info.transfer == AVCOL_TRC_SMPTE2084 || info.transfer == AVCOL_TRC_ARIB_STD_B67;
+}
+
+bool MediaAnalysis::isTooLarge() const
+{
+    return qMax(info.size.width(), info.size.height()) > largestTexture;
 }
 
 bool MediaAnalysis::codecToChange() const
@@ -160,7 +171,7 @@ bool MediaAnalysis::raisesFrameRate() const
 bool MediaAnalysis::videoNeedsConversion() const
 {
     return hasVideo() && (!allKeyFrames || interlaced || codecToChange() || !pixelFormatAccepted() ||
-                          info.frameCount == 0 || reducesFrameRate());
+                          info.frameCount == 0 || reducesFrameRate() || isTooLarge());
 }
 
 bool MediaAnalysis::audioNeedsConversion() const
@@ -179,6 +190,7 @@ QString MediaAnalysis::conversionReasons() const
         {hasVideo() && !pixelFormatAccepted(), "changing pixel format"},
         {hasVideo() && info.frameCount == 0, "no frame count"},
         {reducesFrameRate(), "reducing frame rate"},
+        {hasVideo() && isTooLarge(), "making it smaller"},
         {audioNeedsConversion(), "changing audio format"},
     };
     QStringList reasons;

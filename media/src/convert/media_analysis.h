@@ -28,6 +28,8 @@ public:
 
     // What has to be converted, and what it becomes.
     bool isInterlaced() const { return interlaced; }
+    bool hasHighRange() const; // HDR, brighter than a screen
+    bool isTooLarge() const;   // for the graphics card
     bool videoNeedsConversion() const;
     bool audioNeedsConversion() const;
     QString conversionReasons() const;

@@ -5,6 +5,7 @@
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
 #include "media/src/manager/media_manager.h"
+#include "media/src/render/gl/gl_version.h"
 #include "tests/media/convert/converting.h"
 
 #include <thread>
@@ -63,6 +64,39 @@ TEST_F(FormatConversionTest, AnHdFilmStaysOne)
                   "scale=out_color_matrix=bt709 -colorspace bt709 -c:v libx264 -pix_fmt yuv420p10")});
     EXPECT_TRUE(probe(newMedia().filePath(12, 1), "frame=color_space").value(0).startsWith("frame,bt709"));
     EXPECT_NEAR(QImage(data.path("thumbs/local/thumb_012_001.jpg")).pixelColor(9, 9).green(), 191, 6);
+}
+
+TEST_F(FormatConversionTest, FilmsOfPhonesComeIntoTheRangeOfAScreen)
+{
+    QStringList films;
+    for (const auto &[range, primaries, space] :
+         {std::tuple("arib-std-b67", "bt2020", "bt2020nc"), {"smpte2084", "unknown", "unknown"}})
+        films += make(QString("convert/012_A/00%1_phone.mov").arg(films.size() + 1),
+                      QString("-f lavfi -i color=0xbf0000:s=64x36:d=0.2,format=gbrp -vf "
+                              "setparams=color_primaries=bt709:color_trc=bt709:colorspace=gbr,"
+                              "zscale=t=linear:npl=203,format=gbrpf32,"
+                              "zscale=p=bt2020:t=%1:m=bt2020nc:r=tv:npl=203,format=yuv420p10,"
+                              "setparams=color_primaries=%2:colorspace=%3 -c:v libx264")
+                          .arg(range, primaries, space));
+    convert(films);
+    EXPECT_EQ(reports.errors, QStringList());
+    for (const uint32_t number : {1, 2}) {
+        EXPECT_TRUE(probe(newMedia().filePath(12, number), "frame=color_space").value(0).contains("bt709"));
+        const QColor shown = QImage(newMedia().thumbPath(12, number)).pixelColor(25, 25);
+        EXPECT_NEAR(shown.red(), 191, 8) << number;
+        EXPECT_LE(shown.green() + shown.blue(), 20) << number;
+    }
+}
+
+TEST_F(FormatConversionTest, PicturesFitTheGraphicsCard)
+{
+    largestTexture = 40;
+    const QString wide = "-f lavfi -i testsrc2=s=80x30:d=0.2 ", high = "-f lavfi -i testsrc2=s=30x80 ";
+    convert({make("convert/012_A/001_film.mov", wide + "-c:v mjpeg -pix_fmt yuvj420p"),
+             make("convert/012_A/002_photo.png", high + "-frames:v 1 -pix_fmt rgb24")});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(probe(newMedia().filePath(12, 1), "stream=width,height").value(0), "stream,40,15");
+    EXPECT_EQ(probe(newMedia().filePath(12, 2), "stream=width,height").value(0), "stream,15,40");
 }
 
 TEST_F(FormatConversionTest, AMonoTrackForEachSideBecomesStereo)

@@ -304,6 +304,7 @@ void MediaFile::readVideoTiming(const QString &path)
 {
     const AVStream &stream = *videoStream;
     info.colourSpace = stream.codecpar->color_space;
+    info.transfer = stream.codecpar->color_trc;
     info.frameRate = stream.avg_frame_rate.den > 0 ? stream.avg_frame_rate : stream.r_frame_rate;
     if (info.frameRate.num <= 0 || info.frameRate.den <= 0)
         info.frameRate = {25, 1};

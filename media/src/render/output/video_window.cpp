@@ -52,6 +52,9 @@ QSharedPointer<QOpenGLContext> VideoWindow::initialiseGLContext(QString &error, 
         return {};
     }
 
+    GLint largest = largestTexture;
+    glContext->functions()->glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    largestTexture = largest;
     layer.renderContext = QSharedPointer<RenderContext>::create(RenderContext{glContext, this});
     cutoutMask = std::make_shared<Mask>(LayerContext::copyNamed(layer, "cutout"), TEXTURE_RGBA, false);
     layersFrameBuffer = std::make_shared<FrameBufferLayer>(layer, pixelSize());
