@@ -10,6 +10,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/icons/icons.h"
 #include "engine/personality/library/library.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
@@ -201,6 +202,7 @@ int show_load_file(const char *path, int read_setup)
         apply_setup();
     show_configure_after_load();
     free_ids_resync();
+    icon_user_ids_rebuild();
     user_select_default();
     note_loaded(path);
     undo_restart_journal();

@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <QFile>
+#include <set>
 
 #include "engine/comms/sync.h"
 #include "engine/cues/cues.h"
@@ -13,8 +14,10 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/icons/icons.h"
 #include "engine/showfile/free_ids.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/records/item_record.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
@@ -77,6 +80,15 @@ TEST_F(ShowFileTest, NewCuesFollowThoseOfTheShowThatWasLoaded)
     show_new(0);
     option_use_first_free = 0;
     EXPECT_EQ(cue_next_free_id(0), 1);
+}
+
+TEST_F(ShowFileTest, ANewCuesPictureTakesNoOldOnesPlace)
+{
+    cue_table[40]->icon = icon_id_of(ICON_USER_SNAPSHOTS, 0);
+    ASSERT_EQ(show_save_file(path("a.shw"), 0), 1);
+    icon_user_ids_clear(); // as at the start of the program
+    ASSERT_EQ(load("a.shw"), 1) << rf_first_error;
+    EXPECT_EQ(icon_alloc_user_id(), icon_id_of(ICON_USER_SNAPSHOTS, 1));
 }
 
 // A console's networks are adapted to the machine that it is on, but not by a tool that copies its show.
