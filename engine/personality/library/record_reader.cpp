@@ -212,6 +212,18 @@ static void take_stem_of_names(PersonHeader &header)
         strcpy(header.file_stem, stem_for_field(named.text()));
 }
 
+// The oldest files have only the stem, which is to follow from the names when the fixture is written again.
+// Its words are the maker, the name and the mode; what is too much for the name goes to the mode.
+static void take_names_of_stem(PersonHeader &header, const QString &stem)
+{
+    const int maker_end = stem.indexOf(stem.contains('_') ? '_' : ' ');
+    const QString rest = stem.mid(maker_end + 1);
+    qstr_to_cbuf(stem.left(std::max(maker_end, 0)), header.manufacturer, sizeof header.manufacturer);
+    qstr_to_cbuf(rest.section('_', 0, 0), header.short_name, sizeof header.short_name);
+    const QString mode = rest.mid(QString::fromUtf8(header.short_name).size());
+    qstr_to_cbuf(mode.mid(mode.startsWith('_')), header.mode, sizeof header.mode);
+}
+
 // Without a parent the fields are read and dropped.
 void PersonReader::read_element_person(Personality *parent)
 {
@@ -278,6 +290,8 @@ void PersonReader::further_element_persons(Personality &person)
 static void read_header(PersonReader &reader, PersonHeader &header, const char *stem)
 {
     header_fields(reader, header);
+    if (!header.manufacturer[0] && !header.short_name[0] && !header.mode[0])
+        take_names_of_stem(header, QString::fromUtf8(stem ? stem : header.file_stem));
     if (reader.since(FV_KESTO_PER_NAME))
         take_stem_of_names(header);
     if (stem)

@@ -205,6 +205,37 @@ TEST_F(OtherShows, OldVersions)
     EXPECT_EQ(load(version), 1);
 }
 
+// Fixture types of the oldest shows have no maker and no name, only the stem of their file.
+TEST_F(OtherShows, HeadsOfTheOldestShowsOutliveSavingAndLoading)
+{
+    const char *const stems[] = {"Generic Dimmer",        "Spot",
+                                 "Acme_Wash 250",         "Acme_Wash 250_Ext",
+                                 "Acme_Colour Changer 1", "Acme_Colour Changer 2"};
+    QByteArray types = "V,0007,\"Ardova 1\",0,0,0,;\n", heads;
+    for (int i = 1; i <= int(std::size(stems)); ++i) {
+        types +=
+            QString::asprintf("P,%x,\"%s\",\n1,0,0,0,0,0,1,1,200,0,\n\"Dim\",1,0,\n0,\n;\n", i, stems[i - 1])
+                .toLatin1();
+        heads += QString::asprintf("L,%x,\"Lamp\",0,%x,0,0,0,0,%x,0;\n", i, i, i).toLatin1();
+    }
+    ASSERT_EQ(load(types + heads), 1) << message;
+    const QByteArray path = patch.data.path("show/new.shw").toUtf8();
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(show_save_file(path, 0), 1);
+        show_new(0);
+        ASSERT_EQ(show_load_file(path, 0), 1) << rf_first_error;
+        ASSERT_EQ(head_start_count, int(std::size(stems)));
+        std::set<const Personality *> loaded;
+        for (const HeadRecord *head = patched_channels; head; head = head->next_patched)
+            loaded.insert(head->personality);
+        EXPECT_EQ(loaded.size(), std::size(stems));
+    }
+    EXPECT_EQ(head_table[1].personality->id, 1) << "the dimmer";
+    EXPECT_STREQ(head_table[4].personality->manufacturer, "Acme");
+    EXPECT_STREQ(head_table[4].personality->short_name, "Wash 250");
+    EXPECT_STREQ(head_table[4].personality->mode, "Ext");
+}
+
 // ---- Damage ----------------------------------------------------------------------------------------------
 
 // Each loads as far as it is sound and can be saved again. The sanitizers watch.
