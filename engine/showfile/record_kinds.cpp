@@ -30,6 +30,12 @@ static bool read_personality(FILE *file)
     return personality && (personality->channel_count || personality->multi_patch);
 }
 
+// A record that is too old for the program is no damage: its show is sound without it.
+static bool read_item(FILE *file)
+{
+    return show_file_version < item_record_oldest_version || show_read_item(file, /*overwrite=*/0);
+}
+
 struct RecordKind {
     const char *kind;
     bool (*read)(FILE *file);
@@ -44,7 +50,7 @@ static const RecordKind record_kinds[] = {
     {"U", [](FILE *file) { return show_read_curve(file, /*replace=*/1) != nullptr; }},
     {"P", read_personality},
     {"L", [](FILE *file) { return show_read_head(file, /*replace=*/0, /*update_only=*/0) != 0; }},
-    {"H", [](FILE *file) { return show_read_item(file, /*overwrite=*/0) != 0; }},
+    {"H", read_item},
     {"j", [](FILE *file) { return show_read_globals(file, /*replace=*/0, /*keep_locked=*/0) != 0; }},
     {"F", [](FILE *file) { return show_read_palette_checked(file, /*replace=*/0) != 0; }},
     {"f", [](FILE *file) { return show_read_palette_merge(file, /*replace=*/0) != 0; }},

@@ -203,6 +203,14 @@ TEST_F(OtherShows, OldVersions)
     EXPECT_EQ(load("F,1;\n"), 0); // and palettes refused
     EXPECT_EQ(load(""), 0);
     EXPECT_EQ(load(version), 1);
+
+    item_record_oldest_version = 49; // a visualiser's, which follows this show all the same
+    EXPECT_EQ(
+        load("V,0030,\"Ardova 1\",0,0,0,;\nH,8,1,0,0,0,0,0,0,0,0,\"\",1,1,1,0,0,0,0,0;\nA,0001,\"x\",1;\n"),
+        1)
+        << message;
+    EXPECT_EQ(stage_items, nullptr);
+    EXPECT_STREQ(text_table[1], "x");
 }
 
 // Fixture types of the oldest shows have no maker and no name, only the stem of their file.
