@@ -93,8 +93,8 @@ template <typename Fields> void settings_chase_fields(Fields &fields)
         fields.hex(chase.period);
         fields.unused(4, units_of_ms(chase.period));
     } else {
-        uint16_t whole = 0, fraction = 0;
-        fields.words(whole, fraction);
+        uint16_t fraction = 0, whole = 0;
+        fields.words(fraction, whole);
         chase.period = uint32_t(scale_16_period_permille(whole * 16u + fraction % 16u));
     }
     chase_time_fields(fields, chase);

@@ -1,4 +1,5 @@
 // The settings of a show, of its users, and what it keeps for each channel, group and speed master.
+#include "engine/foundation/time/time_units.h"
 #include "engine/showfile/records/settings_record.h"
 
 #include <QImage>
@@ -87,6 +88,14 @@ TEST_F(SettingsRecord, OlderAndNewerRecords)
     EXPECT_EQ(option_takeover_detect_time, 166);
     EXPECT_EQ(option_prog_speed_master, 0xFFFF);
     EXPECT_EQ(option_activate, 1);
+
+    // Version 65 has three sixteenths of a unit and ten whole ones where the default chase speed is now.
+    std::string old = "Y,003b,";
+    for (int i = 0; i < 42; ++i)
+        old += "0,";
+    begin_record(old + "3,a,;", 65);
+    show_read_settings(nullptr, 0, 0, 0);
+    EXPECT_EQ(default_chase_timing.period, scale_16_period_permille(10 * 16 + 3));
 
     // What a user keeps isn't reset by what his old settings don't say.
     option_mark_time = 7;
