@@ -15,6 +15,7 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/curves.h"
+#include "engine/patch/edit/highlight.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
@@ -122,6 +123,7 @@ void show_new(uint32_t flags)
     constexpr int window = 43;
     status_write_file("", nullptr);
     autosave_discard_temp();
+    head_highlight_off(); // else its end would clear what is programmed there in the next show
     prog_clear();
     undo_reset();
     host_show_reset();

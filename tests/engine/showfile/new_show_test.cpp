@@ -4,9 +4,13 @@
 
 #include "engine/cues/cues.h"
 #include "engine/cues/stacks.h"
+#include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/groups/groups.h"
+#include "engine/patch/edit/highlight.h"
 #include "engine/patch/heads.h"
 #include "engine/patch/items/items.h"
+#include "engine/patch/patching.h"
+#include "engine/personality/match/fixture_match.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/users.h"
 #include "engine/services/media_servers.h"
@@ -52,6 +56,23 @@ TEST(NewShow, HoldsNothingOfTheOldOne)
     const QRegularExpression from_the_time("^(Mon|Tue|Wed|Thu|Fri|Sat|Sun)[A-Z][a-z]{2}\\d{11,12}\\.sbk$");
     ASSERT_TRUE(QString(show_file_name).startsWith(folder)) << show_file_name;
     EXPECT_TRUE(from_the_time.match(QString(show_file_name).mid(folder.size())).hasMatch()) << show_file_name;
+}
+
+TEST(NewShow, AHighlightEndsWithTheShowThatItWasFor)
+{
+    const SampleShow show;
+    const int head = int(patched_channels->index);
+    head_highlight_head(head);
+    ASSERT_TRUE(head_table[head].state & STATE_IN_PROGRAMMER);
+    head_set_highlight(500, 255);
+
+    show_new(0);
+    ASSERT_TRUE(patch_place_head(head, make_personality("Acme", "Dimmer", {{ATTRIB_INTENSITY}}), 1));
+    rebuildDmxMap();
+    ASSERT_TRUE(prog_set_channel(head, 100, nullptr, 0));
+    head_highlight_off();
+    EXPECT_TRUE(head_table[head].state & STATE_IN_PROGRAMMER);
+    EXPECT_EQ(highlight_count, 0);
 }
 
 TEST(NewShow, MayKeepTheMediaServers)
