@@ -9,6 +9,7 @@
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/head_records.h"
+#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/programmer/command_line.h"
@@ -151,6 +152,9 @@ int patch_clone_head(int channel, int destination)
         return 0;
     }
     patch_note_new_head(destination);
+    for (const HeadRecord &part : source) // the one that has the stage item needn't be the first
+        if (part.head_offset == 0)
+            item_duplicate_for_head(part.index, uint32_t(destination) + part.index - source[0].index);
     copy_channels_in_turn(source, head_all_records(destination));
     show_mark_changed();
     head_names_refresh();

@@ -13,7 +13,9 @@
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/generate/generator_steps.h"
+#include "engine/patch/items/items.h"
 #include "engine/patch/links.h"
+#include "engine/services/media_servers.h"
 #include "engine/showfile/safe/undo/journal.h"
 #include "engine/showfile/safe/undo/actions.h"
 #include "engine/showfile/safe/undo.h"
@@ -251,6 +253,26 @@ TEST_F(PatchCommands, ACloneTakesNoOtherHeadsAddressNorItsDevice)
     EXPECT_FALSE(patch_clone_head(1, 100));
     ASSERT_TRUE(patch_clone_head(1, 101));
     EXPECT_EQ(head_table[101].rdm_uid, 0u);
+}
+
+TEST_F(PatchCommands, AClonedHeadStandsBesideTheOther)
+{
+    for (const char *type : {CMY_WASH, LED_BAR, BATTEN, "Generic_Multi Tilt Bar_5 heads 23ch"}) {
+        start_anew();
+        type_in(type, "1@1");
+        ASSERT_TRUE(patch_clone_head(1, 1025)) << type;
+        int found = 0;
+        for (const StageItem *item = stage_items; item; item = item->next) {
+            if (item->head_index < 1025)
+                continue;
+            ++found;
+            const StageItem *source = item_find_for_head(item->head_index - 1024);
+            ASSERT_TRUE(source) << type;
+            EXPECT_EQ(item->x, source->x + 0.5f);
+            EXPECT_EQ(item->head_number, head_table[item->head_index].head_number);
+        }
+        EXPECT_EQ(found, 1) << type;
+    }
 }
 
 // Older shows have heads that stand where another one is repeated.
