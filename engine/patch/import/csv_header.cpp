@@ -116,7 +116,11 @@ void name_vector_columns(PatchHeader &header)
 {
     for (PatchField x : {FIELD_X, FIELD_ROTATION_X, FIELD_DIRECTION_X}) {
         const int column = header.column_of(x);
-        for (int axis = 1; column >= 0 && axis < 3 && size_t(column + axis) < header.columns.size(); ++axis)
+        if (column < 0)
+            continue;
+        // The last separator of a header has no cell behind it, but the rows have one there.
+        header.columns.resize(std::max(header.columns.size(), size_t(column) + 3));
+        for (int axis = 1; axis < 3; ++axis)
             header.columns[size_t(column + axis)] = PatchField(x + axis);
     }
 }

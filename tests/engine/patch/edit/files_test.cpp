@@ -70,6 +70,20 @@ TEST_F(PatchFiles, OneRigInSevenLayoutsStandsAndPointsTheSame)
     }
 }
 
+TEST_F(PatchFiles, TheLastVectorOfAHeaderHasThreeColumnsToo)
+{
+    const QString start = "UserID,Channel,Name,Address,";
+    const QString position = "\" Position, m.\",,", rotation = "\" Rotation, deg.\",,";
+    const QString row = "\n7,1,Moving Wash (17),A : 1,";
+    for (const QString &text : {start + position + ',' + rotation + row + "1,2,3,10,20,30",
+                                start + rotation + ',' + position + row + "10,20,30,1,2,3"}) {
+        const auto list = patch_read_list(text);
+        ASSERT_TRUE(list);
+        EXPECT_EQ(list->rows.at(0).position, QVector3D(1, 3, 2)) << qPrintable(text);
+        EXPECT_EQ(list->rows.at(0).rotation, QVector3D(10, 20, 30)) << qPrintable(text);
+    }
+}
+
 TEST_F(PatchFiles, HeadsPatchedAfterAnImportHangAboveTheFloor)
 {
     ASSERT_TRUE(patch_import(sample("patch_csv/plain"), 0, 0));
