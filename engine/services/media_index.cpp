@@ -101,6 +101,15 @@ void list_index(const std::vector<IndexLine> &lines, int bank, const char *folde
     }
 }
 
+void number_images()
+{
+    for (int i = 0; i < MEDIA_NAMES; ++i)
+        media_index.images()[i] = media_label(i, QString::asprintf("Img %i", i));
+    memset(media_index.paths + MEDIA_NAMES, 0, sizeof media_index.paths / 2);
+    memset(media_index.image_info, 0, sizeof media_index.image_info);
+    media_index.image_count = LISTED_MAX;
+}
+
 void name_empty_bank(bool local)
 {
     constexpr uint16_t no_image_flags = 0xFF00;
@@ -112,7 +121,7 @@ void name_empty_bank(bool local)
         media_index.image_count = 1;
     }
     if (media_index.image_count == 1 && !strcasecmp(first.name, "none"))
-        media_bank_image_name();
+        number_images(); // the banks keep their names
 }
 
 // The user records into these two banks of a local server.
@@ -138,13 +147,11 @@ PersonRange media_label(int value, const QString &name, uint32_t icon)
 
 void media_bank_image_name()
 {
-    for (int i = 0; i < MEDIA_NAMES; ++i) {
+    for (int i = 0; i < MEDIA_NAMES; ++i)
         media_index.banks()[i] = media_label(i, QString::asprintf("Bank %i", i));
-        media_index.images()[i] = media_label(i, QString::asprintf("Img %i", i));
-    }
     memset(media_index.paths, 0, sizeof media_index.paths);
-    memset(media_index.image_info, 0, sizeof media_index.image_info);
-    media_index.bank_count = media_index.image_count = LISTED_MAX;
+    media_index.bank_count = LISTED_MAX;
+    number_images();
 }
 
 int media_read_index_csv(int server, int bank)

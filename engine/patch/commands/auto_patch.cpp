@@ -62,13 +62,13 @@ int start_of_next_head(const HeadRun &run, int start)
     return fits(start) ? start : 0;
 }
 
-void finish_placed_head(const HeadRun &run, int start, int placed)
+void finish_placed_head(const HeadRun &run, int start, int number, int placed)
 {
     constexpr int heads_between_reports = 100;
     const Personality &type = *run.type;
     if (placed == 1 && type.media_server_kind && type.media_server_layers)
         media_server_add(type.media_server_kind, type.short_name, 0, type.media_server_layers,
-                         head_table[head_main_index(start)].head_number, 0, 0);
+                         uint32_t(number), 0, 0); // that of the first layer: the output has a later one
     patch_note_new_head(start);
     snprintf(load_progress_text, sizeof load_progress_text, "Patched %i %s", run.count,
              pers_hed_file_name(&type));
@@ -99,7 +99,7 @@ int place_run(const HeadRun &run)
         }
         last = patch_place_head(start, run.type, number) ? start : 0;
         if (last)
-            finish_placed_head(run, start, ++placed);
+            finish_placed_head(run, start, number, ++placed);
         number = std::min(number + numbers_of_one_head(*run.type), HEAD_NUMBER_MAX);
     }
     patch_end_hint = 0;

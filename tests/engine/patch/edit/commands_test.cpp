@@ -275,6 +275,24 @@ TEST_F(PatchCommands, AClonedHeadStandsBesideTheOther)
     }
 }
 
+TEST_F(PatchCommands, AWholeMediaServerGivesItsLayersTheirNames)
+{
+    type_in("Media Server_Vendrel_8 Layers", "1@2-1*20");
+    data().write("thumbs/local/index.csv", "1 0 a.jpg Dawn\n1 1 b.jpg Rain\n7 0 c.jpg Night\n");
+    const int layer = head_index_of(20);
+    int count = 0;
+    const PersonRange *folders =
+        media_value_label(layer + media_bank_chan_offset(layer), &count, 0, 1); // at folder 0, which has none
+    ASSERT_EQ(count, 2);
+    EXPECT_STREQ(folders[0].name, "Dawn");
+    EXPECT_STREQ(folders[1].name, "Night");
+    const PersonRange *images = media_value_label(layer + media_image_chan_offset(layer), &count, 0, 1);
+    ASSERT_EQ(count, 255);
+    EXPECT_STREQ(images[3].name, "Img 3");
+    EXPECT_TRUE(head_table[head_index_of(27)].state & STATE_MEDIA_HEAD);
+    EXPECT_FALSE(head_table[head_index_of(28)].state & STATE_MEDIA_HEAD) << "the output";
+}
+
 // Older shows have heads that stand where another one is repeated.
 TEST_F(PatchCommands, AFurtherAddressStaysWhenAHeadLeavesIt)
 {
