@@ -136,10 +136,18 @@ int tnet_apply_edit(TolvNetDevice *device)
     if (device->ports)
         std::copy_n(edited_ports, tnet_edit_copy.port_count, device->ports);
 
+    // What goes to the device alone has to reach it before it moves.
+    const uint32_t ip = device->ip, mask = device->mask;
+    if (tnet_has_node_block(device) || tnet_duplicate_id(device)) {
+        device->ip = before.ip;
+        device->mask = before.mask;
+    }
     tnet_resend_config(device);
     if (tnet_device_is_store_or_node(device))
         tnet_send_lorvex_info(device);
-    if (device->ip != before.ip || device->mask != before.mask)
+    device->ip = ip;
+    device->mask = mask;
+    if (ip != before.ip || mask != before.mask)
         tnet_set_device_address(device, before.ip);
     tnet_edit_copy.ip = 0;
     return 1;

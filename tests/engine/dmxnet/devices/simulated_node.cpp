@@ -119,7 +119,8 @@ void SimulatedNode::report()
 
 void SimulatedNode::pump()
 {
-    for (const int socket : {everybody, ownGroup, own})
+    // An order to move closes its own socket, and comes behind what was sent there before.
+    for (const int socket : {own, ownGroup, everybody})
         read(socket);
 }
 

@@ -41,6 +41,27 @@ TEST_F(NodeTest, ANodeIsDetectedFollowedToItsNewAddressAndAgesOut)
     EXPECT_EQ(tnet_device_table[0].flags, 0u);
 }
 
+TEST_F(NodeTest, ANewNameArrivesWithANewAddress)
+{
+    const std::pair<int, int> products[] = {{0x342A, 4}, {0x334A, 5}, {0x5103, 4}, {0x5201, 0}};
+    for (const auto &[product, ports] : products) {
+        SimulatedNode node(hosts, "10.77.0.2", 7, product, ports);
+        TolvNetDevice *device = found(node);
+        tnet_begin_edit(device);
+        tnet_edit_copy.ip = address("10.77.0.4");
+        strcpy(tnet_edit_copy.name, "Balcony");
+        tnet_edit_copy.ports[1].universe = 41;
+        ASSERT_TRUE(tnet_apply_edit(device));
+        run(node, 250);
+        EXPECT_EQ(node.ip, address("10.77.0.4")) << std::hex << product;
+        EXPECT_EQ(node.name, "Balcony") << std::hex << product;
+        if (ports)
+            EXPECT_EQ(number(node.ports[1], 20, 2), 41u) << std::hex << product;
+        EXPECT_STREQ(device->name, "Balcony") << std::hex << product;
+        ASSERT_TRUE(tnet_remove_device(device));
+    }
+}
+
 TEST_F(NodeTest, ASetUpArrivesAlthoughItsFramesAreLostTwice)
 {
     SimulatedNode node(hosts, "10.77.0.2", 1, 0x5101, 5), other(hosts, "10.77.0.3", 2, 0x5101, 5);
