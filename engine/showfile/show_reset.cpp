@@ -15,6 +15,7 @@
 #include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palettes.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/match/fixture_match.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/command_line.h"
 #include "engine/programmer/macros.h"
@@ -114,6 +115,7 @@ void show_tables_reset()
     prog_stack->current_step = 0;
     prog_apply_overrides_fx();
     engine_refresh_flags |= REFRESH_ITEMS;
+    headmap_cache_clear();
     show_identity_renew();
 }
 

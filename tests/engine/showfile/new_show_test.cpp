@@ -31,8 +31,10 @@ TEST(NewShow, HoldsNothingOfTheOldOne)
     option_colour_scheme = 0;
     option_default_palettes = 0;
     engine_refresh_flags = 0;
+    head_match_cache.emplace_back();
 
     show_new(0);
+    EXPECT_TRUE(head_match_cache.empty());
     EXPECT_EQ(patched_channels, nullptr);
     EXPECT_EQ(head_table[102].label[0], 0);
     EXPECT_EQ(personalities, nullptr);
