@@ -73,8 +73,9 @@ bool isNumber(const char *text)
 
 uint16_t codeOfNumber(int kind, const char *text, bool alone)
 {
-    unsigned long number = strtoul(text, nullptr, 10);
-    if (number > UINT16_MAX)
+    char *end;
+    unsigned long number = strtoul(text, &end, 10);
+    if (end == text || number > UINT16_MAX) // "Rosco Pink" has no number
         return 0;
     if (number == 0) { // no gel, except the few that really have this number
         uint16_t code = gel_code_encode(kind, 0);

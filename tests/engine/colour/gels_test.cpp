@@ -112,6 +112,7 @@ TEST_F(Gels, ReadsWhatPeopleType)
         {"E201", 40201},     {"P1002", 31002},
         {"R3202", 23202},    {"", 0},
         {"L99999", 0},       {"no such colour", 0},
+        {"Rosco 0", 2000},   {"Rosco Pink", 0},
     };
     for (const auto &[text, code] : cases)
         EXPECT_EQ(gel_code_parse(text), code) << text;
