@@ -118,6 +118,7 @@ TEST(Options, DefaultsOfTheConsoleAndOfANewShow)
     EXPECT_STREQ(show_folder_name, "show");
     EXPECT_EQ(option_reduced_rate, 276);
     EXPECT_EQ(option_osc_rx_port, 8000);
+    EXPECT_EQ(option_audio_max_level, 255);
     EXPECT_EQ(option_takeover_detect_time, 166);
     EXPECT_EQ(option_prog_overrides_htp, 0);
 
