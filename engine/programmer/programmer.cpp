@@ -9,6 +9,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/palettes/groups/group_programming.h"
+#include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/programmer_fx.h"
 #include "engine/patch/edit/programming.h"
 #include "engine/patch/heads.h"
@@ -17,6 +18,7 @@
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/free_ids.h"
+#include "engine/showfile/options.h"
 #include "engine/showfile/safe/undo.h"
 
 uint16_t prog_changed_flag;
@@ -139,14 +141,29 @@ static void catch_up()
     host_programmer_updated();
 }
 
+// To see what a rig makes of the programming of one head.
+static void copy_to_all_heads(int source)
+{
+    ++open_edits; // the copies belong to the change
+    for (const HeadRecord *head = patched_channels; head; head = head->next_patched)
+        if (head->head_offset == 0 && int(head->index) != source && !(head->state & STATE_VDIM_RECORD))
+            patch_copy_head_data(source, int(head->index), 0, /*programmer=*/1, 0);
+    --open_edits;
+    change_waits = false;
+}
+
 static void follow_change()
 {
+    constexpr uint16_t debug_all_heads = 2;
     prog_changed_flag = 1;
     prog_changed_since_selection = 1;
-    if (open_edits)
+    if (open_edits) {
         change_waits = true;
-    else
-        catch_up();
+        return;
+    }
+    if (engine_debug_flags == debug_all_heads && sel_first_head())
+        copy_to_all_heads(sel_first_head());
+    catch_up();
 }
 
 void prog_changed(int)

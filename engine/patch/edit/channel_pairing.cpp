@@ -211,6 +211,8 @@ private:
 
     void copy(const HeadRecord &from, const HeadRecord &to, const uint8_t *map) const
     {
+        if (programmer && !(from.state & STATE_IN_PROGRAMMER))
+            return;
         // A dimmer of the user's is a lamp that stays, and keeps its FX.
         const bool stays = (from.state & (STATE_VDIM_RECORD | STATE_VIRTUAL)) == STATE_VDIM_RECORD;
         if (map && !programmer) {

@@ -293,6 +293,22 @@ TEST_F(PatchCommands, AWholeMediaServerGivesItsLayersTheirNames)
     EXPECT_FALSE(head_table[head_index_of(28)].state & STATE_MEDIA_HEAD) << "the output";
 }
 
+TEST_F(PatchCommands, InADebugModeAllHeadsDoWhatTheFirstSelectedOneDoes)
+{
+    type_in(CMY_WASH, "2@1*1");
+    type_in(RGB_WASH, "1@101*3");
+    engine_debug_flags = 2;
+    sel_add_head(head_index_of(2));
+    ASSERT_TRUE(prog_set_channel(channel(2, ATTRIB_CYAN), 55, nullptr, 0));
+    prog_changed();
+    EXPECT_EQ(head_table[channel(1, ATTRIB_CYAN)].prog_level, 55);
+    EXPECT_EQ(head_table[channel(3, ATTRIB_CYAN)].prog_level, 200) << "it mixes red";
+    EXPECT_EQ(prog_channel_count, 3u);
+    EXPECT_EQ(prog_scene->channel_count, 3u);
+    prog_clear();
+    EXPECT_EQ(prog_channel_count, 0u);
+}
+
 // Older shows have heads that stand where another one is repeated.
 TEST_F(PatchCommands, AFurtherAddressStaysWhenAHeadLeavesIt)
 {
