@@ -16,6 +16,7 @@
 #include <poll.h>
 #include <unistd.h>
 
+#include "engine/colour/gels.h"
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universes.h"
@@ -87,6 +88,7 @@ void start_engine()
     engine_tick = FIRST_TICK;
     comms_init();
     prog_memory_init();
+    gel_catalogue_rebuild();
     headidx_generate_default();
     show_set_defaults();
 }
