@@ -9,6 +9,7 @@
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/items/items.h"
+#include "engine/programmer/command_line.h"
 #include "engine/programmer/programmer.h"
 #include "tests/console/console.h"
 
@@ -105,6 +106,7 @@ bool console_run_quietly(const std::string &line)
     const auto command = registry().commands.find(name);
     const bool done = command == registry().commands.end() ? refuse("Unknown command; try help")
                                                            : command->second.run(words);
+    cmd_clear(); // else what it typed would name the next object
     // Whatever it changed is under way before its answer.
     sync_end_edit();
     console_send_selection();
