@@ -2,6 +2,7 @@
 // result.
 
 #include <QByteArray>
+#include <utility>
 
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
@@ -28,6 +29,8 @@
 
 namespace
 {
+
+int head_to_select; // as soon as the device under the cursor has told its modes
 
 std::string rest_of_rdm_line(Words &words)
 {
@@ -57,7 +60,7 @@ bool list_rdm_devices(Words &)
             printf(", head %u", head_table[head].head_number);
         puts(device.flags & RDM_RESPONDING ? "" : ", silent");
     }
-    if (rdm_proc_state_get() || !rdm_pump_idle())
+    if (rdm_proc_state_get() || !rdm_pump_idle() || head_to_select)
         printf("busy:%s\n", rdm_proc_state_get() ? rdm_proc_status_text() : "");
     return true;
 }
@@ -92,14 +95,18 @@ bool address_rdm_device(RdmDevice *device, Words &words)
 
 bool address_rdm_device_by_head(RdmDevice *device, Words &words)
 {
-    const int head = next_head(words);
-    if (!head)
-        return false;
-    rdm_set_address_mode(RDM_ADDRESS_DEVICE);
-    rdm_set_cursor(int(device - rdm_device_table));
+    head_to_select = next_head(words);
+    return head_to_select && rdm_set_cursor(int(device - rdm_device_table)) &&
+           rdm_set_address_mode(RDM_ADDRESS_DEVICE);
+}
+
+void select_rdm_head()
+{
+    if (!head_to_select || !rdm_pump_idle())
+        return;
     sel_clear_all();
-    sel_add_head(head);
-    return rdm_set_address_mode(RDM_ADDRESS_OFF);
+    sel_add_head(std::exchange(head_to_select, 0));
+    rdm_set_address_mode(RDM_ADDRESS_OFF);
 }
 
 bool change_rdm_mode(RdmDevice *device, Words &words)
@@ -206,6 +213,7 @@ const ConsoleCommands rdm_commands({
 
 const ConsoleTick rdm_console_tick([] {
     rdm_tick();
+    select_rdm_head();
     if (console_options.offline)
         return;
     rdmnet_poll(0);
