@@ -55,8 +55,7 @@ TEST_F(NodeTest, ANewNameArrivesWithANewAddress)
         run(node, 250);
         EXPECT_EQ(node.ip, address("10.77.0.4")) << std::hex << product;
         EXPECT_EQ(node.name, "Balcony") << std::hex << product;
-        if (ports)
-            EXPECT_EQ(number(node.ports[1], 20, 2), 41u) << std::hex << product;
+        EXPECT_TRUE(!ports || number(node.ports[1], 20, 2) == 41) << std::hex << product;
         EXPECT_STREQ(device->name, "Balcony") << std::hex << product;
         ASSERT_TRUE(tnet_remove_device(device));
     }
