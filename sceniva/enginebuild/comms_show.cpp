@@ -10,6 +10,7 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -41,6 +42,15 @@ QByteArray place_for_show(const char *name)
     return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
 }
 
+// At once, where the disk has second names for files.
+bool keep_file(const QString &path, const QString &kept)
+{
+    const UnfinishedFile second_name(QFileInfo(kept).path(), path);
+    return second_name.path().isEmpty()
+               ? fs_copy_file(path, kept)
+               : fs_move_file_overwrite(QFile::decodeName(second_name.path()), kept, true);
+}
+
 // The console's show may bear the name of one of the user's own, which then goes to the backups. What this
 // program wrote there was some console's before: of those one is enough.
 bool keep_replaced_show(const QString &path)
@@ -53,7 +63,13 @@ bool keep_replaced_show(const QString &path)
     const bool is_consoles =
         file.open(QIODevice::ReadOnly) && file.read(header_size).contains("Product: Sceniva ");
     const QString which = is_consoles ? " before" : old.lastModified().toString(" yyyy-MM-dd hh.mm.ss");
-    return fs_copy_file(path, datadir_file_path("backuparchive/" + old.completeBaseName() + which + ".shw"));
+    const QString kept = datadir_file_path("backuparchive/" + old.completeBaseName() + which);
+    const QString extras = fs_strip_extension(path) + ".xhw";
+    if (!keep_file(path, kept + ".shw") || (QFile::exists(extras) && !keep_file(extras, kept + ".xhw")))
+        return false;
+    log_printf(LEVEL_INFO, "The console's show replaces %s. The old one is now %s.shw",
+               qUtf8Printable(old.fileName()), qUtf8Printable(kept));
+    return true;
 }
 
 void log_records(const CommsMessage &message)

@@ -204,9 +204,13 @@ TEST_F(Dispatcher, TheUsersOwnShowOfThatNameGoesToTheBackups)
         console.tell(CommsDraft(COMMS_SAVE_SHOW).text(16, "show/tour.shw"));
     };
     data.write("show/tour.shw", "my own");
+    data.write("show/tour.xhw", "its pictures");
+    data.write("show/splash.png", "a picture of the console's");
+    strcpy(show_splash_image, "show/splash.png");
     save("show/synced/tour.shw");
     ASSERT_EQ(kept().size(), 1);
     EXPECT_EQ(data.read("backuparchive/" + kept()[0]), "my own");
+    EXPECT_EQ(data.read("backuparchive/" + kept()[0].replace(".shw", ".xhw")), "its pictures");
     for (int day = 2; day < 5; ++day)
         save("show/synced/tour.shw");
     EXPECT_EQ(kept().size(), 2); // and the console's own of the day before
