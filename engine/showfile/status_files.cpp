@@ -108,7 +108,7 @@ int status_read_file(char *show_name, const char *profile_path)
 {
     show_name[0] = 0;
     if (profile_path && *profile_path) {
-        if (status_read_setup(profile_path, show_name))
+        if (read_own_setup(QString::fromUtf8(profile_path), show_name))
             return 1;
         host_log_debug("Could not read profile status file");
         return 0;

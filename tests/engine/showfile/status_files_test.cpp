@@ -138,12 +138,16 @@ TEST_F(StatusFiles, AShowWhosePathIsCutIsNotRemembered)
 
 TEST_F(StatusFiles, TheShowIsFoundInACopyOfTheDataDirectory)
 {
-    status_write_file(data.path("show/tour.shw").toUtf8(), nullptr);
+    const QByteArray profile = data.path("profile.dat").toUtf8();
+    for (const char *file : {"", profile.constData()})
+        status_write_file(data.path("show/tour.shw").toUtf8(), file);
     const QTemporaryDir other;
     ASSERT_TRUE(datadir_copy_tree(other.filePath("data"), data.path(), false, false));
     datadir_use(other.filePath("data"));
-    EXPECT_EQ(status_read_file(name, nullptr), 1);
-    EXPECT_EQ(QString(name), other.filePath("data/show/tour.shw"));
+    for (const char *file : {"", profile.constData()}) {
+        EXPECT_EQ(status_read_file(name, file), 1);
+        EXPECT_EQ(QString(name), other.filePath("data/show/tour.shw"));
+    }
 }
 
 TEST_F(StatusFiles, TheConsolesHardware)
