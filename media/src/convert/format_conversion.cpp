@@ -6,9 +6,13 @@
 #include "media/src/convert/ffmpeg_commands.h"
 #include "media/src/convert/media_analysis.h"
 #include "media/src/library/index_exchange.h"
+#include "media/src/library/media_index.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
 #include "media/src/base/configuration.h"
+
+#include <set>
+#include <utility>
 
 // Files count their pictures in ways that differ a little.
 static constexpr double LEAST_MISSING_SECONDS = 1, LEAST_MISSING_PART = 0.05;
@@ -58,6 +62,22 @@ void FormatConversion::convertMedia(const QList<ConversionInfo> &list)
 {
     doAll(list, {"Converting", "Media conversion interrupted", "Media conversion complete"},
           [this](const ConversionInfo &request, const QString &work) { return convertEntry(request, work); });
+    std::set<uint32_t> numbers;
+    for (const ConversionInfo &request : list)
+        if (numbers.insert(mediaKey(uint32_t(request.library), uint32_t(request.element))).second)
+            reportHidden(request);
+}
+
+// A library has one file for each number, the youngest.
+void FormatConversion::reportHidden(const ConversionInfo &request)
+{
+    bool isCalled = true;
+    const QDir folder = QFileInfo(request.destinationPath()).dir();
+    for (const QFileInfo &file : folder.entryInfoList(QDir::Files, QDir::Time))
+        if (numberOfName(file.fileName()) == uint32_t(request.element) && !std::exchange(isCalled, false))
+            reportError(QStringLiteral("%1/%2 no longer calls %3")
+                            .arg(QString::number(request.library), QString::number(request.element),
+                                 file.filePath()));
 }
 
 bool FormatConversion::convertEntry(const ConversionInfo &request, const QString &workFolder)
@@ -111,7 +131,6 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     const QString line = media.indexLine();
     if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) || !listNewMedia(line))
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
-    reportHidden(media);
 
     // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.
     const double missing = expected - media.pictureSeconds();
@@ -120,17 +139,6 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
                                   .arg(missing, 0, 'f', 0)
                                   .arg(expected, 0, 'f', 0)
                                   .arg(input)};
-}
-
-// A library has one file for each number.
-void FormatConversion::reportHidden(const MediaAnalysis &media)
-{
-    const QFileInfo taken(media.destination);
-    for (const QFileInfo &file : taken.dir().entryInfoList(QDir::Files))
-        if (numberOfName(file.fileName()) == uint32_t(media.request.element) && file != taken)
-            reportError(QStringLiteral("%1/%2 is another file now, which hides %3")
-                            .arg(QString::number(media.request.library),
-                                 QString::number(media.request.element), file.filePath()));
 }
 
 void FormatConversion::convertOrCopy(MediaAnalysis &media)

@@ -45,7 +45,7 @@ private:
     // Media into the library.
     bool convertEntry(const ConversionInfo &request, const QString &workFolder);
     void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
-    void reportHidden(const MediaAnalysis &media);
+    void reportHidden(const ConversionInfo &request);
     void convertOrCopy(MediaAnalysis &media);
     bool copyUntilStopped(const QString &from, const QString &to) const;
     void convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media);

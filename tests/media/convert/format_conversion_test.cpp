@@ -237,8 +237,7 @@ TEST_F(FormatConversionTest, OfTwoFilmsForOneNumberTheLastIsPlayed)
              data.path("convert/012_A/001_c.txt")});
     EXPECT_EQ(newMedia().filePath(12, 1), data.path("show/media/012_A/001_c.txt"));
     EXPECT_EQ(newMedia().filePath(12, 2), data.path("show/media/012_A/002_b.txt"));
-    EXPECT_EQ(reports.errors, QStringList("12/1 is another file now, which hides " +
-                                          data.path("show/media/012_A/001_a.txt")));
+    EXPECT_EQ(reports.errors, QStringList("12/1 no longer calls " + data.path("show/media/012_A/001_a.txt")));
 }
 
 TEST_F(FormatConversionTest, TellsOfADamagedFilmAndKeepsWhatThereIs)
