@@ -5,6 +5,7 @@
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
 
+#include <QApplication>
 #include <QFileDialog>
 
 namespace
@@ -97,9 +98,10 @@ QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files
 
 void MediaManager::convertFile()
 {
-    QFileDialog dialog(nullptr, tr("Choose media to convert"), lastConversionFolder);
+    // The output may stay on top. A desktop's own dialog takes no flag, but stays before its parent.
+    QFileDialog dialog(QApplication::activeWindow(), tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
-    dialog.setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     if (dialog.exec() == QDialog::Accepted)
         emit filesChosen(dialog.selectedFiles());
     lastConversionFolder = dialog.directory().path();
