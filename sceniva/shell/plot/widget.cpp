@@ -54,7 +54,8 @@ Widget::Widget(ParamStore *params, QWidget *parent)
     content->addWidget(shown);
     sidebar->hide();
     layout()->addWidget(container);
-    shown->installEventFilter(this);
+    shown->installEventFilter(this);             // the focus comes to the view,
+    shown->viewport()->installEventFilter(this); // and clicks to what it scrolls
     setFocusProxy(shown);
     refitSoon();
 }

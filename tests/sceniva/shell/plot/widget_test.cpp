@@ -8,9 +8,11 @@
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
+#include "sceniva/shell/view/widget.h"
 #include "sceniva/shell/window/vis_window.h"
 #include "sceniva/shell/window/vis_window_private.h"
 #include "tests/support/sample_show.h"
+#include "tests/support/sceniva/plot_mouse.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -120,6 +122,18 @@ TEST_F(PlotWidgetTest, KeepsItsChoicesOverRebuildsAndWindowModes)
     for (const QComboBox *combo : plot().findChild<QToolBar *>()->findChildren<QComboBox *>())
         choices += combo->currentText();
     EXPECT_EQ(choices.join(", ").toStdString(), "Gels, Attach Object, Pipe");
+}
+
+TEST_F(PlotWidgetTest, AClickMakesItTheActivePaneAgain)
+{
+    window.setMode(MODE_3D_PLOT);
+    PlotMouse mouse(*plot().view());
+    for (int i = 0; i < 2; ++i) {
+        window.findChild<Vis::Widget *>()->findChild<QToolBar *>()->actions().first()->trigger();
+        EXPECT_FALSE(plot().isActive());
+        mouse.click({0, 0}); // the focus may never have left the plot
+        EXPECT_TRUE(plot().isActive());
+    }
 }
 
 TEST_F(PlotWidgetTest, ListsItemsInTheOrderOfTheirSelection)
