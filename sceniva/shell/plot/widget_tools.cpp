@@ -179,7 +179,10 @@ void Widget::makeViewActions()
         shown->readBaseScaleFactor();
     });
     fitWhole = makeAction("WholePlot", "Fit To\r\n&Whole Plot", "Set zoom to 100%");
-    connect(fitWhole, &QAction::triggered, this, [this] { shown->setScaleFactor(1); });
+    connect(fitWhole, &QAction::triggered, this, [this] {
+        shown->setScaleFactor(1);
+        shown->readBaseScaleFactor();
+    });
 
     fitSelected = makeAction("FitToSelected", "Fit To\r\n&Selected", "Zoom to fit all selected fixtures");
     fitSelected->setEnabled(plot->room()->hasConsoleSelection);

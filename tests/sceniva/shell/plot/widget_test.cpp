@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/patch/items/catalogue.h"
+#include "engine/patch/items/placement.h"
 #include "engine/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/scene/scene.h"
@@ -134,6 +135,23 @@ TEST_F(PlotWidgetTest, AClickMakesItTheActivePaneAgain)
         mouse.click({0, 0}); // the focus may never have left the plot
         EXPECT_TRUE(plot().isActive());
     }
+}
+
+TEST_F(PlotWidgetTest, FitsWhatWasMovedSince)
+{
+    const auto shown = [this] {
+        const QGraphicsView &view = *plot().view();
+        return view.mapToScene(view.viewport()->rect()).boundingRect();
+    };
+    window.resize(1200, 800);
+    window.show();
+    QApplication::processEvents();
+    item_set_transform(stage_items, 60, 0, 0, 0, 0, 0);
+    engine_refresh_flags |= REFRESH_MOVED;
+    vis_poll_rooms();
+    EXPECT_FALSE(shown().contains(60, 0));
+    action("Fit To Whole Plot").trigger();
+    EXPECT_TRUE(shown().contains(60, 0));
 }
 
 TEST_F(PlotWidgetTest, ListsItemsInTheOrderOfTheirSelection)
