@@ -45,24 +45,28 @@ bool canBePlotted(const RenderObject &item)
 }
 
 // No object may cover a head, and of heads behind one another the first takes the click and keeps its label.
-// Of objects it is the last. All are below 0, where other things of the plot begin.
-static qreal heightOf(const RenderObject &item)
+// Of objects it is the smallest, as a larger one can still be taken beside it, and of equal ones the last.
+// All are below 0, where other things of the plot begin.
+static qreal heightOf(const ItemView &view)
 {
-    constexpr qreal fixtures = 0, objects = -1, rigging = -2, drapes = -999;
-    const qreal within = 0.4 * item.id / (ITEM_MAX_ID + 1);
+    constexpr qreal fixtures = 0, objects = -1, rigging = -2, forms = -3, drapes = -999;
+    const RenderObject &item = view.item;
     if (item.hasElements())
-        return fixtures - within;
+        return fixtures - 0.4 * item.id / (ITEM_MAX_ID + 1);
+    const qreal within = 0.4 / (1 + view.width * view.height) + 1e-12 * item.id;
     return within + (item.renderKind() == RENDER_DRAPE        ? drapes
+                     : item.renderKind() == RENDER_FORM       ? forms
                      : item.typeCode() & OBJECT_CARRIES_ITEMS ? rigging
                                                               : objects);
 }
 
 void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const PlotProjection &projection)
 {
+    const ItemView view(item, projection);
     symbol.removeCells();
-    symbol.setRestingHeight(heightOf(item));
+    symbol.setRestingHeight(heightOf(view));
     symbol.setLabelOffset({});
-    symbol.setOutline(outlineOf(symbol, ItemView(item, projection)));
+    symbol.setOutline(outlineOf(symbol, view));
     symbol.noteOutlineOf(item);
 }
 

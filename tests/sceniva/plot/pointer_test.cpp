@@ -121,16 +121,17 @@ TEST_F(PlotTest, TheTrussBesideASelectedHeadCanBeTaken)
 
 TEST_F(PlotTest, AnObjectThatAnotherShowMakesADrapeLetsClicksThrough)
 {
-    StageItem &wide = add(ITEM_FORM, ITEM_CODE_CUBE, {4, 0, 0}, {1.5f, 1, 1});
+    const StageItem &deck = add(ITEM_FORM, ITEM_CODE_CUBE, {0, 0, 0}, {14, 1, 10});
+    StageItem &wide = add(ITEM_FORM, ITEM_CODE_CUBE, {4, 0, 3}, {1.5f, 1, 1});
     scene.setSelectMode(SELECT_ITEMS, false);
     tick(REFRESH_ITEMS);
-    mouse.click({4, 0});
+    mouse.click({4, 3});
     EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(wide)));
     scene.clearSelection();
     wide.category = ITEM_DRAPE;
     tick(REFRESH_SHOW);
-    mouse.click({4, 0});
-    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(truss)));
+    mouse.click({4, 3});
+    EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(deck)));
 }
 
 TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)

@@ -44,6 +44,22 @@ TEST_F(PlotTest, ShowsEachItemWhereItIsFromEachSide)
     }
 }
 
+TEST_F(PlotTest, AClickTakesWhatLiesOnSomethingLarger)
+{
+    const StageItem &riser = add(ITEM_FORM, ITEM_CODE_CUBE, {3, 1, -3}, {2, 0.4f, 2}),
+                    &deck = add(ITEM_FORM, ITEM_CODE_CUBE, {0, 0, 0}, {14, 1, 10}),
+                    &step = add(ITEM_FORM, ITEM_CODE_CUBE, {-3, 1, -3}, {2, 0.4f, 2});
+    item_set_transform(&truss, 0, 6, 2, 0, 0, 0);
+    scene.setSelectMode(SELECT_ITEMS, false);
+    tick(REFRESH_ITEMS);
+    const std::pair<QPointF, const StageItem *> cases[] = {
+        {{0, 2}, &truss}, {{3, -3}, &riser}, {{-3, -3}, &step}, {{0, -3}, &deck}};
+    for (const auto &[place, item] : cases) {
+        mouse.click(place);
+        EXPECT_THAT(scene.selectedSymbols(), ElementsAre(&symbol(*item))) << place.x();
+    }
+}
+
 TEST_F(PlotTest, PutsCellsWhereTheirLightComesFrom)
 {
     auto &panel = static_cast<FixtureRenderObject &>(*scene.findItem(head(301).id));
