@@ -17,8 +17,10 @@ Scene::Scene(std::shared_ptr<Vis::Room> room, QObject *parent)
     setItemIndexMethod(NoIndex); // an index costs more with every move than it saves
     thinOutTimer.setSingleShot(true);
     answerTimer.setSingleShot(true);
+    modelTimer.setSingleShot(true);
     connect(&thinOutTimer, &QTimer::timeout, this, &Scene::thinOutLabels);
     connect(&answerTimer, &QTimer::timeout, this, &Scene::releaseHeldSymbols);
+    connect(&modelTimer, &QTimer::timeout, this, &Scene::makeRoomForModels);
     connect(this, &QGraphicsScene::selectionChanged, this, &Scene::qtSelectionChanged);
     if (shownRoom)
         connectRoom();

@@ -284,6 +284,7 @@ private:
     void updateSymbol(uint32_t id, bool redraw);
     void takeTrackerZones();
     void placeCalibrationRectangle();
+    void makeRoomForModels();
     QRectF contentRect() const;
 
     // scene_labels.cpp
@@ -349,6 +350,7 @@ private:
     bool labelsScale = true;
     float pixelsPerMetre = 1;
     QTimer thinOutTimer;
+    QTimer modelTimer;
 
     std::vector<PlotObjectSymbol *> itemsById; // null = not shown
     std::set<uint32_t> unplottableIds;         // to be shown once they have a real place

@@ -244,6 +244,20 @@ void Scene::objectHasMoved(uint itemId)
 void Scene::recreateObject(uint itemId)
 {
     updateSymbol(itemId, true);
+    modelTimer.start(0); // once for all that have come
+}
+
+// The view was fitted to a room whose furniture and people had no size yet.
+void Scene::makeRoomForModels()
+{
+    if (mouseGrabberItem()) {
+        roomHasChanged = true;
+        return;
+    }
+    const QRectF before = sceneRect();
+    resetSceneRect();
+    if (sceneRect() != before)
+        emit viewChanged();
 }
 
 void Scene::followItem(uint32_t id)
@@ -267,7 +281,7 @@ void Scene::updateSymbol(uint32_t id, bool redraw)
         unplottableIds.insert(id);
         return;
     }
-    if (redraw || symbol->outlineIsStale(*item)) {
+    if (!symbol->awaitsSameModel(*item) && (redraw || symbol->outlineIsStale(*item))) {
         redrawPlotSymbol(*symbol, *item, plotProjection);
         applyModes(*symbol);
     }

@@ -12,6 +12,7 @@
 #include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/item_edits.h"
+#include "sceniva/scene/objects/room_objects.h"
 
 using namespace Plot;
 
@@ -55,10 +56,21 @@ void PlotObjectSymbol::setOutline(const QPainterPath &path)
     updateBounds();
 }
 
+static bool hasModel(const RenderObject &item)
+{
+    return item.renderKind() == RENDER_MODEL && static_cast<const ModelObject &>(item).model;
+}
+
+bool PlotObjectSymbol::awaitsSameModel(const RenderObject &item) const
+{
+    return !shownModel.isEmpty() && item.resourcePath() == shownModel && !hasModel(item);
+}
+
 void PlotObjectSymbol::noteOutlineOf(const RenderObject &item)
 {
     outlineAngles = item.rotationAngles;
     isType800 = item.typeCode() == OBJECT_CAMERA;
+    shownModel = hasModel(item) ? item.resourcePath() : QString();
     pickedByOutline = item.renderKind() == RENDER_CURVED_TRUSS || item.renderKind() == RENDER_FORM;
     // A name must not count as rich text.
     setToolTip(item.name.isEmpty() ? QString() : "<nobr>" + item.name.toHtmlEscaped() + "</nobr>");

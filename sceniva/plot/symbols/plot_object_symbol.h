@@ -59,7 +59,8 @@ public:
     bool isCarriedAlong() const; // by a selected item, when that moves
     bool highlightIsStale(const RenderObject &item) const { return item.itemFlag != highlighted; }
     bool outlineIsStale(const RenderObject &item) const { return item.rotationAngles != outlineAngles; }
-    void noteOutlineOf(const RenderObject &item); // with all else that only a new outline changes
+    bool awaitsSameModel(const RenderObject &item) const; // as it had before the room was built anew
+    void noteOutlineOf(const RenderObject &item);         // with all else that only a new outline changes
 
     // While it is held: takes note of the console's answer. True when all that was asked for has happened.
     bool followAnswer(const RenderObject &item, const PlotProjection &projection);
@@ -81,6 +82,7 @@ private:
     void sendMove(const QPointF &way);
     void sendTurn();
 
+    QString shownModel;           // the file, once the outline is that of a model
     bool pickedByOutline = false; // else by the rectangle round it
     QRectF bounds;
     qreal restingHeight = 0;

@@ -44,6 +44,22 @@ TEST_F(PlotTest, ShowsEachItemWhereItIsFromEachSide)
     }
 }
 
+TEST_F(PlotTest, HasRoomForModelsThatComeLateAndKeepsItWhileTheyComeAgain)
+{
+    const StageItem &camera = add(ITEM_CAMERA, 0, {0, 2, 30}, {});
+    tick(REFRESH_ITEMS);
+    const auto isFitted = [&] {
+        const QRectF all = scene.sceneRect(), own = symbol(camera).sceneBoundingRect();
+        return !own.isEmpty() &&
+               all.bottom() - own.bottom() > all.height() / 22 - 0.001; // 5 % of what it holds
+    };
+    while (!isFitted())
+        QApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    const QRectF before = scene.sceneRect();
+    tick(REFRESH_ITEMS); // somebody patches a lamp
+    EXPECT_EQ(scene.sceneRect(), before);
+}
+
 TEST_F(PlotTest, AClickTakesWhatLiesOnSomethingLarger)
 {
     const StageItem &riser = add(ITEM_FORM, ITEM_CODE_CUBE, {3, 1, -3}, {2, 0.4f, 2}),
