@@ -234,14 +234,11 @@ PlotPlacement RenderObject::plotOrientation(const QMatrix4x4 &view) const
 PlotPlacement RenderObject::symbolAngleByUpAxis(const QMatrix4x4 &view) const
 {
     constexpr float shortest = 0.05f;
-    const QMatrix4x4 toView = view.inverted();
-    const QVector4D up = (toView * orientation).column(1) * size.y();
-    if (length_on_paper(up) > shortest)
+    const QMatrix4x4 inView = view.inverted() * orientation;
+    const QVector4D up = inView.column(1), front = inView.column(2);
+    if (length_on_paper(up * size.y()) > shortest)
         return {false, -bearing(up)};
-    const QVector4D roomUp = toView.column(1);
-    if (length_on_paper(roomUp) > shortest)
-        return {false, -bearing(roomUp)};
-    return {false, 180 - bearing(toView.column(2))};
+    return {false, -bearing(up.z() > 0 ? front : -front)}; // it looks at the viewer, or away
 }
 
 // The axis that points at the viewer the most doesn't show; one of the others gives the angle.

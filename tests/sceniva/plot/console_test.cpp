@@ -430,12 +430,14 @@ TEST_F(PlotConsoleTest, UndoAfterATurnOrAnArrowLeavesOlderDragsAlone)
 TEST_F(PlotConsoleTest, AHeadThatPointsStraightDownTurnsAsFarAsTheArm)
 {
     console.run("truss New 4");
-    console.run("hang New 501"); // from above its symbol is the same at any angle
+    console.run("hang New 501");
     answers();
     const float before = head(501).yaw;
+    const qreal arm = symbol(head(501)).rotation();
     turnByArm(501, {30});
     answers();
     EXPECT_NEAR(std::fabs(std::remainder(head(501).yaw - before, 360.0f)), 30, 1);
+    EXPECT_NEAR(std::remainder(symbol(head(501)).rotation() - arm, 360), 30, 1);
 }
 
 TEST_F(PlotConsoleTest, ATurnEndsWithTheShow)

@@ -22,6 +22,7 @@ public:
     int32_t typeCode() const override { return type; }
     RenderKind renderKind() const override { return RENDER_FORM; }
     QString labelText(uint8_t, uint32_t, bool, bool) const override { return name; }
+    using RenderObject::symbolAngleByUpAxis;
 
 private:
     int32_t type;
@@ -128,6 +129,24 @@ TEST(RenderObject, ThePlotTurnsSymbolsLikeTheObjects)
         EXPECT_NEAR(std::remainder(truss.plotOrientation(plan).angle - turn, 360.0f), 0, 1e-3) << turn;
         EXPECT_FALSE(box.plotOrientation(plan).mirrored);
     }
+}
+
+TEST(RenderObject, ALampThatLooksAtTheViewerOrAwayTurnsInThePlotToo)
+{
+    const struct {
+        QMatrix4x4 view;
+        QVector3D axis;
+        float tilt;
+    } cases[] = {{view_turned(90, {1, 0, 0}), {0, 1, 0}, 0}, // from above, as on a page whose y points down
+                 {view_turned(180, {1, 0, 0}), {0, 0, 1}, -90}, // from the house
+                 {view_turned(180, {1, 0, 0}), {0, 0, 1}, 90}};
+    for (const auto &[view, axis, tilt] : cases)
+        for (float turn : {0.0f, 30.0f, 120.0f, -75.0f}) {
+            Box lamp(box_of({0.3f, 0.5f, 0.3f}));
+            lamp.orientation = view_turned(turn, axis) * view_turned(tilt, {1, 0, 0});
+            EXPECT_NEAR(std::remainder(lamp.symbolAngleByUpAxis(view).angle + turn - 180, 360.0f), 0, 1e-3)
+                << tilt << ' ' << turn;
+        }
 }
 
 // ---- Elements --------------------------------------------------------------------------------------------
