@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "engine/cues/stacks.h"
+#include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
@@ -43,6 +44,7 @@ static void reset_words()
         show_settings.panel[i] = half;
     show_settings.mark_times[0] = show_settings.mark_times[1] = half;
     show_settings.palette_word = 512;
+    console_lock_state = 0;
 }
 
 int show_settings_defaults()

@@ -1,6 +1,8 @@
 // The show as a whole.
 
 #include "engine/comms/exchange/handlers.h"
+#include "engine/comms/sync.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "tests/console/commands.h"
@@ -22,6 +24,12 @@ bool open_show(Words &words)
     std::string name;
     words >> name;
     return console_open_show(QString::fromStdString(name));
+}
+
+bool lock_console(Words &words)
+{
+    console_lock_state = uint16_t(next_number(words, UINT16_MAX));
+    return sync_settings_changed();
 }
 
 bool dump_show(Words &words)
@@ -51,6 +59,7 @@ bool run_ticks(Words &words)
 const ConsoleCommands show_commands({
     {"load", "[FILE]", "opens another show, such as show/screen.shw; else a new one", open_show},
     {"save", "[all]", "saves the show; all: the followers save theirs too", save_show},
+    {"lock", "STATE", "locks the console for who stands at it; 0 unlocks it", lock_console},
     {"dump", "[heads|items|groups|palettes|grids|cues|selection]",
      "their records, to be compared with show_dump()", dump_show},
     {"path", "NAME", "of a file in its data directory", print_path},

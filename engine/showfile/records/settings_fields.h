@@ -6,6 +6,7 @@
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/patch/special_heads.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/records/scene_fields.h"
 #include "engine/showfile/records/settings_lists.h"
@@ -22,7 +23,7 @@ template <typename Fields> void settings_first_fields(Fields &fields)
     fields.unused(4);
     fields.hex(show_settings.display_1);
     fields.hex(item_move_flag, 4);
-    fields.words(option_auto_backup, option_scroll_bars, show_settings.console, option_grand_master,
+    fields.words(option_auto_backup, option_scroll_bars, console_lock_state, option_grand_master,
                  option_sub_master);
     fields.line_end();
     fields.words(option_confirmation_requests, default_fx_fades[0], default_fx_fades[1], default_fx_value);

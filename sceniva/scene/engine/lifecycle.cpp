@@ -21,6 +21,7 @@
 #include "engine/personality/icons/icon_library.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/index/index.h"
+#include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/data_dir.h"
@@ -104,6 +105,7 @@ void load_last_show()
         snprintf(show_file_name, sizeof show_file_name, "%s", name);
     else if (!QFileInfo::exists(name))
         snprintf(absent_show, sizeof absent_show, "%s", name);
+    console_lock_state = 0; // its console isn't there yet
 }
 
 } // namespace

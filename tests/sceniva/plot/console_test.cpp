@@ -550,6 +550,22 @@ TEST_F(PlotConsoleTest, AFixturesAddressIsThatOfItsFirstCell)
     EXPECT_EQ(labelOf(900), "");
 }
 
+TEST_F(PlotConsoleTest, ALockedConsoleLocksThePlotUntilItIsLetGo)
+{
+    const auto canSelect = [this](uint32_t number) {
+        scene.clearSelection();
+        mouse.click(placeOf(number));
+        return !scene.selectedSymbols().empty();
+    };
+    for (const bool locked : {true, false, true}) {
+        console.run(locked ? "lock 1" : "lock 0");
+        answers();
+        EXPECT_EQ(canSelect(401), !locked);
+    }
+    vis_stop_following();
+    EXPECT_TRUE(canSelect(401));
+}
+
 TEST_F(PlotConsoleTest, ABandSelectsThereAndTheBeamsMeetAtTheTarget)
 {
     scene.setSelectMode(SELECT_HEADS, false);
