@@ -71,7 +71,8 @@ void FocusLineData::setActive(bool wanted, bool updateKes)
 {
     if (!wanted && editors) {
         setActive(true, false);
-        sendToConsole(true);
+        // Not at once: while a console's message is dealt with, that console is sent nothing.
+        QTimer::singleShot(0, this, [this] { sendToConsole(active); });
         emit activeChanged(true);
         return;
     }

@@ -566,6 +566,21 @@ TEST_F(PlotConsoleTest, ALockedConsoleLocksThePlotUntilItIsLetGo)
     EXPECT_TRUE(canSelect(401));
 }
 
+TEST_F(PlotConsoleTest, TheConsoleHearsThatTheFocusLineStaysWhileItIsInUse)
+{
+    console.run("select 401");
+    answers();
+    scene.setSelectMode(SELECT_FOCUS_HOLD, false);
+    mouse.click({-2, 3});
+    answers();
+    console.run("focus 0 1 0 0 0 0 0 0");
+    answers();
+    QApplication::processEvents();
+    answers();
+    EXPECT_TRUE(vis_focus_line_data()->isActive());
+    EXPECT_EQ(console.run("focus").substr(0, 2), "1 ");
+}
+
 TEST_F(PlotConsoleTest, ABandSelectsThereAndTheBeamsMeetAtTheTarget)
 {
     scene.setSelectMode(SELECT_HEADS, false);
