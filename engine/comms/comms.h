@@ -9,6 +9,7 @@
 class QString;
 
 extern uint32_t comms_target_ip;   // the one the user chose, 0 = pick one
+extern uint32_t comms_home_ip;     // then it is this one; others only stand in for it. 0 = none yet
 extern uint32_t comms_state_flags; // COMMS_STATE_*
 extern uint16_t net_sync_stopped;  // 1 = no links, no sync
 extern uint16_t net_tx_inhibit;
@@ -58,8 +59,9 @@ extern void (*comms_answer_announcement)(uint32_t ip); // only a console sets it
 void comms_update_console_info(const uint8_t *record);
 int comms_send_console_info();
 void comms_drop_silent_consoles(double ticks);
-void comms_age_console_table();   // once a second, for a program that doesn't follow a console
-uint32_t comms_find_console_ip(); // one that may be followed, 0 = none
+void comms_age_console_table();     // once a second, for a program that doesn't follow a console
+uint32_t comms_find_console_ip();   // of those that may be followed the lowest address, 0 = none
+uint32_t comms_console_to_follow(); // 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
 void comms_forget_console_show(uint32_t address);        // until the console names it again

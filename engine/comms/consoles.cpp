@@ -130,10 +130,11 @@ void comms_age_console_table()
 
 uint32_t comms_find_console_ip()
 {
+    uint32_t lowest = 0; // in the order of the network, so that all visualisers find the same
     for (const ConsoleInfo &console : console_info)
-        if (console.last_seen && console.flags & MAY_BE_FOLLOWED)
-            return console.ip;
-    return 0;
+        if (console.last_seen && console.flags & MAY_BE_FOLLOWED && ntohl(console.ip) - 1 < ntohl(lowest) - 1)
+            lowest = console.ip;
+    return lowest;
 }
 
 int comms_console_label(uint32_t address, char *buffer)

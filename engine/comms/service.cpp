@@ -6,6 +6,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
+#include "engine/comms/following.h"
 #include "engine/comms/links.h"
 #include "engine/comms/ports.h"
 #include "engine/comms/sync/sending.h"
@@ -17,8 +18,10 @@
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/services/console_hardware.h"
 
 uint32_t comms_target_ip;
+uint32_t comms_home_ip;
 uint16_t net_sync_stopped;
 uint16_t net_tx_inhibit;
 
@@ -27,12 +30,14 @@ namespace
 
 constexpr int ANNOUNCE_VISUALISER = 0x20;
 constexpr double CONNECT_TICKS = 166.6665;
-constexpr int DATAGRAMS_A_RUN = 256; // a flood is left to the socket to drop
+constexpr double SEARCH_TICKS = 66.6666; // until all consoles that are on have been heard
+constexpr int DATAGRAMS_A_RUN = 256;     // a flood is left to the socket to drop
 
 int listener;
 int datagrams;
 bool closed;
 double next_run;
+double next_stand_in;
 
 int free_link()
 {
@@ -58,15 +63,6 @@ void accept_callers()
 }
 
 // ---- The console to follow -------------------------------------------------------------------------------
-
-uint32_t console_to_follow()
-{
-    if (master_active)
-        return 0;
-    return show_data_sync_ip ? show_data_sync_ip
-           : comms_target_ip ? comms_target_ip
-                             : comms_find_console_ip();
-}
 
 void start_connecting(uint32_t ip)
 {
@@ -110,14 +106,23 @@ bool still_connecting(uint32_t ip)
 
 void follow_console(bool may_call)
 {
-    const uint32_t ip = console_to_follow();
+    const uint32_t ip = comms_console_to_follow();
+    if (ip == comms_target_ip || ip == comms_home_ip || ip == show_data_sync_ip)
+        next_stand_in = double(engine_tick) + SEARCH_TICKS;
+    else
+        may_call &= double(engine_tick) >= next_stand_in;
     if (!still_connecting(ip) && may_call && ip && comms_link_to(ip) < 0)
         start_connecting(ip);
     const int link = ip ? comms_link_to(ip) : -1;
     if (link < 0 ||
         (show_data_sync_ip == ip && comms_state_flags & (COMMS_STATE_SYNCED | COMMS_STATE_RESYNC)))
         return;
+    const int before = comms_followed_link();
+    if (before >= 0 && before != link)
+        comms_link_close(before);
     show_data_sync_ip = ip;
+    if (!comms_home_ip)
+        comms_home_ip = ip;
     comms_request_resync();
 }
 
@@ -148,6 +153,18 @@ void look_for_peers()
 }
 
 } // namespace
+
+uint32_t comms_console_to_follow()
+{
+    if (master_active)
+        return 0;
+    if (own_product != PRODUCT_SCENIVA && show_data_sync_ip)
+        return show_data_sync_ip; // the user's option
+    const bool home_is_heard =
+        comms_home_ip && (comms_console_info(comms_home_ip) || comms_link_to(comms_home_ip) >= 0);
+    return console_to_follow(
+        {comms_target_ip, comms_home_ip, home_is_heard, show_data_sync_ip, comms_find_console_ip()});
+}
 
 void comms_init()
 {

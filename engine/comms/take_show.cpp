@@ -7,7 +7,10 @@
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
+#include <algorithm>
 #include <cstdio>
+#include <set>
+#include <string>
 #include <utility>
 
 #include "engine/comms/exchange/handlers.h"
@@ -22,6 +25,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -80,6 +84,25 @@ void forget_head_counts()
     }
 }
 
+// The heads by their places. A copy of a show has most of them, whatever was changed in it since.
+using Rig = std::set<std::string>;
+
+Rig rig_in_tables()
+{
+    Rig rig;
+    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
+        if (record->index == record->head_start && record->personality)
+            rig.insert(std::to_string(record->index) + ' ' + record->personality->file_stem);
+    return rig;
+}
+
+bool is_same_show(const Rig &a, const Rig &b)
+{
+    const auto common =
+        std::count_if(a.begin(), a.end(), [&b](const auto &head) { return b.contains(head); });
+    return size_t(common) * 2 > std::max(a.size(), b.size());
+}
+
 // After a fault of the network the same show comes again. Nobody's cameras and brightness are lost for that.
 int load_show_again()
 {
@@ -110,6 +133,10 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     const bool again =
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
+    static Rig home_rig;
+    const bool stands_in = show.console != comms_home_ip;
+    if (stands_in && (!taken_show.console || taken_show.console == comms_home_ip))
+        home_rig = rig_in_tables();
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;
     if (!sound) {
@@ -117,6 +144,8 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
+    if (stands_in && is_same_show(home_rig, rig_in_tables()))
+        comms_home_ip = show.console; // it isn't left again when the other one is back
     remove_other_copies(file);
     forget_head_counts();
     if (show.identity)

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "engine/comms/comms.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
@@ -59,6 +60,8 @@ int status_write_file(const char *show_name, const char *target)
     setup_write(status.stream(), name);
     if (chosen_console_ip)
         rf_printf(status.stream(), "t3,%08x;\n", chosen_console_ip);
+    if (comms_home_ip)
+        rf_printf(status.stream(), "t4,%08x;\n", comms_home_ip);
     if (!status.finish())
         return 0;
     host_set_busy_timeout(timeout);
@@ -73,11 +76,13 @@ int status_read_setup(const char *path, char *show_name)
     bool has_version = false;
     bool has_setup = false;
     setup_had_secrets = false;
-    chosen_console_ip = 0;
+    chosen_console_ip = comms_home_ip = 0;
     while (source.next()) {
         has_version |= source.is_version();
         if (source.is("t3"))
             chosen_console_ip = rf_read_hex32(source.file());
+        if (source.is("t4"))
+            comms_home_ip = rf_read_hex32(source.file());
         if (source.kind()[0] != 'T')
             continue;
         setup_load_mask = SETUP_ALL;

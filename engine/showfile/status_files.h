@@ -9,8 +9,7 @@
 // The status file of the program, in the data directory. The program may set another name.
 extern const char *status_file_name;
 
-// The console to follow that the user chose, 0 = none. One that the program found by itself isn't kept when
-// it goes before the program.
+// The console to follow that the user chose, 0 = none. One that the program found by itself is comms_home_ip.
 extern uint32_t chosen_console_ip;
 
 // Without a target it is the program's file.

@@ -146,9 +146,7 @@ void ConsoleListModel::setCurrent(int row)
 
 void ConsoleListModel::updateConsoleList()
 {
-    const uint32_t followed = show_data_sync_ip ? show_data_sync_ip
-                              : comms_target_ip ? comms_target_ip
-                                                : comms_find_console_ip();
+    const uint32_t followed = show_data_sync_ip ? show_data_sync_ip : comms_console_to_follow();
     std::vector<ConsoleRow> found;
     int followedRow = -1;
     for (int i = 0; i < CONSOLE_INFO_COUNT; ++i) {

@@ -95,7 +95,9 @@ void load_last_show()
     media_servers_reset(); // first: the status file has those of the last show, for its screens
     status_read_file(name, nullptr);
     setup_universe_count = UNIVERSES;
-    comms_target_ip = chosen_console_ip ? chosen_console_ip : show_data_sync_ip;
+    comms_target_ip = chosen_console_ip;
+    if (!comms_home_ip)
+        comms_home_ip = show_data_sync_ip; // as older versions keep it
     show_data_sync_ip = 0;
     setup_load_mask = 0;
 

@@ -341,7 +341,7 @@ void Settings::checkConnectionState()
         return;
     }
     if (!vis_console_linked()) {
-        const uint32_t address = comms_target_ip ? comms_target_ip : comms_find_console_ip();
+        const uint32_t address = comms_console_to_follow();
         const ConnectionState state = address ? CONNECTION_WAITING : CONNECTION_NONE;
         const QString info = address ? dotted(address) : QString();
         if (connection != state || connectionText != info)

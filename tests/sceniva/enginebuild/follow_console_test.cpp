@@ -177,6 +177,30 @@ TEST_F(FollowConsole, ARestartedConsoleBringsItsOtherShow)
     }
 }
 
+// The backup has a copy of the show, which was changed since.
+TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
+{
+    const uint32_t home = TestConsole::ip(), stand_in = address("10.77.0.3");
+    console.call();
+    comms_target_ip = 0;
+    const auto follows = [](uint32_t ip) {
+        return TestConsole::runUntil(
+            [ip] { return show_data_sync_ip == ip && comms_state_flags & COMMS_STATE_SYNCED; });
+    };
+    ASSERT_TRUE(follows(home));
+    EXPECT_EQ(comms_home_ip, home);
+    console.quit();
+    for (const char *show : {"show/screen.shw", "show/demo.shw"}) {
+        comms_drop_all();
+        std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
+        TestConsole other(hosts, show, {"--address", "10.77.0.3"});
+        other.run("patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2");
+        other.run("save");
+        ASSERT_TRUE(follows(stand_in));
+        EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
+    }
+}
+
 TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
 {
     ASSERT_TRUE(console.follow());
