@@ -1,7 +1,9 @@
 #include "sceniva/shell/window/vis_window.h"
 
+#include "engine/comms/comms.h"
 #include "engine/dmxnet/adapter.h"
 #include "engine/foundation/host/maker.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/setup.h"
 #include "sceniva/plot/report/report_dialog.h"
 #include "sceniva/render/gl_turn.h"
@@ -18,6 +20,7 @@
 #include <QMutexLocker>
 #include <QScreen>
 #include <QVBoxLayout>
+#include <utility>
 
 using namespace Vis;
 
@@ -35,6 +38,13 @@ int fontPoints()
 {
     const int points = QFontDatabase::systemFont(QFontDatabase::GeneralFont).pointSize();
     return points > 0 ? points : DEFAULT_POINTS;
+}
+
+bool consoleIsHeard()
+{
+    constexpr double PAUSE_TICKS = 66.6666; // it tells of itself once a second
+    const ConsoleInfo *console = comms_console_info(comms_console_to_follow());
+    return console && double(console->last_seen) + PAUSE_TICKS > double(engine_tick);
 }
 
 // The stored place, moved onto a screen when that is gone where it was. The title bar must stay within reach.
@@ -83,6 +93,7 @@ VisWindow::VisWindow(bool isMainWindow, int mode, int consoleNumber, QWidget *pa
     geometryTimer.setSingleShot(true);
     geometryTimer.setInterval(SETTLE_MS);
     connect(&geometryTimer, &QTimer::timeout, this, &VisWindow::rememberGeometry);
+    connect(&connectTimer, &QTimer::timeout, this, &VisWindow::checkTitle);
     connect(&networkTimer, &QTimer::timeout, this, &VisWindow::checkNetwork);
     networkTimer.start(NETWORK_MS);
 }
@@ -128,7 +139,10 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
     setWindowTitle("Sceniva: " + (networkTrouble.isEmpty() ? title : networkTrouble));
     if (state == CONNECTION_WAITING) {
         connectingTitle = windowTitle();
-        QTimer::singleShot(CONNECT_MS, this, &VisWindow::checkTitle);
+        consoleWasHeard = consoleIsHeard();
+        connectTimer.start(CONNECT_MS);
+    } else {
+        connectTimer.stop();
     }
 }
 
@@ -144,9 +158,11 @@ void VisWindow::checkNetwork()
 
 void VisWindow::checkTitle()
 {
-    if (windowTitle() == connectingTitle && networkTrouble.isEmpty()) {
-        setWindowTitle(tr("Sceniva: Check firewall settings!"));
-    }
+    const QString blocked = tr("Sceniva: Check firewall settings!");
+    const bool isHeard = consoleIsHeard();
+    const bool isBlocked = std::exchange(consoleWasHeard, isHeard) && isHeard; // else it is off, or starts
+    if ((windowTitle() == connectingTitle || windowTitle() == blocked) && networkTrouble.isEmpty())
+        setWindowTitle(isBlocked ? blocked : connectingTitle);
 }
 
 // ---- Size and place --------------------------------------------------------------------------------------

@@ -33,7 +33,7 @@ public slots:
     void setSettings();
     void about();
     void updateTitle(Vis::ConnectionState state, const QString &text);
-    void checkTitle(); // whether the console answered in time
+    void checkTitle(); // whether a console that is heard answered in time
     void setFullScreen(bool on);
     void closeOnce();
     void resetGeometry(); // to where the main window stood
@@ -59,6 +59,8 @@ private:
 
     Vis::VisWindowPrivate *const d;
     QString connectingTitle;
+    bool consoleWasHeard = false;
+    QTimer connectTimer;
     QTimer geometryTimer;
     QTimer networkTimer;
     QString networkTrouble; // as the title shows it

@@ -195,8 +195,17 @@ TEST_F(VisWindowTest, TellsInItsTitleWhereTheShowComesFrom)
     EXPECT_EQ(window.windowTitle(), "Sceniva: (/shows/tour.shw)");
     EXPECT_EQ(training.windowTitle(), "Sceniva: Console 3");
 
+    // Only a console that is on can be kept off by a firewall.
+    comms_home_ip = 0x0100000a;
     window.updateTitle(CONNECTION_WAITING, "10.0.0.1");
-    EXPECT_EQ(window.windowTitle(), "Sceniva: Trying to connect to 10.0.0.1");
-    window.checkTitle();
-    EXPECT_EQ(window.windowTitle(), "Sceniva: Check firewall settings!");
+    for (const bool isOn : {false, true, true, false}) {
+        static bool wasOn;
+        console_info[0] = {};
+        console_info[0].last_seen = isOn;
+        console_info[0].ip = comms_home_ip;
+        window.checkTitle();
+        EXPECT_EQ(window.windowTitle(), std::exchange(wasOn, isOn) && isOn
+                                            ? "Sceniva: Check firewall settings!"
+                                            : "Sceniva: Trying to connect to 10.0.0.1");
+    }
 }
