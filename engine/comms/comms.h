@@ -62,6 +62,7 @@ void comms_drop_silent_consoles(double ticks);
 void comms_age_console_table();     // once a second, for a program that doesn't follow a console
 uint32_t comms_find_console_ip();   // of those that may be followed the lowest address, 0 = none
 uint32_t comms_console_to_follow(); // 0 = none
+uint32_t comms_own_address();       // by which the followed console is linked, 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
 void comms_forget_console_show(uint32_t address);        // until the console names it again

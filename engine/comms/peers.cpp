@@ -1,5 +1,8 @@
 // Questions about the consoles at the other ends of the links.
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 
@@ -28,6 +31,16 @@ uint32_t comms_is_linked_non_master(uint32_t address)
 {
     const int link = comms_link_to(address);
     return link >= 0 && !is_visualiser_link(link) ? address : 0;
+}
+
+uint32_t comms_own_address()
+{
+    const int link = comms_followed_link();
+    sockaddr_in own = {};
+    socklen_t length = sizeof own;
+    if (link >= 0)
+        getsockname(comms_links[link].socket, reinterpret_cast<sockaddr *>(&own), &length);
+    return own.sin_addr.s_addr;
 }
 
 int comms_min_peer_version()

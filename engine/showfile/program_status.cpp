@@ -8,6 +8,7 @@
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
 
 OutputScreen output_screen;
 CaptureFeeds *capture_feeds;
@@ -25,6 +26,7 @@ void status_print_server_settings(FILE *file)
     if (output_screen.name[0])
         rf_printf(file, "es,\"%s\",%i,%i,%i,%i;\n", rf_quote_text(output_screen.name), output_screen.x,
                   output_screen.y, output_screen.width, output_screen.height);
+    chosen_port_write(file);
 }
 
 static void read_output_screen(FILE *file)
@@ -75,6 +77,7 @@ int status_write_capture_file(const char *file_name)
     for (int i = 0; i < count; ++i)
         write_feed(file, i, capture_feeds->feed(i));
     rf_printf(file, "en,%08x,%08x;\n", option_ip, option_subnet_mask);
+    chosen_port_write(file);
     for (int i = 0; i < count; ++i)
         write_output(file, i, capture_feeds->output(i));
     return status.finish();
@@ -139,6 +142,8 @@ int status_read_capture_file(const char *file_name)
             show_read_uuid(source.file());
         } else if (source.is("es")) {
             read_output_screen(source.file());
+        } else if (source.is(CHOSEN_PORT_RECORD)) {
+            chosen_port_read(source.file());
         }
     }
     return 1;

@@ -21,6 +21,7 @@
 const char *status_file_name = "show/status.dat";
 const char *console_files_folder = "/etc/init.d";
 uint32_t chosen_console_ip;
+ChosenPort chosen_port;
 
 static constexpr const char *last_status_file = "show/laststatus.dat";
 
@@ -62,10 +63,24 @@ int status_write_file(const char *show_name, const char *target)
         rf_printf(status.stream(), "t3,%08x;\n", chosen_console_ip);
     if (comms_home_ip)
         rf_printf(status.stream(), "t4,%08x;\n", comms_home_ip);
+    chosen_port_write(status.stream());
     if (!status.finish())
         return 0;
     host_set_busy_timeout(timeout);
     return 1;
+}
+
+void chosen_port_write(FILE *file)
+{
+    if (chosen_port.name[0])
+        rf_printf(file, "%s,\"%s\",%08x;\n", CHOSEN_PORT_RECORD, rf_quote_text(chosen_port.name),
+                  chosen_port.ip);
+}
+
+void chosen_port_read(FILE *file)
+{
+    rf_read_text(file, chosen_port.name, sizeof chosen_port.name);
+    chosen_port.ip = rf_read_hex32(file);
 }
 
 int status_read_setup(const char *path, char *show_name)
@@ -77,12 +92,15 @@ int status_read_setup(const char *path, char *show_name)
     bool has_setup = false;
     setup_had_secrets = false;
     chosen_console_ip = comms_home_ip = 0;
+    chosen_port = {};
     while (source.next()) {
         has_version |= source.is_version();
         if (source.is("t3"))
             chosen_console_ip = rf_read_hex32(source.file());
         if (source.is("t4"))
             comms_home_ip = rf_read_hex32(source.file());
+        if (source.is(CHOSEN_PORT_RECORD))
+            chosen_port_read(source.file());
         if (source.kind()[0] != 'T')
             continue;
         setup_load_mask = SETUP_ALL;

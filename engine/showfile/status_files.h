@@ -5,12 +5,24 @@
 #pragma once
 
 #include <cstdint>
+#include <cstdio>
 
 // The status file of the program, in the data directory. The program may set another name.
 extern const char *status_file_name;
 
 // The console to follow that the user chose, 0 = none. One that the program found by itself is comms_home_ip.
 extern uint32_t chosen_console_ip;
+
+// The network port that the user chose, by its name; empty = none. Its address may be another by now.
+struct ChosenPort {
+    char name[16];
+    uint32_t ip;
+};
+extern ChosenPort chosen_port;
+// Its record, in the status files of all programs.
+constexpr char CHOSEN_PORT_RECORD[] = "ep";
+void chosen_port_write(FILE *file);
+void chosen_port_read(FILE *file);
 
 // Without a target it is the program's file.
 int status_write_file(const char *show_name, const char *target);

@@ -11,34 +11,28 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
+#include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/text/text.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/timecode.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/status_files.h"
+#include "engine/startup/network_port.h"
 
 namespace
 {
 
-// Both in network byte order.
-struct LocalAddress {
-    uint32_t ip;
-    uint32_t mask;
-    QString interface_name;
-};
-
 uint32_t network_word(const QHostAddress &address)
 {
     return qToBigEndian(address.toIPv4Address());
-}
-
-constexpr uint32_t first_octet(uint32_t ip)
-{
-    return ip & 0xff;
 }
 
 constexpr uint32_t LOOPBACK_IP = 0x0100007f, LOOPBACK_MASK = 0xff;
@@ -52,7 +46,8 @@ std::vector<LocalAddress> local_addresses()
         for (const QNetworkAddressEntry &entry : interface.addressEntries()) {
             const uint32_t ip = network_word(entry.ip());
             if (ip && ip != LOOPBACK_IP)
-                found.push_back({ip, network_word(entry.netmask()), interface.humanReadableName()});
+                found.push_back({ip, network_word(entry.netmask()), interface.humanReadableName(),
+                                 bool(interface.flags() & QNetworkInterface::IsRunning)});
         }
     }
     return found;
@@ -62,6 +57,20 @@ void use_address(uint32_t ip, uint32_t mask)
 {
     net_console_ip = net_iface_table[NET_IFACE_PRIMARY].address = ip;
     net_console_mask = net_iface_table[NET_IFACE_PRIMARY].mask = mask;
+}
+
+constexpr int PATIENCE_SECONDS = 5; // with a port that has lost its address
+
+struct {
+    QString usual;
+    int lost_seconds = PATIENCE_SECONDS;
+} port;
+
+bool levels_come()
+{
+    constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds
+    return std::any_of(std::begin(universe_rx_tick), std::end(universe_rx_tick),
+                       [](uint64_t tick) { return tick && tick + longest_pause > engine_tick; });
 }
 
 uint8_t *new_channel_buffer(uint8_t *old)
@@ -103,15 +112,39 @@ void initEngineBuffers(const std::function<void()> &set_inputs)
 
 void pickLocalAddress()
 {
-    LocalAddress chosen{LOOPBACK_IP, LOOPBACK_MASK, {}};
-    const auto rank = [](const LocalAddress &address) {
-        const uint32_t octet = first_octet(address.ip);
-        return address.ip == LOOPBACK_IP ? 0 : octet == 2 ? 3 : octet == 10 ? 2 : 1;
-    };
+    use_address(LOOPBACK_IP, LOOPBACK_MASK);
+    port = {};
+    followLocalAddress();
+}
+
+bool followLocalAddress(uint32_t to_console)
+{
+    const std::vector<LocalAddress> there = local_addresses();
+    const auto now = std::find_if(there.begin(), there.end(),
+                                  [](const LocalAddress &address) { return address.ip == net_console_ip; });
+    const bool is_there = now != there.end() && now->connected;
+    port.lost_seconds = is_there ? 0 : std::min(port.lost_seconds + 1, PATIENCE_SECONDS);
+    if (is_there && (port.usual.isEmpty() || now->ip == to_console || levels_come()))
+        port.usual = now->port;
+
+    const LocalAddress *next =
+        choose_address(there, {QString::fromUtf8(chosen_port.name), chosen_port.ip, to_console, port.usual,
+                               net_console_ip, port.lost_seconds < PATIENCE_SECONDS});
+    if (!next || (next->ip == net_console_ip && next->mask == net_console_mask))
+        return false;
+    use_address(next->ip, next->mask);
+    host_log_debug("Network port %s, address %s", qPrintable(next->port),
+                   qPrintable(QHostAddress(qFromBigEndian(next->ip)).toString()));
+    return true;
+}
+
+void choosePortOf(uint32_t ip)
+{
     for (const LocalAddress &address : local_addresses())
-        if (rank(address) >= rank(chosen)) // of equals the last one
-            chosen = address;
-    use_address(chosen.ip, chosen.mask);
+        if (address.ip == ip) {
+            qstr_to_cbuf(address.port, chosen_port.name, sizeof chosen_port.name);
+            chosen_port.ip = ip;
+        }
 }
 
 int fillInterfaceCombo(QComboBox *box)
@@ -119,8 +152,7 @@ int fillInterfaceCombo(QComboBox *box)
     box->clear();
     int current = -1;
     for (const LocalAddress &address : local_addresses()) {
-        const QString text =
-            address.interface_name + ' ' + QHostAddress(qFromBigEndian(address.ip)).toString();
+        const QString text = address.port + ' ' + QHostAddress(qFromBigEndian(address.ip)).toString();
         box->addItem(text, quint64(address.mask) << 32 | address.ip);
         if (address.ip == net_console_ip)
             current = box->count() - 1;
@@ -136,6 +168,7 @@ bool selectInterfaceFromCombo(QComboBox *box)
     if (!data.isValid())
         return false;
     use_address(uint32_t(value), uint32_t(value >> 32));
+    choosePortOf(uint32_t(value));
     net_settings_renew();
     return true;
 }

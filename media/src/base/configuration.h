@@ -69,6 +69,7 @@ public:
     QHostAddress ipAddress() const;
     QHostAddress subnetMask() const;
     void setNetwork(const QHostAddress &address, const QHostAddress &mask);
+    void followNetwork(); // once a second: the address may come late, or change
     void writeNetworkInterfaces() const;
     static void runCommand(const char *command); // split at blanks, without a shell
     QString interfacesFile = QStringLiteral("/etc/network/interfaces");

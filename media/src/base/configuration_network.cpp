@@ -4,6 +4,7 @@
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/startup/startup.h"
 #include "media/src/base/configuration.h"
 #include "media/src/base/engine_setup.h"
 
@@ -33,9 +34,10 @@ QHostAddress Configuration::subnetMask() const
 
 void Configuration::setNetwork(const QHostAddress &address, const QHostAddress &mask)
 {
+    choosePortOf(qToBigEndian(address.toIPv4Address()));
     const bool moved = address != ipAddress();
     if (!moved && mask == subnetMask())
-        return;
+        return save();
     if (moved)
         qDebug() << "IP address changed to" << address;
     set_local_address(address, mask);
@@ -44,6 +46,17 @@ void Configuration::setNetwork(const QHostAddress &address, const QHostAddress &
         emit interfaceChanged(address);
     emit networkSettingsChanged();
     save();
+}
+
+void Configuration::followNetwork()
+{
+    {
+        const QMutexLocker lock(&enginePassMutex);
+        if (!followLocalAddress())
+            return;
+    }
+    emit interfaceChanged(ipAddress());
+    emit networkSettingsChanged();
 }
 
 void Configuration::writeNetworkInterfaces() const

@@ -11,7 +11,11 @@
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"
 #include "engine/comms/comms.h"
+#include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/program_settings.h"
+#include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/shownet/shownet.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -131,8 +135,21 @@ int vis_start_engine()
     return 1;
 }
 
+// The levels of the show come where its console is.
+static void follow_network()
+{
+    constexpr uint64_t second = 25;
+    if (engine_tick % second || !followLocalAddress(comms_own_address()))
+        return;
+    artnet_open_socket();
+    pathport_open_socket();
+    shownet_open_socket();
+    sacn_open_socket();
+}
+
 int vis_tick()
 {
+    follow_network();
     vis_poll_inputs();
     vis_keep_console_show(); // before the rooms take note of what was edited
     vis_poll_rooms();

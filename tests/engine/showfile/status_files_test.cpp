@@ -104,7 +104,7 @@ TEST_F(StatusFiles, PasswordsOfOldFilesStandInNoCopy)
 TEST_F(StatusFiles, TheConsoleThatTheUserChoseOutlivesItsLink)
 {
     for (const uint32_t chosen : {0x0500004du, 0u}) {
-        comms_target_ip = 0x0500004d; // one that the program found by itself is forgotten
+        comms_target_ip = 0x0500004d; // what the program made of it doesn't count
         chosen_console_ip = chosen;
         show_data_sync_ip = 0; // it was switched off first
         status_write_file("", nullptr);
@@ -112,6 +112,26 @@ TEST_F(StatusFiles, TheConsoleThatTheUserChoseOutlivesItsLink)
         EXPECT_EQ(status_read_file(name, nullptr), 1);
         EXPECT_EQ(chosen_console_ip, chosen);
         EXPECT_EQ(show_data_sync_ip, 0u);
+    }
+}
+
+TEST_F(StatusFiles, TheHomeConsoleAndTheNetworkPortAreFoundAgain)
+{
+    const ChosenPort port = {"enx00e04c680001", 0x0500004d};
+    for (const char *file : {"show/status.dat", "vestatus.dat", "grstatus.dat"}) {
+        SCOPED_TRACE(file);
+        const bool sceniva = file == std::string("show/status.dat");
+        comms_home_ip = 0x0600004d;
+        chosen_port = port;
+        EXPECT_TRUE(sceniva                               ? status_write_file("", nullptr)
+                    : file == std::string("grstatus.dat") ? status_write_capture_file(file)
+                                                          : status_write_server_file(file));
+        comms_home_ip = 0;
+        chosen_port = {};
+        EXPECT_TRUE(sceniva ? status_read_file(name, nullptr) : status_read_capture_file(file));
+        EXPECT_EQ(comms_home_ip, sceniva ? 0x0600004du : 0u);
+        EXPECT_STREQ(chosen_port.name, port.name);
+        EXPECT_EQ(chosen_port.ip, port.ip);
     }
 }
 

@@ -26,7 +26,7 @@ namespace ScreenCapture
 
 Window::Window(QWidget *parent) : QMainWindow(parent)
 {
-    constexpr int interfaceInterval = 2000;
+    constexpr int interfaceInterval = 1000;
     ui.setText(this, "windowTitle", "Grellan");
     auto *content = ui.make<QWidget>("centralwidget");
     setCentralWidget(scroll_where_low(content));
@@ -241,13 +241,15 @@ void Window::setInterface(int)
     citp_open_multicast_socket();
 }
 
-// When the address in use has gone, the first of the list takes its place.
 void Window::followInterfaces()
 {
-    if (networkCombo->view()->isVisible() || !fillInterfaceCombo(networkCombo))
-        return;
-    networkCombo->setCurrentIndex(0);
-    setInterface(0);
+    const std::unique_lock lock(enginePassMutex, std::try_to_lock);
+    if (lock && followLocalAddress()) {
+        engine_view_update();
+        citp_open_multicast_socket();
+    }
+    if (!networkCombo->view()->isVisible())
+        fillInterfaceCombo(networkCombo);
 }
 
 void Window::timerEvent(QTimerEvent *)

@@ -314,6 +314,7 @@ void Player::everySecond()
 {
     hudLayer->frameRate = videoWindow->takeRenderCount();
     hudLayer->timeText = QTime::currentTime().toString(Qt::TextDate);
+    configuration.followNetwork();
     const QMutexLocker lock(&enginePassMutex);
     comms_age_console_table();
 }

@@ -1,0 +1,97 @@
+#include "engine/startup/network_port.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/universes.h"
+#include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/status_files.h"
+#include "engine/startup/startup.h"
+#include "tests/support/two_hosts.h"
+
+TEST(NetworkPort, TheRuleForTheAddress)
+{
+    const auto port = [](const char *name, const char *ip, bool connected = true) {
+        return LocalAddress{address(ip), address("255.255.255.0"), name, connected};
+    };
+    const LocalAddress cable = port("eth0", "192.168.1.5"), wifi = port("wlan0", "192.168.7.5");
+    const LocalAddress unplugged = port("eth0", "192.168.1.5", false);
+    const LocalAddress other = port("eth0", "192.168.1.9"), ten = port("eth1", "10.0.0.3");
+    const LocalAddress two = port("eth2", "2.0.0.7"), bridge = port("docker0", "172.17.0.1", false);
+    const uint32_t on_cable = cable.ip, on_wifi = wifi.ip;
+    const struct {
+        const char *what;
+        std::vector<LocalAddress> there;
+        PortWishes wishes;
+        uint32_t taken; // 0 = the one in use stays
+    } cases[] = {
+        {"nothing", {}, {}, 0},
+        {"2.x first", {two, ten, wifi}, {}, two.ip},
+        {"then 10.x", {ten, wifi}, {}, ten.ip},
+        {"any", {wifi}, {}, on_wifi},
+        {"a port without a cable", {cable, bridge}, {}, on_cable},
+        {"only such a port", {unplugged}, {}, on_cable},
+
+        {"the user's choice", {cable, two, wifi}, {"eth0", 0, on_wifi, "wlan0", on_wifi, true}, on_cable},
+        {"at another address today", {other, wifi}, {"eth0", on_cable, 0, {}, 0, false}, other.ip},
+        {"one of its two addresses", {cable, other}, {"eth0", on_cable, 0, {}, other.ip, true}, on_cable},
+        {"not there, or not plugged in", {unplugged, wifi}, {"eth0", on_cable, 0, {}, 0, false}, on_wifi},
+
+        {"where the console is", {cable, two, wifi}, {{}, 0, on_cable, "eth2", two.ip, true}, on_cable},
+        {"the address changes", {other, wifi}, {{}, 0, 0, "eth0", on_cable, true}, other.ip},
+        {"between two addresses", {wifi}, {{}, 0, 0, "eth0", on_cable, true}, 0},
+        {"a cable kicked out", {unplugged, wifi}, {{}, 0, 0, "eth0", on_cable, true}, 0},
+        {"gone for good", {wifi}, {{}, 0, 0, "eth0", on_cable, false}, on_wifi},
+        {"and back", {cable, wifi}, {{}, 0, 0, "eth0", on_wifi, true}, on_cable},
+        {"a better one comes", {cable, two}, {{}, 0, 0, "eth0", on_cable, true}, on_cable},
+    };
+    for (const auto &row : cases) {
+        const LocalAddress *taken = choose_address(row.there, row.wishes);
+        EXPECT_EQ(taken ? taken->ip : 0, row.taken) << row.what;
+    }
+}
+
+// As the second hand of a program does it, on a computer whose network comes late.
+TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
+{
+    const TwoHosts hosts;
+    engine_set_universes(1);
+    chosen_port = {};
+    const auto follows = [](const char *commands) { return system(commands) == 0 && followLocalAddress(); };
+    ASSERT_EQ(system("ip addr del 10.77.0.1/24 dev stage0"), 0);
+    pickLocalAddress();
+    EXPECT_EQ(net_console_ip, address("127.0.0.1"));
+    EXPECT_FALSE(followLocalAddress());
+    EXPECT_TRUE(follows("ip addr add 10.77.0.9/24 dev stage0"));
+    EXPECT_EQ(net_console_ip, address("10.77.0.9"));
+    choosePortOf(net_console_ip);
+    EXPECT_STREQ(chosen_port.name, "stage0");
+    EXPECT_FALSE(follows("ip link add other0 type veth peer name other1 && ip link set other1 up && "
+                         "ip addr add 2.0.0.1/8 dev other0 && ip link set other0 up"));
+    EXPECT_TRUE(follows("ip addr add 192.168.3.4/16 dev stage0 && ip addr del 10.77.0.9/24 dev stage0"));
+    EXPECT_EQ(net_console_ip, address("192.168.3.4"));
+    EXPECT_EQ(net_console_mask, address("255.255.0.0"));
+    EXPECT_FALSE(followLocalAddress());
+
+    // Its address goes for a moment, and then for good.
+    ASSERT_EQ(system("ip addr del 192.168.3.4/16 dev stage0"), 0);
+    int seconds = 1;
+    for (; !followLocalAddress() && seconds < 60; ++seconds) {
+    }
+    EXPECT_EQ(seconds, 5);
+    EXPECT_EQ(net_console_ip, address("2.0.0.1"));
+    EXPECT_TRUE(follows("ip addr add 192.168.3.5/24 dev stage0"));
+    EXPECT_EQ(net_console_ip, address("192.168.3.5"));
+
+    // Without a choice levels hold it where they come.
+    chosen_port = {};
+    engine_tick = 1000;
+    ASSERT_EQ(system("ip addr del 192.168.3.5/24 dev stage0"), 0);
+    for (int second = 0; second < 5; ++second)
+        followLocalAddress();
+    ASSERT_EQ(net_console_ip, address("2.0.0.1"));
+    universe_rx_tick[0] = engine_tick;
+    EXPECT_FALSE(follows("ip addr add 192.168.3.5/24 dev stage0"));
+    EXPECT_EQ(net_console_ip, address("2.0.0.1"));
+}
