@@ -30,7 +30,8 @@ void drawGobos(Gl *gl, const CrossSectionSetup &setup, const BeamRecord &beam)
     }
     gl->glDisable(GL_BLEND);
     for (const BeamGobo &gobo : beam.gobos) {
-        const uint32_t texture = setup.textures.texture(gobo.texture, gl);
+        const uint32_t picture = setup.textures.texture(gobo.texture, gl);
+        const uint32_t texture = picture ? picture : setup.textures.texture(TEXTURE_SPOT, gl); // open
         gl->glBindBufferRange(GL_UNIFORM_BUFFER, BINDING_CROSS_SECTION, setup.crossSectionBuffer,
                               GLintptr(gobo.crossSection) * setup.crossSectionStride,
                               sizeof(CrossSectionBlock));

@@ -4,14 +4,21 @@
 #include "engine/comms/file_requests.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/personality/icons/icons.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 
+#include <QMutexLocker>
 #include <algorithm>
 #include <atomic>
+#include <set>
+#include <utility>
 
 // vis_fetch_file runs on the thread of the model loader, and show_data_sync_ip belongs to the engine's.
 static std::atomic<uint32_t> fetch_source;
+
+static QMutex mutex; // guards what follows
+static std::set<uint32_t> wanted_icons;
 
 // ".." in a name must not lead out of the folders that another console may write to.
 static bool may_be_fetched(const QString &path)
@@ -30,9 +37,31 @@ static bool can_fetch(const QString &path)
     return !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
 }
 
+static void request_icon(uint32_t id)
+{
+    const QString path = icon_file_name(id);
+    if (fs_make_parent_dir(path))
+        kftp_request_file(path, show_data_sync_ip, path, [id](KftpResult result) {
+            if (result != KFTP_NEW)
+                return;
+            icon_get(id);
+            engine_refresh_flags |= REFRESH_ITEMS;
+        });
+}
+
+void vis_want_icon(uint32_t id)
+{
+    const QMutexLocker lock(&mutex);
+    wanted_icons.insert(id);
+}
+
 void vis_fetch_from_followed_console()
 {
     fetch_source = show_data_sync_ip;
+    const QMutexLocker lock(&mutex);
+    if (show_data_sync_ip)
+        for (const uint32_t id : std::exchange(wanted_icons, {}))
+            request_icon(id);
 }
 
 bool vis_fetch_file(const QString &path)

@@ -2,6 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "sceniva/render/textures/icon_texture.h"
+#include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/icon_image.h"
 
 #include <QImage>
@@ -63,6 +64,7 @@ uint32_t makeIconTexture(QOpenGLFunctions_3_3_Core *gl, uint32_t icon, uint32_t 
     const QImage image = iconTextureImage(vis_icon_image(int(icon)));
     if (image.isNull()) {
         host_log_file_error("Vis: Can not create texture for icon %i", int(icon));
+        vis_want_icon(icon); // all textures are made anew when it comes
         return 0;
     }
     return uploadImage(gl, image, format);

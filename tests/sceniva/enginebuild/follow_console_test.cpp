@@ -1,7 +1,9 @@
 // Sceniva's engine against the test console.
 
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QFile>
+#include <QFileInfo>
 #include <gtest/gtest.h>
 #include <random>
 #include <unistd.h>
@@ -18,6 +20,8 @@
 #include "engine/palettes/palettes.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/dmxnet/universes.h"
+#include "sceniva/scene/fetch_file.h"
+#include "sceniva/scene/icon_image.h"
 #include "sceniva/scene/link/console_link.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/remote_items.h"
@@ -71,6 +75,26 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     EXPECT_TRUE(inStep());
     EXPECT_TRUE(inStep("grids"));
     EXPECT_TRUE(inStep("cues"));
+}
+
+TEST_F(FollowConsole, PicturesOfGobosThatAreMissingHereComeFromTheConsole)
+{
+    constexpr uint32_t gobo = 0x0C000004;
+    const QString file = "show/icons/icon0c000004.ac2";
+    const auto has_come = [] {
+        vis_fetch_from_followed_console();
+        return !vis_icon_image(int(gobo)).isNull();
+    };
+    const QString there = QString::fromStdString(console.run("path " + file.toStdString())).trimmed();
+    QDir().mkpath(QFileInfo(there).path());
+    ASSERT_TRUE(QFile::copy(source_path("data/user/" + file), there));
+
+    vis_want_icon(gobo); // while the last session's show is shown
+    ASSERT_FALSE(has_come());
+    ASSERT_TRUE(console.follow());
+    engine_refresh_flags = 0;
+    EXPECT_TRUE(console.runUntil(has_come));
+    EXPECT_TRUE(engine_refresh_flags & REFRESH_ITEMS);
 }
 
 TEST_F(FollowConsole, AHeadThatIsHungAnewHasItsHangTypeHereAndAfterUndo)

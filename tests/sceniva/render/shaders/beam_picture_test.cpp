@@ -207,6 +207,12 @@ TEST_F(BeamPictureTest, GobosStack)
     EXPECT_EQ(open, 1); // the quarter that both leave open
 }
 
+TEST_F(BeamPictureTest, IsOpenWhereAGoboHasNoPicture)
+{
+    picture.beam.gobos = {picture.gobo(0x0AFFFFFF)};
+    EXPECT_EQ(lightAt(picture.drawCrossSection(), 0, 0), 255);
+}
+
 TEST_F(BeamPictureTest, IrisAndBladesCloseTheBeam)
 {
     picture.shape.iris = 0.25f; // of the area
