@@ -281,7 +281,11 @@ TEST_F(DesignConsoleTest, RelativeValuesAreThoseOnTheTruss)
 
 TEST_F(DesignConsoleTest, CalibrationFindsWhereHeadsHang)
 {
-    const std::vector<uint32_t> numbers = {401, 402, 404};
+    constexpr uint32_t scanner = 900;
+    const std::vector<uint32_t> numbers = {401, 402, 404, scanner};
+    console.run("patch Generic_Scanner_11ch 40-1 900");
+    console.run("move 900 1 -2 6");
+    answers();
     EXPECT_EQ(calibrate(), "\"Cal Markers\" attach object not found");
     StageItem &markers = *item_find(vis_add_object(ITEM_CAL_MARKERS, 0, {}));
     EXPECT_EQ(calibrate(), "\"Cal Markers\" needs a width and a length");
@@ -292,14 +296,14 @@ TEST_F(DesignConsoleTest, CalibrationFindsWhereHeadsHang)
     // Here they really hang.
     console.run("turn 401 20 -10 5");
     console.run("turn 402 -15 20");
-    console.run("select 401 402 404");
+    console.run("select 401 402 404 900");
     answers();
     const QVector3D corners[] = {{3, 0, 6}, {3, 0, -2}, {-1, 0, -2}, {-1, 0, 6}};
     for (int i = 0; i < 4; ++i) {
         if (i == 2) {
             const std::string before = show_dump("items");
             EXPECT_THAT(calibrate(), testing::StartsWith(
-                                         "Head calibration, Errors:3\nHead 401 Error: no CalC USL palette"));
+                                         "Head calibration, Errors:4\nHead 401 Error: no CalC USL palette"));
             EXPECT_EQ(show_dump("items"), before);
         }
         room->focusSelection(corners[i]);
@@ -315,7 +319,7 @@ TEST_F(DesignConsoleTest, CalibrationFindsWhereHeadsHang)
     }
     answers();
 
-    EXPECT_EQ(calibrate(), "Head calibration, Successes: 3");
+    EXPECT_EQ(calibrate(), "Head calibration, Successes: 4");
     expectInStep();
     for (const StageItem &real : truth) {
         const StageItem &found = *item_find(real.id);
@@ -325,6 +329,6 @@ TEST_F(DesignConsoleTest, CalibrationFindsWhereHeadsHang)
     }
 
     panToEndStop(401); // as if it hung turned about its own axis
-    EXPECT_EQ(calibrate(), "Head calibration, Successes: 3");
+    EXPECT_EQ(calibrate(), "Head calibration, Successes: 4");
     EXPECT_LT((where(head(401)) - where(truth[0])).length(), 0.01);
 }
