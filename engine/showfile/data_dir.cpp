@@ -70,8 +70,21 @@ QString remembered_path()
         return {};
     if (QDir(path).exists())
         return QDir(path).absolutePath();
+    // The home may have come from a user of another name. There the folder lies where it always did.
+    const QString usual = datadir_default_path();
+    if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) && QDir(usual).exists())
+        return QDir(usual).absolutePath();
     lost_path = path;
     return {};
+}
+
+// Programs that are started by their full path, as at login, work in any folder. What was installed lies beside
+// them.
+void enter_installation()
+{
+    const QString folder = QCoreApplication::applicationDirPath();
+    if (!QFileInfo("user/firmware").isDir() && QFileInfo(folder + "/user/firmware").isDir())
+        QDir::setCurrent(folder);
 }
 
 // Adds what a data directory misses. A first start that was cut short is completed by the next one.
@@ -118,6 +131,7 @@ void datadir_init()
 {
     lost_path.clear();
     show_folder.clear();
+    enter_installation();
     const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
     const QString path = first_run ? seed_default_path() : remembered_path();
 

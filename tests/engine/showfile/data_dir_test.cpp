@@ -15,6 +15,7 @@
 #include <QDateTime>
 #include <QDirIterator>
 #include <QMessageBox>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -109,6 +110,30 @@ TEST_F(DataDirStart, WorksInPlaceWhenTheSettingsNameNoFolder)
         EXPECT_STREQ(datadir_show_folder(), "show");
         EXPECT_EQ(read_file("show/demo.shw"), "demo"); // the template goes into the working directory
     }
+}
+
+TEST_F(DataDirStart, FindsTheFolderInAHomeThatHasAnotherNameNow)
+{
+    write_file(datadir_app_data_path() + "/data_dir", "/home/another/Documents/Ardova/");
+    write_file(data("show/mine.shw"), "mine");
+    datadir_init();
+    EXPECT_EQ(datadir_root(), data());
+    write_file(datadir_app_data_path() + "/data_dir", "/media/stick/Ardova");
+    datadir_init();
+    EXPECT_TRUE(datadir_is_exe_dir()) << "a disk that is away is another case";
+}
+
+TEST_F(DataDirStart, LooksBesideTheProgramWhenItWasStartedElsewhere)
+{
+    const QString beside = QCoreApplication::applicationDirPath() + "/user";
+    ASSERT_FALSE(QFileInfo::exists(beside));
+    const auto remove = qScopeGuard([beside] { QDir(beside).removeRecursively(); });
+    write_file(beside + "/firmware/box.bin", "box");
+    write_file(beside + "/show/demo.shw", "beside");
+    QDir::setCurrent(home.path());
+    datadir_init();
+    EXPECT_EQ(read_file(data("show/demo.shw")), "beside");
+    EXPECT_EQ(read_file(data("firmware/box.bin")), "box");
 }
 
 TEST_F(DataDirStart, OnlyAChoiceThatCanBeRememberedChangesTheNextStart)
