@@ -78,8 +78,8 @@ QString remembered_path()
     return {};
 }
 
-// Programs that are started by their full path, as at login, work in any folder. What was installed lies beside
-// them.
+// Programs that are started by their full path, as at login, work in any folder. What was installed lies
+// beside them.
 void enter_installation()
 {
     const QString folder = QCoreApplication::applicationDirPath();

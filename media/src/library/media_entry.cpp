@@ -45,6 +45,19 @@ bool is_file(const QString &path)
     return stat(QFile::encodeName(path), &status) == 0 && S_ISREG(status.st_mode);
 }
 
+// Some disks store an umlaut as a letter and its dots, others as one character. A film that came from one to
+// the other is still the one that the index names.
+QString as_on_disk(const QString &path)
+{
+    const int name = path.lastIndexOf('/') + 1;
+    for (const auto form : {QString::NormalizationForm_D, QString::NormalizationForm_C}) {
+        const QString other = path.left(name) + path.mid(name).normalized(form);
+        if (other != path && is_file(other) && !is_file(path))
+            return other;
+    }
+    return path;
+}
+
 QString file_name(const QString &path)
 {
     return path.mid(path.lastIndexOf('/') + 1);
@@ -196,7 +209,7 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
     entry.height = size_field(fields[5]);
     entry.length = qMax(size_field(fields[6]), 1);
     entry.frameRate = whole_frame_rate(fields[7]);
-    entry.mediaPath = mediaPathOf(fields, libraryFolder, folders);
+    entry.mediaPath = as_on_disk(mediaPathOf(fields, libraryFolder, folders));
     if (fields.size() > 9)
         entry.serial = fields[9].toUInt();
     return entry;

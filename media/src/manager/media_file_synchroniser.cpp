@@ -15,12 +15,23 @@ MediaLibrary::ElementId numbers_of(const QString &path)
     return {folderNumberOfFile(path), numberOfName(path.mid(path.lastIndexOf('/') + 1))};
 }
 
+bool is_still_to_come(const FileStamp &date, int toleranceMs = 0)
+{
+    return date.time > (QDateTime::currentMSecsSinceEpoch() + toleranceMs) * 1000000;
+}
+
 // A film may have a date that is still to come. No thumbnail is younger than that.
 bool is_current(const QString &thumbnail, const FileStamp &film)
 {
     const FileStamp found = FileStamp::of(thumbnail);
-    return found.exists() &&
-           (found.time >= film.time || film.time > QDateTime::currentMSecsSinceEpoch() * 1000000);
+    return found.exists() && (found.time >= film.time || is_still_to_come(film));
+}
+
+// One that was made while the clock ran ahead is younger than any film that has taken the place of its own.
+bool can_date_films(const QString &thumbnail)
+{
+    constexpr int toleranceMs = 60'000; // other computers' disks have clocks of their own
+    return !is_still_to_come(FileStamp::of(thumbnail), toleranceMs);
 }
 
 } // namespace
@@ -119,7 +130,8 @@ MediaFileSynchroniser::FileState MediaFileSynchroniser::firstLook(const QString 
     FileState state{FileStamp::of(path), true};
     state.isMoving = !state.version.isSettled();
     const MediaLibrary::EntryPointer entry = library.entry(id);
-    if (entry->mediaPath == path && is_current(entry->thumbPath, state.version))
+    if (entry->mediaPath == path && is_current(entry->thumbPath, state.version) &&
+        (can_date_films(entry->thumbPath) || is_still_to_come(state.version)))
         state.treatment = FileState::DONE;
     return state;
 }

@@ -27,6 +27,7 @@ void remove_unfinished_media()
 MediaManager::MediaManager(int lookIntervalMs)
     : library(mediaFilePath(MEDIA_INDEX), 1),
       convertWatcher(dataFilePath(CONVERT_FOLDER, {}), lookIntervalMs),
+      convertedFiles(dataFilePath(CONVERT_FOLDER, {})),
       convertWatcherThread(&convertWatcher, "media_watcher"), synchroniser(library, lookIntervalMs),
       recorder(library, synchroniser.index, &synchroniser), synchroniserThread(&synchroniser, "thumb_synch"),
       lastConversionFolder(QDir::currentPath())
@@ -35,6 +36,9 @@ MediaManager::MediaManager(int lookIntervalMs)
     connect(&convertWatcher, &Watcher::newFile, this, &MediaManager::addFileToConvert, Qt::DirectConnection);
     connect(&convertWatcher, &Watcher::changedFile, this, &MediaManager::addFileToConvert,
             Qt::DirectConnection);
+    connect(
+        &convertWatcher, &Watcher::removedFile, this,
+        [this](const QFileInfo &file) { convertedFiles.forget(file.filePath()); }, Qt::DirectConnection);
     connect(&convertWatcher, &Watcher::endOfChanges, this, &MediaManager::convertWatchedFiles,
             Qt::DirectConnection);
     connect(&statusSender, &ThreadStatusSender::progressSignal, this, &MediaManager::onConversionProgress);
@@ -97,6 +101,7 @@ void MediaManager::start()
     QMetaObject::invokeMethod(&convertWatcher, [this] {
         fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
         convertWatcher.start();
+        addArrivals();
     });
 }
 
@@ -120,6 +125,7 @@ ConversionWorkerThread *MediaManager::conversionWorker()
                 Qt::QueuedConnection);
         connect(worker.get(), &Worker::mediaTreated, &synchroniser, &MediaFileSynchroniser::noteTreated);
         connect(worker.get(), &Worker::txProgress, this, &MediaManager::conversionProgress);
+        connect(worker.get(), &Worker::txProgress, this, &MediaManager::onFileConverted);
     }
     return worker.get();
 }
@@ -137,6 +143,10 @@ void MediaManager::stopConversion()
     log_printf(LEVEL_INFO, "Media conversion stopped by user");
     worker->setParent(this);
     worker.release()->stopAndDelete();
+    QStringList stopped;
+    for (const ConversionInfo &request : std::exchange(converting, {}))
+        stopped += request.file.filePath();
+    noteConverted(stopped);     // the next start doesn't begin them again
     emit startWatchingThumbs(); // no end of the jobs that waited will come
 }
 

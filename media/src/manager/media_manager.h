@@ -8,6 +8,7 @@
 #include "media/src/convert/conversion_info.h"
 #include "media/src/convert/media_lister.h"
 #include "media/src/library/media_library.h"
+#include "media/src/manager/converted_files.h"
 #include "media/src/manager/directory_watcher.h"
 #include "media/src/manager/media_file_synchroniser.h"
 #include "media/src/manager/recorder.h"
@@ -81,14 +82,19 @@ private:
     void onConversionProgress(size_t done, size_t total);
 
     // Media to convert.
-    void addFileToConvert(const QFileInfo &file); // these two on the watcher's thread
+    void addFileToConvert(const QFileInfo &file); // these three on the watcher's thread
     void convertWatchedFiles();
+    void addArrivals(); // of the time since the last run
+    void noteConverted(const QStringList &files);
+    void onFileConverted(int library, int element, double progress);
     bool accept(const ConversionInfo &request);
     void startConversion(const QList<ConversionInfo> &list);
 
     std::unique_ptr<ConversionWorkerThread> worker;
     DirectoryWatcher convertWatcher;
     QList<QFileInfo> filesToConvert; // found, and perhaps still being copied
+    ConvertedFiles convertedFiles;   // these two on the watcher's thread
+    bool arrivalsAreKnown = false;
     WorkerObject convertWatcherThread;
     QPointer<QWindow> videoWindow;
     SaveOutputImage saveOutputImage;
@@ -97,6 +103,7 @@ private:
     WorkerObject synchroniserThread;
     MediaLister lister;
     QList<MediaLibrary::Entry> outOfDate;
+    QList<ConversionInfo> converting; // in the order of their turns
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;
 };

@@ -2,6 +2,7 @@
 #include "media/src/manager/media_manager.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/base/engine_setup.h"
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
 
@@ -33,8 +34,17 @@ void MediaManager::addFileToConvert(const QFileInfo &file)
         filesToConvert += QFileInfo(file.filePath()); // a copy would share what the watcher knew of it
 }
 
+void MediaManager::addArrivals()
+{
+    if (std::exchange(arrivalsAreKnown, true))
+        return;
+    for (const QFileInfo &file : convertedFiles.arrivedSinceLastRun(statusFileWasRead))
+        addFileToConvert(file);
+}
+
 void MediaManager::convertWatchedFiles()
 {
+    convertedFiles.write();
     const auto isSettled = [](const QFileInfo &file) { return FileStamp::of(file.filePath()).isSettled(); };
     const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), isSettled);
     QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
@@ -43,7 +53,33 @@ void MediaManager::convertWatchedFiles()
                                [](const QFileInfo &file) { return !QFileInfo::exists(file.filePath()); }),
                 ready.end());
     if (!ready.isEmpty())
-        QMetaObject::invokeMethod(this, [this, ready] { startConversion(conversionList(ready)); });
+        QMetaObject::invokeMethod(this, [this, ready] {
+            const QList<ConversionInfo> accepted = conversionList(ready);
+            QStringList refused;
+            for (const QFileInfo &file : ready)
+                refused += file.filePath();
+            for (const ConversionInfo &request : accepted)
+                refused.removeOne(request.file.filePath());
+            noteConverted(refused); // nobody is told of them at each start
+            startConversion(accepted);
+        });
+}
+
+void MediaManager::noteConverted(const QStringList &files)
+{
+    QMetaObject::invokeMethod(&convertWatcher, [this, files] { convertedFiles.add(files); });
+}
+
+void MediaManager::onFileConverted(int libraryNumber, int element, double progress)
+{
+    const auto isThis = [=](const ConversionInfo &request) {
+        return request.library == libraryNumber && request.element == element;
+    };
+    const auto request = std::find_if(converting.begin(), converting.end(), isThis);
+    if (progress < 1 || request == converting.end())
+        return;
+    noteConverted({request->file.filePath()}); // also when it failed
+    converting.erase(request);
 }
 
 void MediaManager::startConversion(const QList<ConversionInfo> &list)
@@ -58,6 +94,7 @@ void MediaManager::startConversion(const QList<ConversionInfo> &list)
 
 void MediaManager::convertFiles(const QList<ConversionInfo> &list)
 {
+    converting += list;
     conversionWorker()->convert(list);
 }
 

@@ -46,6 +46,21 @@ TEST_F(MediaLibraryTest, FindsMediaByNumbers)
     EXPECT_EQ(library.userLibraryCount(), 1u);
 }
 
+TEST_F(MediaLibraryTest, FindsAFilmWhoseDiskStoresItsUmlautsInAnotherWay)
+{
+    const QString whole = QString::fromUtf8("009_K\u00fcr.mp4"),
+                  parts = QString::fromUtf8("009_Ku\u0308r.mp4");
+    for (const auto &[named, stored] : {std::pair(whole, parts), std::pair(parts, whole)}) {
+        const QByteArray line =
+            makeMedia(data, "012_Concert", stored).replace(stored.toUtf8(), named.toUtf8());
+        ASSERT_TRUE(line.contains("," + named.toUtf8()));
+        const MediaLibrary library = read(QByteArray(line).replace("Clip 9", "Finale"));
+        EXPECT_EQ(library.filePath(12, 9), data.path("show/media/012_Concert/" + stored));
+        EXPECT_EQ(library.entry(12, 9)->name, "Finale");
+        QFile::remove(library.filePath(12, 9));
+    }
+}
+
 TEST_F(MediaLibraryTest, RefusesWhatIsWrongAndKeepsTheRest)
 {
     makeMedia(data, "012_Concert", "009_x.mp4");

@@ -64,6 +64,14 @@ protected:
 
 } // namespace
 
+TEST_F(SynchroniserTest, LooksAnewIntoFilmsWhoseThumbnailIsOfADayWithAWrongClock)
+{
+    setAge(thumbnail, -100'000);
+    EXPECT_EQ(check(), QStringList("007_sunset.mp4"));
+    treat("007_sunset.mp4");
+    EXPECT_EQ(check(), QStringList());
+}
+
 TEST_F(SynchroniserTest, AsksForAThumbnailUntilItHasBeenTried)
 {
     EXPECT_EQ(check(), QStringList());

@@ -1,5 +1,6 @@
 #include "media/src/manager/media_manager.h"
 
+#include "media/src/base/engine_setup.h"
 #include "media/src/base/image_saving.h"
 #include "media/src/library/index_exchange.h"
 #include "tests/support/log_capture.h"
@@ -179,6 +180,31 @@ TEST_F(MediaManagerTest, MakesUpForAJobThatWasStopped)
         EXPECT_TRUE(waitFor([&] { return !data.has("thumbs/local/old"); }));
         EXPECT_TRUE(waitFor([&] { return data.has("thumbs/local/thumb_txt.jpg"); }));
     }
+}
+
+TEST_F(MediaManagerTest, ConvertsWhatCameWhileNoServerRan)
+{
+    statusFileWasRead = true;
+    const auto arrive = [this](const QString &name) {
+        data.write("convert/014_Texts/" + name, "Good evening");
+        setAge(data.path("convert/014_Texts/" + name), 1'000'000); // file managers keep a file's date
+    };
+    const auto texts = [this] { return QDir(data.path("show/media/014_Texts")).entryList(QDir::Files); };
+    const auto runUntilKnown = [this](const QByteArray &name) {
+        MediaManager manager(50);
+        manager.start();
+        EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(name); })) << name.constData();
+    };
+    arrive("001_of_an_older_server.txt");
+    runUntilKnown("001_of");
+    EXPECT_EQ(texts(), QStringList());
+    arrive("002_new.txt");
+    runUntilKnown("002_new");
+    EXPECT_EQ(texts(), QStringList("002_new.txt"));
+    QFile::remove(data.path("show/media/014_Texts/002_new.txt"));
+    arrive("003_newer.txt");
+    runUntilKnown("003_newer");
+    EXPECT_EQ(texts(), QStringList("003_newer.txt")) << "what the user took out stays out";
 }
 
 TEST_F(MediaManagerTest, LosesNothingAtItsEnd)

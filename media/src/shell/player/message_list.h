@@ -53,7 +53,9 @@ template <typename Message> struct MessageList {
             const Message &oldest = items.front();
             if (oldest.kind == StatusKind::InProgress || !oldest.time.isValid())
                 return false;
-            return oldest.time.secsTo(now) > (items.size() == 1 ? lastHoldSeconds : holdSeconds);
+            const qint64 age = oldest.time.secsTo(now);
+            return age < 0 ||
+                   age > (items.size() == 1 ? lastHoldSeconds : holdSeconds); // the clock was set back
         };
         while (!items.empty() && over())
             items.pop_front();

@@ -28,6 +28,14 @@ TEST(MessageList, KeepsTextsAsLongAsOneReads)
     EXPECT_EQ(list.take().text, "");
 }
 
+TEST(MessageList, NothingStaysForEverWhenTheClockIsSetBack)
+{
+    MessageList<StatusMessage> list;
+    list.add({"status", {}, StatusKind::Timed});
+    expire_after(list, -3600);
+    EXPECT_TRUE(list.items.empty());
+}
+
 TEST(MessageList, AnErrorWaitsUntilItWasShown)
 {
     MessageList<StatusMessage> list;

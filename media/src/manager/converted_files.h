@@ -1,0 +1,29 @@
+// Remembers which files of the folder "convert" have been dealt with: what came while no server ran is found
+// at the next start, and a film that the user took out of the library doesn't come back. The dates of the
+// files alone wouldn't tell, since file managers keep them.
+#pragma once
+
+#include "media/src/library/file_stamp.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QList>
+
+class ConvertedFiles
+{
+public:
+    explicit ConvertedFiles(const QString &folder); // reads nothing yet
+
+    // Those of the folder that came, or have changed, since the last run. Without a record of one, all are
+    // known if a server has run here.
+    QList<QFileInfo> arrivedSinceLastRun(bool hasRunBefore);
+    void add(const QStringList &files);
+    void forget(const QString &file); // it has gone
+    void write();                     // unless nothing has changed
+
+private:
+    const QString folder;
+    const QString record;
+    QHash<QString, FileStamp> known; // by their paths within the folder
+    bool unsaved = false;
+};
