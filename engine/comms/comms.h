@@ -105,4 +105,6 @@ int comms_send_type44_all(uint32_t active, uint16_t flags, float x, float y, flo
                           float z_rotation, float length);
 
 // Gets a file of another console. Waits for it, on any thread. 0 when there is none; then the target stays.
-int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target);
+// Sets `unsaved` when this computer's disk was to blame.
+int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target, bool *unsaved = nullptr);
+bool comms_show_is_unsaved(); // the followed console's show can't be fetched for that reason

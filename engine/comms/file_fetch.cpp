@@ -61,7 +61,7 @@ bool has_room(const QString &target, uint64_t size)
     return size <= KFTP_LARGEST_FILE && (free_bytes < 0 || size <= uint64_t(free_bytes) / 2);
 }
 
-bool receive_file(int fd, const QString &target)
+bool receive_file(int fd, const QString &target, bool &unsaved)
 {
     std::vector<char> part(KFTP_PART_SIZE);
     if (!receive_part(fd, part.data(), sizeof KFTP_REFUSED))
@@ -72,20 +72,24 @@ bool receive_file(int fd, const QString &target)
     ReplaceFile file(target);
     if (!has_room(target, left)) {
         host_log_debug("No room for %s: %llu bytes", qUtf8Printable(target), qulonglong(left));
+        unsaved = left <= KFTP_LARGEST_FILE;
         return false;
     }
-    while (left && file.stream()) {
+    unsaved = !file.stream();
+    while (left && !unsaved) {
         const size_t length = std::min<uint64_t>(left, part.size());
-        if (!receive_part(fd, part.data(), length) || fwrite(part.data(), 1, length, file.stream()) != length)
+        if (!receive_part(fd, part.data(), length))
             return false;
+        unsaved = fwrite(part.data(), 1, length, file.stream()) != length;
         left -= length;
     }
-    return file.stream() && file.finish();
+    unsaved = unsaved || !file.finish();
+    return !unsaved;
 }
 
 } // namespace
 
-int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target)
+int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target, bool *unsaved)
 {
     const QByteArray name = datadir_relative_path(path).toUtf8();
     if (name.size() >= KFTP_NAME_SIZE)
@@ -93,7 +97,10 @@ int kftp_get_file(const QString &path, uint32_t console_ip, const QString &targe
     int fd = sock_open(AF_INET, SOCK_STREAM, 0);
     if (fd <= 0)
         return 0;
-    const bool got = ask_for(fd, console_ip, name) && receive_file(fd, target);
+    bool is_unsaved = false;
+    const bool got = ask_for(fd, console_ip, name) && receive_file(fd, target, is_unsaved);
+    if (unsaved)
+        *unsaved = is_unsaved;
     sock_close(&fd);
     return got;
 }

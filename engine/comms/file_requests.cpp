@@ -33,8 +33,9 @@ QByteArray fingerprint(const QString &path)
 KftpResult fetch(const Request &request)
 {
     const QByteArray before = fingerprint(request.target);
-    if (!kftp_get_file(request.path, request.console_ip, request.target))
-        return KFTP_FAILED;
+    bool unsaved = false;
+    if (!kftp_get_file(request.path, request.console_ip, request.target, &unsaved))
+        return unsaved ? KFTP_UNSAVED : KFTP_FAILED;
     return !before.isEmpty() && before == fingerprint(request.target) ? KFTP_SAME : KFTP_NEW;
 }
 

@@ -6,7 +6,12 @@
 #include <cstdint>
 #include <functional>
 
-enum KftpResult { KFTP_FAILED, KFTP_SAME, KFTP_NEW }; // same: the target was there and hasn't changed
+enum KftpResult {
+    KFTP_FAILED,
+    KFTP_UNSAVED, // the disk is full or read-only
+    KFTP_SAME,    // the target was there and hasn't changed
+    KFTP_NEW,
+};
 using KftpDone = std::function<void(KftpResult result)>;
 
 // A target that is already waited for isn't asked for again.

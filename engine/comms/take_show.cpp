@@ -52,6 +52,7 @@ struct {
     Progress progress;
     double next_try;
     QString damaged; // this file isn't loaded again before the console has saved another
+    bool unsaved;
 } grab;
 
 void enter(Progress progress)
@@ -186,6 +187,7 @@ void request_show(int link)
     const QString copy = place_for_copy(console->show_file);
     const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file), console->show};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
+        grab.unsaved = result == KFTP_UNSAVED;
         if (is_outdated(show))
             grab.next_try = 0;
         else if (result == KFTP_NEW || (result == KFTP_SAME && copy != grab.damaged))
@@ -245,6 +247,11 @@ void go_on(int link)
 }
 
 } // namespace
+
+bool comms_show_is_unsaved()
+{
+    return grab.unsaved;
+}
 
 void comms_request_resync()
 {

@@ -70,6 +70,7 @@ Configuration::Configuration(QObject *parent) : QObject(parent)
     if (show_file_version >= 1 && show_file_version <= last_with_own_menu)
         setOption(VO_OWN_MENU, true);
 
+    saver.onFailure = [this](const QString &) { emit saveFailed(); };
     connect(this, &Configuration::dmxUniverseChanged, applyDravikPortConfig);
     connect(this, &Configuration::dmxProtocolChanged, applyDravikPortConfig);
     connect(this, &Configuration::networkSettingsChanged, reopenDmxInputSockets);

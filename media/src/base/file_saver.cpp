@@ -19,6 +19,9 @@ void FileSaver::write()
     QMutexLocker lock(&mutex);
     const File file = *std::exchange(next, std::nullopt);
     lock.unlock();
-    if (!replace_file(file.path, file.content))
-        log_printf(LEVEL_ERROR, "Couldn't write %s", file.path.toUtf8().constData());
+    if (replace_file(file.path, file.content))
+        return;
+    log_printf(LEVEL_ERROR, "Couldn't write %s", file.path.toUtf8().constData());
+    if (onFailure)
+        onFailure(file.path);
 }

@@ -6,6 +6,7 @@
 #include <QMutex>
 #include <QString>
 #include <QThreadPool>
+#include <functional>
 #include <optional>
 
 class FileSaver
@@ -15,6 +16,8 @@ public:
     ~FileSaver() { writer.waitForDone(); } // the last content is on the disk then
 
     void save(const QString &path, const QByteArray &content);
+
+    std::function<void(const QString &path)> onFailure; // on that thread. Set it before the first save
 
 private:
     struct File {

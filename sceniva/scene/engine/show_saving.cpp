@@ -27,7 +27,7 @@ void vis_note_show_saved(bool saved)
 
 bool vis_show_is_unsaved()
 {
-    return unsaved;
+    return unsaved || comms_show_is_unsaved();
 }
 
 // ---- The copy of the console's show ----------------------------------------------------------------------

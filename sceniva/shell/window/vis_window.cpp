@@ -124,7 +124,9 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
         title = tr("Trying to connect to %1").arg(text);
         break;
     case CONNECTION_SYNCING:
-        title = tr("Grabbing show from %1").arg(text);
+        title = (showIsUnsaved ? tr("The show of %1 can't be saved here. Is the disk full?")
+                               : tr("Grabbing show from %1"))
+                    .arg(text);
         break;
     case CONNECTION_READY:
         title = (showIsUnsaved ? tr("Synced to %1, but its show can't be saved here") : tr("Synced to %1"))

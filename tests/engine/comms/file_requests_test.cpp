@@ -3,6 +3,7 @@
 #include "engine/comms/file_transfer.h"
 #include "engine/foundation/wire/wire.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 
@@ -79,6 +80,17 @@ TEST_F(FileRequests, TellWhetherAFileIsNew)
     }
     EXPECT_EQ(told, std::vector({KFTP_NEW, KFTP_SAME, KFTP_NEW}));
     EXPECT_EQ(data.read("got"), "b");
+}
+
+TEST_F(FileRequests, TellWhenTheFileCannotBeSaved)
+{
+    const FullDisk full;
+    std::vector<KftpResult> told;
+    request(&told);
+    answer('a');
+    for (; told.empty(); usleep(10000))
+        kftp_deliver_files();
+    EXPECT_EQ(told[0], KFTP_UNSAVED);
 }
 
 TEST_F(FileRequests, AreForgottenThoughTheConsoleIsSilent)

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFile>
 #include <QThread>
+#include <atomic>
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/sacn/sacn_packet.h"
@@ -11,6 +12,7 @@
 #include "engine/showfile/setup.h"
 #include "media/src/base/engine_setup.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/media/recording_usb.h"
 #include "tests/support/two_hosts.h"
 
@@ -46,6 +48,19 @@ void send_sacn(const TwoHosts &hosts, int universe, uint8_t level)
     TwoHosts::send(hosts.socketThere("10.77.0.2", SACN_PORT), group, SACN_PORT, packet, sizeof packet);
 }
 } // namespace
+
+TEST_F(ConfigurationTest, TellsWhenASettingCannotBeKept)
+{
+    ASSERT_TRUE(initPlayerEngine());
+    std::atomic<int> failures = 0;
+    {
+        const FullDisk full;
+        Configuration configuration;
+        QObject::connect(&configuration, &Configuration::saveFailed, [&failures] { ++failures; });
+        configuration.setDmxUniverse(3);
+    }
+    EXPECT_EQ(failures, 1);
+}
 
 TEST_F(ConfigurationTest, KeepsEachSettingAtOnce)
 {

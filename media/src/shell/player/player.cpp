@@ -175,6 +175,8 @@ void Player::init()
     connect(&configuration, &Configuration::dmxProtocolChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::interfaceChanged, this, &Player::onDmxConfigChanged);
     connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::followModeSetting);
+    connect(&configuration, &Configuration::saveFailed, this,
+            [this] { statusReceiver.error(tr("The settings can't be saved. Is the disk full?")); });
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     log_audio_device(configuration.audioDevice());
