@@ -193,7 +193,8 @@ TEST_F(MediaManagerTest, ConvertsWhatCameWhileNoServerRan)
     const auto runUntilKnown = [this](const QByteArray &name) {
         MediaManager manager(50);
         manager.start();
-        EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(name); })) << name.constData();
+        EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(name); }))
+            << name.constData();
     };
     arrive("001_of_an_older_server.txt");
     runUntilKnown("001_of");
