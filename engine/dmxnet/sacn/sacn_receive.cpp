@@ -352,10 +352,16 @@ bool sacn_open_socket()
         net_adapter_forget_trouble();
     const int adapter = needed && net_console_ip ? net_adapter_find() : 0;
     const Opening wanted = {net_settings_in_use(), bind_address(), adapter, option_sacn_type};
+    // Another address of the same adapter only concerns what is sent.
+    if (adapter && adapter == opened_with.adapter) {
+        opened_with.network.ip = wanted.network.ip;
+        opened_with.network.mask = wanted.network.mask;
+    }
     forget_old_sources(!net_console_ip || wanted.network != opened_with.network);
     if (needed && net_console_ip && !adapter)
         return sacn_socket;
     if (sacn_socket && adapter && wanted == opened_with) {
+        net_adapter_send_by(sacn_socket, adapter);
         follow_universes();
         return true;
     }

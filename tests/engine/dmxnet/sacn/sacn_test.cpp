@@ -220,6 +220,13 @@ TEST(SacnReceive, SourcesStayWhileOtherThingsChange)
              for (int u = 0; u < 30; ++u)
                  universe_set_in_address(u, u * 2);
          }},
+        {"the port gets another address",
+         [] {
+             ASSERT_EQ(system("ip addr add 10.77.0.9/25 dev stage0 && ip addr del 10.77.0.1/24 dev stage0"),
+                       0);
+             net_console_ip = net_iface_table[NET_IFACE_PRIMARY].address = address("10.77.0.9");
+             sacn_open_socket();
+         }},
     };
     for (const auto &step : steps) {
         step.change();
