@@ -40,6 +40,8 @@ void MediaLayer::setPlayMode(PlayMode mode)
     change.setFile(&Clip::mode, mode);
     if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
         pause();
+    if (mode == PlayMode::NEXT_FRAME) // it goes the way that the clip does
+        resume();
     if (playback && plays())
         playback->setMode(mode);
     if (mode != PlayMode::PAUSE)

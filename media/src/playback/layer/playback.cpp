@@ -123,7 +123,11 @@ void Playback::setMode(PlayMode mode)
     const std::lock_guard lock(mutex);
     LOG_STEP("Playback::setMode(%s)", playModeName(mode));
     enableable->setEnabled(true);
+    const FrameNumber current = cursor.current;
     cursor.setMode(mode);
+    // While it played, the cursor went ahead to the next one.
+    if (mode == PlayMode::NEXT_FRAME && lastRequest.sequence > 0 && current != lastRequest.frameNumber)
+        cursor.current = current;
     cursor.setSpeed(reversed ? -cursor.speed : cursor.speed);
     reversed = false;
     emit directionChange(true);

@@ -649,6 +649,27 @@ TEST_F(MediaLayerTest, PausesAndGoesOn)
     EXPECT_EQ(play(3), Numbers{0});
 }
 
+TEST_F(MediaLayerTest, TheNextFrameAfterAPauseGoesTheWayOfTheClip)
+{
+    const QString clip = clips.make("clip.mov", "-c:v mjpeg", 60);
+    const struct {
+        float speed;
+        Numbers played, next;
+    } cases[] = {{1, {0, 1, 2}, {3, 4}}, {-1, {59, 58, 57}, {56, 55}}};
+    for (const auto &[speed, played, next] : cases) {
+        mode = MediaMode::NONE;
+        layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, speed);
+        ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
+        EXPECT_EQ(play(3), played);
+        for (const int number : next) {
+            layer.setPlayMode(PlayMode::PAUSE);
+            draw();
+            layer.setPlayMode(PlayMode::NEXT_FRAME);
+            EXPECT_EQ(play(9), Numbers{number});
+        }
+    }
+}
+
 // It could be heard for ever behind a film that never comes.
 TEST_F(MediaLayerTest, ASoundFileEndsWhenAFilmIsChosen)
 {
