@@ -46,7 +46,7 @@ bool take_universe(QByteArray *rest, uint32_t protocol, int *universe)
     } else if (protocol == UF_ARTNET_OUT) {
         if (rest->isEmpty())
             return false;
-        *universe = *universe * 256 + (take_field(rest).toUShort() & 15);
+        *universe = *universe * 256 + (take_field(rest).toUShort() & 255);
     }
     return !rest->isEmpty();
 }
@@ -58,7 +58,8 @@ QByteArray msex_format_dmx_source(const MsexDmxSource &source, const char *perso
     char text[100] = "";
     switch (source.protocol) {
     case UF_ARTNET_OUT:
-        snprintf(text, sizeof text, "ArtNet/0/%i/%i/%s", source.universe & 15, channel, personality);
+        snprintf(text, sizeof text, "ArtNet/%i/%i/%i/%s", source.universe / 256, source.universe & 255,
+                 channel, personality);
         break;
     case UF_SACN_OUT:
         snprintf(text, sizeof text, "BSRE1.31/%i/%i/%s", source.universe + 1, channel, personality);

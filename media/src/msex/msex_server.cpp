@@ -46,6 +46,7 @@ std::vector<QByteArray> layerSources(const Configuration &configuration)
 {
     constexpr int layerWidth = 50;
     const bool quick = configuration.hasOption(VO_QUICK_MODE);
+    const int first = quick ? int(configuration.dmxChannel()) : 0; // the full mode fills its universe
     std::vector<QByteArray> sources;
     for (int i = 0; i < (quick ? 1 : MEDIA_LAYER_COUNT); ++i) {
         const char *personality = quick    ? "Vendrel Quick"
@@ -53,8 +54,7 @@ std::vector<QByteArray> layerSources(const Configuration &configuration)
                                   : i == 1 ? "Vendrel Text"
                                            : "Vendrel Layer";
         const MsexDmxSource source = {PROTOCOL_FLAGS[configuration.dmxProtocol() % DMX_PROTOCOL_COUNT],
-                                      int(configuration.dmxUniverse()),
-                                      int(configuration.dmxChannel()) + i * layerWidth};
+                                      int(configuration.dmxUniverse()), first + i * layerWidth};
         sources.push_back(msex_format_dmx_source(source, personality));
     }
     return sources;

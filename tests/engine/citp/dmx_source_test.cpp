@@ -11,6 +11,8 @@ TEST(DmxSource, IsWrittenAndReadBack)
         const char *text;
     } cases[] = {
         {{UF_ARTNET_OUT, 3, 100}, "ArtNet/0/3/101/Vendrel Layer"},
+        {{UF_ARTNET_OUT, 255, 0}, "ArtNet/0/255/1/Vendrel Layer"},
+        {{UF_ARTNET_OUT, 256 + 18, 0}, "ArtNet/1/18/1/Vendrel Layer"},
         {{UF_SACN_OUT, 0, 0}, "BSRE1.31/1/1/Vendrel Layer"},
         {{UF_PATHPORT_OUT, 7, 511}, "PathPort/7/512/Vendrel Layer"},
         {{UF_RKUSB_OUT, 0, 50}, "Dravik/51/Vendrel Layer"},
@@ -43,6 +45,4 @@ TEST(DmxSource, TellsTheModeByItsPersonality)
     MsexDmxSource source;
     for (const auto &test : cases)
         EXPECT_EQ(msex_parse_dmx_source(test.text, &source), test.mode) << test.text;
-    msex_parse_dmx_source(cases[0].text, &source);
-    EXPECT_EQ(source.universe, 256 + 2) << "of the net, and only 16 in it";
 }

@@ -251,6 +251,8 @@ TEST_F(MsexServerTest, TellsItsClientsOfChanges)
     client.send(clientMessage("rDMX", 0, QByteArray("BSRE1.31/4/101/Vendrel Quick") + '\0', "Tolv"));
     EXPECT_TRUE(answer(client, "SInf").contains("BSRE1.31/4/101/Vendrel Quick"));
     EXPECT_EQ(configuration->dmxUniverse(), 3u);
+    configuration->setOption(VO_QUICK_MODE, false);
+    EXPECT_TRUE(answer(client, "SInf").contains("BSRE1.31/4/1/Vendrel Output")) << "where it listens now";
 
     emit manager->libraryChanged();
     EXPECT_FALSE(answer(client, "ELIn").isEmpty());
