@@ -24,6 +24,7 @@ struct MediaInfo {
     AVColorSpace colourSpace = AVCOL_SPC_UNSPECIFIED;
     AVColorTransferCharacteristic transfer = AVCOL_TRC_UNSPECIFIED;
     QSize size{0, 0};
+    bool isTurned = false;        // held another way than it is stored
     bool attachedPicture = false; // there is a cover, which counts as no picture
     AVRational frameRate{1, 1};
     Pts_us frameLength = 0;

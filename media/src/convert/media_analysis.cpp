@@ -153,7 +153,8 @@ bool MediaAnalysis::isTooLarge() const
 bool MediaAnalysis::codecToChange() const
 {
     return info.videoCodec == AV_CODEC_ID_JPEG2000 || info.videoCodec == AV_CODEC_ID_CINEPAK ||
-           (audioNeedsConversion() && !fits_matroska(info.videoCodec)); // new sound means a new file
+           (audioNeedsConversion() && // which means a new file, where pictures that are copied lie as stored
+            (info.isTurned || !fits_matroska(info.videoCodec)));
 }
 
 // Both go by the rate that the file names: a film whose pictures can't be counted has one too.

@@ -161,6 +161,23 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     }
 }
 
+// Its pictures could be copied, but not how they were held.
+TEST_F(FormatConversionTest, AnUprightFilmStaysUprightWithOtherSound)
+{
+    const QString path =
+        make("convert/012_A/001_upright.mov", film.arg(25) + "-c:v mjpeg -pix_fmt yuvj420p -c:a pcm_s16le");
+    QByteArray content = contentOf(path);
+    const QByteArray one("\0\1\0\0", 4), minus("\xff\xff\0\0", 4), zero(4, 0);
+    const int header = content.indexOf("tkhd");
+    const int matrix = content.indexOf(one + zero + zero + zero + one, header);
+    ASSERT_TRUE(header > 0 && matrix > header);
+    data.write("convert/012_A/001_upright.mov",
+               content.replace(matrix, 20, zero + one + zero + minus + zero));
+    convert({path});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_EQ(probe(newMedia().filePath(12, 1), "stream=width,height").value(0), "stream,36,64");
+}
+
 TEST_F(FormatConversionTest, CopiesWhatTheLayersCanPlay)
 {
     data.write("convert/012_A/004_words.TXT", "Good evening");

@@ -195,6 +195,7 @@ AvError MediaFile::openVideo()
     info.videoCodec = video->codec_id;
     info.pixelFormat = video->pix_fmt;
     info.size = {video->width, video->height};
+    info.isTurned = !av_stream_side_data(*stream, AV_PKT_DATA_DISPLAYMATRIX).empty();
     return {};
 }
 
