@@ -108,14 +108,21 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
     return converted;
 }
 
+// FFmpeg could take a name with "%" for that of many pictures.
+void FormatConversion::linkIfSeries(MediaAnalysis &media, const QString &workFolder)
+{
+    const QString input = media.request.file.absoluteFilePath();
+    if (input.contains('%')) {
+        media.source = fs_temp_file_path(workFolder, media.request.file.suffix());
+        QFile::link(input, media.source);
+    }
+}
+
 void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &workFolder)
 {
     const QString input = media.request.file.absoluteFilePath();
     logHeader("Converting media", input);
-    if (input.contains('%')) { // the decoder could take it for the name of many pictures
-        media.source = fs_temp_file_path(workFolder, media.request.file.suffix());
-        QFile::link(input, media.source);
-    }
+    linkIfSeries(media, workFolder);
     media.analyse();
     if (!fs_make_parent_dirs({media.destination, media.thumbnailPath()}))
         throw ConversionError{"Couldn't create output directories"};

@@ -44,6 +44,7 @@ private:
 
     // Media into the library.
     bool convertEntry(const ConversionInfo &request, const QString &workFolder);
+    static void linkIfSeries(MediaAnalysis &media, const QString &workFolder);
     void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
     void reportHidden(const ConversionInfo &request);
     void convertOrCopy(MediaAnalysis &media);

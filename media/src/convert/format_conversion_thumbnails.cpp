@@ -61,6 +61,7 @@ bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QStr
     MediaAnalysis media(request);
     media.destination = path; // it is in the library
     logHeader("Updating thumbnail", path);
+    linkIfSeries(media, workFolder);
     const bool succeeded = attempt(path, [&] { createThumbnail(media, workFolder); });
     // It isn't the file's fault when it was stopped or the disk is full.
     if (succeeded || (!isStopped() && thumbnailsHaveRoom()))

@@ -1,6 +1,7 @@
 #include "media/src/convert/format_conversion.h"
 
 #include "engine/citp/replies.h"
+#include "media/src/convert/index_line.h"
 #include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
@@ -226,6 +227,20 @@ TEST_F(FormatConversionTest, TakesPicturesWithTheNamesOfDownloads)
     EXPECT_EQ(reports.errors, QStringList());
     EXPECT_EQ(newMedia().filePath(12, 1), data.path("show/media/012_A/001_red_20dress_50%.png"));
     EXPECT_EQ(contentOf(newMedia().filePath(12, 1)), contentOf(picture));
+}
+
+// Of one that was copied straight into its library. By itself FFmpeg looks for a series of that name.
+TEST_F(FormatConversionTest, TakesOnePictureOfASeries)
+{
+    const QString picture = make("picture.png", "-f lavfi -i testsrc2=s=64x36 -frames:v 1 -pix_fmt rgb24");
+    const QString path = data.path("show/media/012_A/030_render_%04d.png");
+    QDir().mkpath(QFileInfo(path).path());
+    QFile::copy(picture, path);
+    QString problem;
+    EXPECT_TRUE(makeIndexLine(QFileInfo(path), problem).startsWith("12,30,")) << qPrintable(problem);
+    conversion.updateThumbnails({ConversionInfo(QFileInfo(path))});
+    EXPECT_EQ(reports.errors, QStringList());
+    EXPECT_FALSE(QImage(data.path("thumbs/local/thumb_012_030.jpg")).isNull());
 }
 
 TEST_F(FormatConversionTest, ALibraryKeepsItsFolder)

@@ -115,6 +115,18 @@ static void read_in_short_blocks(AVFormatContext &format)
         av_opt_set_int(format.priv_data, "max_size", block_bytes, 0);
 }
 
+// By itself FFmpeg takes "render_%04d.png" for the names of a series, of which there is none.
+static const AVInputFormat *format_of_single_file(const QByteArray &file)
+{
+    AVIOContext *disk = nullptr;
+    const AVInputFormat *format = nullptr;
+    if (av_filename_number_test(file) && avio_open(&disk, file, AVIO_FLAG_READ) >= 0) {
+        av_probe_input_buffer(disk, &format, QByteArray(file).replace('%', '_'), nullptr, 0, 0);
+        avio_closep(&disk);
+    }
+    return format;
+}
+
 AvError MediaFile::openFormat(const QString &path)
 {
     const bool logged = Logger::isEnabled(LEVEL_INFO);
@@ -126,7 +138,7 @@ AvError MediaFile::openFormat(const QString &path)
         logPrintf(LEVEL_INFO, tag, "&formatContext=%p, filePath=%s", static_cast<void *>(opened),
                   qPrintable(path));
     const QByteArray file = path.toUtf8();
-    int result = avformat_open_input(&opened, file, nullptr, nullptr);
+    int result = avformat_open_input(&opened, file, format_of_single_file(file), nullptr);
     // FFmpeg takes a film of these for a photo, and would read all of it for the first picture, at each loop.
     if (result >= 0 && !strcmp(opened->iformat->name, "jpeg_pipe") && av_match_ext(file, "mjpeg,mjpg")) {
         avformat_close_input(&opened);
