@@ -96,8 +96,10 @@ void MediaLayer::connectAudioStream()
     connect(&audioThread, &QThread::started, stream, &AudioStream::threadStarted);
     connect(&audioThread, &QThread::finished, stream, &AudioStream::closeDevice);
     connect(stream, &AudioStream::audioLevel, this, [this](float left, float right) {
-        const float factor = left == -1 ? 1 : change.shown().level; // -1 says that there is no sound
-        emit audioLevel(index(), true, left * factor, right * factor);
+        // -1 says that there is no sound. The last word of a clip may come when the next one is there.
+        const bool has_sound = openMode == MediaMode::VIDEO_AND_AUDIO;
+        const float factor = !has_sound ? 0 : left == -1 ? 1 : change.shown().level;
+        emit audioLevel(index(), has_sound, left * factor, right * factor);
     });
     connect(stream, &AudioStream::stopped, this, &MediaLayer::audioStopped);
     connect(this, &MediaLayer::stopAudio, stream, &AudioStream::stop);

@@ -135,6 +135,24 @@ TEST_F(AudioStreamTest, ThePicturesGoOnWithoutTheDevice)
     EXPECT_TRUE(waitFor([this] { return level > 0; }));
 }
 
+// Else the status display tells of a film whose sound fails.
+TEST_F(AudioStreamTest, APhotoAfterAFilmHasNoSoundToMiss)
+{
+    NEED_SOUND(server);
+    bool has_sound = false;
+    QObject::connect(&layer, &MediaLayer::audioLevel, &layer,
+                     [&](LayerIndex, bool hasAudio) { has_sound = hasAudio; });
+    const QString film = clips.makeWithSound("film.mov", "-c:v mjpeg -c:a pcm_s16le");
+    for (const QString &next : {clips.make("photo.png", "-frames:v 1", 1), QString()}) {
+        layer.setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
+        ASSERT_TRUE(waitFor([&] { return has_sound && level > 0; }));
+        layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
+        EXPECT_TRUE(waitFor([&] { return !has_sound; }));
+        waitFor([] { return false; }, 300); // the last word of the film's sound
+        EXPECT_FALSE(has_sound);
+    }
+}
+
 TEST_F(AudioStreamTest, FilesWithSoundAloneGoToTheChosenDevice)
 {
     NEED_SOUND(server);
