@@ -124,11 +124,8 @@ void Engine::millisecond()
     prepareOtherLayers(master().ticksLeft < DUE);
 
     const float left = master().ticksLeft;
-    if (left <= -1 && !swapPending) {
-        const LogLevel level = left > -2 ? LEVEL_FRAME_CLOCK : LEVEL_WARNING;
-        if (Logger::isEnabled(level))
-            log_printf(level, "Frame late by %.3f ms, delta %d", double(-left), int(delta));
-    }
+    if (left <= -1 && !swapPending) // nobody sees it before a frame is skipped
+        trace(0, "Frame late by %.3f ms, delta %d", double(-left), int(delta));
     if (!synchError && left < DUE) {
         trace(0, "-- Engine::millisecond() delta=%d left=%.3f ~%lld, %s --", int(delta), double(left),
               (long long)frame, stateName(state));
@@ -333,7 +330,8 @@ void Engine::resync(const char *reason)
 // The next read is a whole number of periods later. Those that were missed aren't made up for.
 void Engine::checkDmx(TimeMs delta)
 {
-    if (delta > DMX_PERIOD && Logger::isEnabled(LEVEL_WARNING))
+    constexpr TimeMs noticeable = 200; // in a fade
+    if (delta > noticeable && Logger::isEnabled(LEVEL_WARNING))
         log_printf(LEVEL_WARNING, "Dmx check late %lld", (long long)delta);
     dmxCountdown -= delta;
     if (dmxCountdown < 1) {

@@ -3,6 +3,7 @@
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/foundation/host/logger.h"
 #include "media/src/playback/dmx/dmx_raw_block.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/base/configuration.h"
@@ -84,6 +85,7 @@ void DMXDecoder::decode()
 {
     const TimeSource::TimeMs now = clock->time();
     const bool received = pollReceiveMark();
+    noteSilence(received, now);
     const bool differs = readWindow();
 
     const IDMXValue::channel *cursor = dmxWindow;
@@ -125,4 +127,19 @@ bool DMXDecoder::pollReceiveMark()
     else if (protocol != DMX_ARTNET && protocol < DMX_PROTOCOL_COUNT)
         mark = uint32_t(universe_rx_tick[0]);
     return std::exchange(lastReceiveMark, mark) != mark;
+}
+
+// The log tells why a picture didn't follow its console. All of them send again after a few seconds at most.
+void DMXDecoder::noteSilence(bool received, TimeSource::TimeMs now)
+{
+    constexpr TimeSource::TimeMs longest = 10'000;
+    const auto seconds = (long long)(now - lastReceived) / 1000;
+    if (received) {
+        if (std::exchange(isSilent, false))
+            log_printf(LEVEL_INFO, "Levels come again, after %lld s", seconds);
+        lastReceived = now;
+    } else if (lastReceived && !isSilent && now - lastReceived > longest) {
+        isSilent = true;
+        log_printf(LEVEL_WARNING, "No levels for %lld s", seconds);
+    }
 }

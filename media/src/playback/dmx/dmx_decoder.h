@@ -61,6 +61,7 @@ private:
     };
 
     bool pollReceiveMark();
+    void noteSilence(bool received, TimeSource::TimeMs now);
     bool readWindow(); // whether it changed
 
     static constexpr int WINDOW_SIZE = 512;
@@ -68,6 +69,8 @@ private:
     const Configuration *configuration;
     TimeSource *clock;
     IDMXValue::channel dmxWindow[WINDOW_SIZE];
+    TimeSource::TimeMs lastReceived = 0; // 0: nothing yet
+    bool isSilent = false;               // since long
     LayerSlot layerSlots[SLOT_COUNT];
     bool quickMode = false;  // of the links. The setting may be ahead of them
     std::vector<Link> links; // in the order of their channels

@@ -11,6 +11,7 @@
 #include "media/src/base/configuration.h"
 #include "media/src/base/engine_setup.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 
 #include <QCoreApplication>
@@ -121,6 +122,7 @@ TEST_F(DMXDecoderTest, QuickModeReadsFromTheConfiguredChannelOn)
 // The configured universe becomes the engine's first one, whatever its number.
 TEST_F(DMXDecoderTest, TellsWhenPacketsCome)
 {
+    const LogCapture log;
     configuration->setDmxUniverse(6);
     fill();
     decoder->enabled = true;
@@ -145,6 +147,12 @@ TEST_F(DMXDecoderTest, TellsWhenPacketsCome)
     decoder->onReadDmx();
     send(3, 0);
     EXPECT_EQ(news, QList<bool>({true, false, true}));
+
+    for (int i = 0; i < 1000; ++i) // 30 s, in which consoles would have sent again
+        decoder->decode();
+    EXPECT_EQ(log.lines().filter("evels"), QStringList("No levels for 10 s"));
+    send(4, 0);
+    EXPECT_EQ(log.lines().filter("evels come").size(), 1);
 }
 
 // What is on its way to a layer stays whole, knows when it came, and doesn't reach it once it is disabled.
