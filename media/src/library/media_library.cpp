@@ -211,7 +211,10 @@ bool MediaLibrary::update(const QString &line)
         entry.name = known->name;
     else if (QFileInfo::exists(known->mediaPath))
         return false;
-    return sameMedia(*known, entry) || addChanging(entry);
+    if (!sameMedia(*known, entry))
+        return addChanging(entry);
+    tellOfChange(); // a layer may still play the version before
+    return true;
 }
 
 // ---- Files that come and go ------------------------------------------------------------------------------

@@ -45,6 +45,12 @@ MediaInfo MediaDecoder::info() const
     return openInfo;
 }
 
+FileStamp MediaDecoder::version() const
+{
+    const std::lock_guard lock(infoMutex);
+    return openedVersion;
+}
+
 float MediaDecoder::frameRate() const
 {
     const std::lock_guard lock(infoMutex);
@@ -69,6 +75,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const MediaFile::Wish wish = quiet       ? MediaFile::ANALYSIS
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
+    const FileStamp version = FileStamp::of(path); // before a change that would be missed
     auto next_file = std::make_unique<MediaFile>(wish, layer.id);
     const AvError failure = next_file->open(path);
     MediaInfo found = next_file->info;
@@ -77,6 +84,7 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
         const std::lock_guard info_lock(infoMutex);
         openInfo = failure ? MediaInfo{} : found;
         openInfo.name = found.name;
+        openedVersion = version;
     }
     if (failure)
         return fail(failure);

@@ -5,6 +5,7 @@
 #include "media/src/base/frame.h"
 #include "media/src/base/layer_context.h"
 #include "media/src/base/media_info.h"
+#include "media/src/library/file_stamp.h"
 
 #include <QObject>
 #include <atomic>
@@ -29,7 +30,8 @@ public:
     QString name() const { return info().name; } // also after it was closed
     float frameRate() const;
     bool isOpen() const { return info().isOpen(); }
-    bool reopen(); // the file that was opened last
+    FileStamp version() const; // of the file that was opened last
+    bool reopen();             // the file that was opened last
     // Decodes the picture that will be asked for first: its size, upright. Closes a still that can't be
     // decoded.
     QSize prepare(uint firstFrame);
@@ -105,4 +107,5 @@ private:
 
     mutable std::mutex infoMutex; // held for a moment only, so that other threads needn't wait for a picture
     MediaInfo openInfo;
+    FileStamp openedVersion;
 };

@@ -42,8 +42,11 @@ void MediaLayerController::selectMedia()
 void MediaLayerController::libraryChanged()
 {
     layer->followMask(maskPath()); // first: the film waits for it
-    if (layer->lacksFile() && path != library->filePath(personality.folder.value, personality.file.value))
+    const QString found = library->filePath(personality.folder.value, personality.file.value);
+    if (layer->lacksFile() && path != found)
         selectMedia();
+    else
+        layer->ifReplaced(found, this, [this] { selectMedia(); });
 }
 
 void MediaLayerController::applyMedia()

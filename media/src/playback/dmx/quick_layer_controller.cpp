@@ -51,8 +51,11 @@ void QuickLayerController::libraryChanged()
 {
     const QuickModeLayerPersonality &p = personality;
     const MediaLayer *newest = transitioning ? next() : current();
-    if (!firstStart && newest->lacksFile() && path != library->filePath(p.folder.value, p.file.value))
+    const QString found = library->filePath(p.folder.value, p.file.value);
+    if (!firstStart && newest->lacksFile() && path != found)
         cut();
+    else if (!firstStart)
+        newest->ifReplaced(found, this, [this] { cut(); });
 }
 
 // The current layer is in its place again: a wipe may have moved it.

@@ -63,6 +63,8 @@ public:
     bool isOpening() const;
     bool lacksFile() const;     // none was chosen, or it isn't there
     bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
+    // Calls back if this file, which the asker finds for its film now, is another one than plays, and whole.
+    void ifReplaced(const QString &path, QObject *asker, std::function<void()> then) const;
     void stop();
     void reset();
 

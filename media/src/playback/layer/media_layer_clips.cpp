@@ -1,4 +1,5 @@
 // From one clip to the next: what a layer does when that is due.
+#include "media/src/base/ask_disk.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/decode/media_file.h"
 #include "media/src/playback/layer/media_layer.h"
@@ -107,6 +108,38 @@ bool MediaLayer::lacksFile() const
 bool MediaLayer::awaitsPicture() const
 {
     return isOpening() || change.state() == ClipChange::COMING;
+}
+
+// What is played but once, or held somewhere, would begin again in the midst of a show.
+static bool may_begin_again(PlayMode mode)
+{
+    switch (mode) {
+    case PlayMode::LOOP:
+    case PlayMode::BOUNCE:
+    case PlayMode::FIRST_FRAME:
+    case PlayMode::LAST_FRAME:
+    case PlayMode::LOOP_RESTART_UP:
+    case PlayMode::BOUNCE_RESTART_UP:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<void()> then) const
+{
+    const Clip &clip = change.next();
+    const bool is_still = playing->decoder.info().frameCount == 1;
+    if (path.isEmpty() || clip.media < 0 || !(is_still || may_begin_again(clip.mode)))
+        return;
+    askDisk(path, asker, [=, this, choice = clip.choice, self = QPointer<QObject>(asker)](bool) {
+        const FileStamp found = FileStamp::of(path);
+        callBack(self, [=, this] {
+            if (found.exists() && found.isSettled() && found != playing->decoder.version() &&
+                choice == change.next().choice)
+                then();
+        });
+    });
 }
 
 // ---- What is due -----------------------------------------------------------------------------------------

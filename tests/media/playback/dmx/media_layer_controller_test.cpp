@@ -191,6 +191,34 @@ TEST_F(MediaLayerControllerTest, AFilmBeginsOnceAndWithItsMaskWhenTheirDiskComes
     EXPECT_EQ(hear(), QStringList());
 }
 
+// For weeks nobody may call it anew.
+TEST_F(MediaLayerControllerTest, AFilmThatIsReplacedWhileItLoopsIsTakenAnew)
+{
+    const ClipFolder clips;
+    const QString film = data.path("show/media/012_Concert/008_rain.mov");
+    const auto replace_by = [&](const QString &other) {
+        QFile::remove(film);
+        QFile::copy(other, film);
+        setAge(film, 60);
+    };
+    const auto is_taken_anew = [&] {
+        calls.clear();
+        controller->libraryChanged();
+        return waitFor([this] { return calls.contains("open 008_rain.mov"); }, 500);
+    };
+    replace_by(clips.make("first.mov", "-c:v mjpeg", 10));
+    send({{23, 8}});
+    EXPECT_FALSE(is_taken_anew());
+    replace_by(clips.make("second.mov", "-c:v mjpeg", 20));
+    EXPECT_TRUE(is_taken_anew());
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+    EXPECT_FALSE(is_taken_anew());
+
+    send({{32, 0}}); // "Once" isn't to begin again by itself
+    replace_by(clips.path("first.mov"));
+    EXPECT_FALSE(is_taken_anew());
+}
+
 TEST_F(MediaLayerControllerTest, PlacesPictureAndMask)
 {
     send({{2, 192}, {6, 128}, {8, 128}, {10, 128}});
