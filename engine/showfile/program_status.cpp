@@ -11,6 +11,7 @@
 #include "engine/showfile/status_files.h"
 
 OutputScreen output_screen;
+char sound_device_name[256];
 CaptureFeeds *capture_feeds;
 
 static void write_head(FILE *file, const char *program)
@@ -27,6 +28,8 @@ void status_print_server_settings(FILE *file)
         rf_printf(file, "es,\"%s\",%i,%i,%i,%i;\n", rf_quote_text(output_screen.name), output_screen.x,
                   output_screen.y, output_screen.width, output_screen.height);
     chosen_port_write(file);
+    if (sound_device_name[0])
+        rf_printf(file, "ea,\"%s\";\n", rf_quote_text(sound_device_name));
 }
 
 static void read_output_screen(FILE *file)
@@ -144,6 +147,8 @@ int status_read_capture_file(const char *file_name)
             read_output_screen(source.file());
         } else if (source.is(CHOSEN_PORT_RECORD)) {
             chosen_port_read(source.file());
+        } else if (source.is("ea")) {
+            rf_read_text(source.file(), sound_device_name, sizeof sound_device_name);
         }
     }
     return 1;

@@ -19,6 +19,10 @@ struct OutputScreen {
 };
 extern OutputScreen output_screen;
 
+// What the media server's sound goes to. Its number, in the identity, is that of the last start. Empty until
+// one is chosen.
+extern char sound_device_name[256];
+
 struct CaptureFeed {
     int screen;
     int x;

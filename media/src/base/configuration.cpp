@@ -174,6 +174,17 @@ void Configuration::setAudioDevice(unsigned device)
     save();
 }
 
+void Configuration::chooseAudioDevice(unsigned device, const QString &name)
+{
+    qstrncpy(sound_device_name, name.toUtf8().constData(), sizeof sound_device_name);
+    setAudioDevice(device);
+}
+
+QString Configuration::audioDeviceName() const
+{
+    return QString::fromUtf8(sound_device_name);
+}
+
 unsigned Configuration::audioDevice() const
 {
     return (setting(IDENTITY_OPTIONS) & VO_AUDIO_DEVICE) >> AUDIO_DEVICE_SHIFT;

@@ -39,6 +39,7 @@ public:
     void setDmxChannelOffset(unsigned channel);
     void setDmxProtocol(unsigned protocol);
     void setAudioDevice(unsigned device);
+    void chooseAudioDevice(unsigned device, const QString &name); // the user's choice is kept by its name
     void setScreenSetting(unsigned screen);
     void setOption(unsigned mask, bool on);
 
@@ -46,6 +47,7 @@ public:
     unsigned dmxChannel() const;
     unsigned dmxProtocol() const;
     unsigned audioDevice() const;
+    QString audioDeviceName() const; // that was chosen, and may be away
     bool hasOption(unsigned mask) const;
     bool isFullScreen() const { return hasOption(VO_FULL_SCREEN); }
 

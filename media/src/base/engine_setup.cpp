@@ -36,6 +36,7 @@ bool initPlayerEngine()
     prog_memory_init();
     show_set_defaults();
     output_screen = {};
+    sound_device_name[0] = 0;
     statusFileWasRead = status_read_capture_file(VENDREL_STATUS_FILE);
 
     initEngineBuffers(applyDravikPortConfig);

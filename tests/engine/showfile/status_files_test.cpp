@@ -220,9 +220,11 @@ TEST_F(StatusFiles, TheMediaServersOwnSettings)
     identity_words[IDENTITY_WINDOW_WIDTH] = 1920;
     identity_uuid = QUuid("{00112233-4455-6677-8899-aabbccddeeff}");
     output_screen = {"HDMI \"1\"", -1920, 0, 1920, 1080};
+    strcpy(sound_device_name, "hw:CARD=PCH,DEV=0");
     EXPECT_EQ(status_write_server_file("vestatus.dat"), 1);
     show_set_defaults();
     output_screen = {};
+    sound_device_name[0] = 0;
     EXPECT_EQ(identity_words[IDENTITY_WINDOW_WIDTH], 600u);
     EXPECT_EQ(status_read_capture_file("vestatus.dat"), 1);
     EXPECT_EQ(identity_words[IDENTITY_WINDOW_WIDTH], 1920u);
@@ -230,6 +232,7 @@ TEST_F(StatusFiles, TheMediaServersOwnSettings)
     EXPECT_STREQ(output_screen.name, "HDMI '1'");
     EXPECT_EQ(output_screen.x, -1920);
     EXPECT_EQ(output_screen.height, 1080);
+    EXPECT_STREQ(sound_device_name, "hw:CARD=PCH,DEV=0");
     EXPECT_EQ(status_read_capture_file("missing.dat"), 0);
 }
 

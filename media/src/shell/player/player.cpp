@@ -179,6 +179,7 @@ void Player::init()
             [this] { statusReceiver.error(tr("The settings can't be saved. Is the disk full?")); });
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
+    findAudioDevice();
     log_audio_device(configuration.audioDevice());
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
@@ -265,6 +266,36 @@ void Player::setOutputSize(const QSize &size)
         textLayer->setScreenSize(size);
 }
 
+// The list may have another order than yesterday. A choice that is away today stands for another day.
+void Player::findAudioDevice()
+{
+    constexpr int remembered = 8; // the settings have room for these
+    const QList<QAudioDeviceInfo> devices = audioOutputDevices().mid(0, remembered);
+    const QString name = configuration.audioDeviceName();
+    const unsigned last = configuration.audioDevice();
+    unsigned number = 0;
+    for (int i = devices.size() - 1; i >= 0; --i) {
+        if (name.isEmpty() ? unsigned(i) == last : devices[i].deviceName() == name)
+            number = unsigned(i);
+    }
+    if (name.isEmpty() && number > 0) // of a version that kept no names
+        configuration.chooseAudioDevice(number, devices[int(number)].deviceName());
+    else if (!devices.isEmpty())
+        configuration.setAudioDevice(number);
+    if (const QString trouble = audioTrouble(); !trouble.isEmpty())
+        log_printf(LEVEL_WARNING, "%s", qPrintable(trouble));
+}
+
+QString Player::audioTrouble() const
+{
+    const QString wanted = configuration.audioDeviceName();
+    const QString used = audioOutputDevices().value(int(configuration.audioDevice())).deviceName();
+    if (wanted.isEmpty() || used == wanted)
+        return {};
+    return used.isEmpty() ? QString("No sound: %1 isn't there").arg(wanted)
+                          : QString("Sound goes to %1: %2 isn't there").arg(used, wanted);
+}
+
 void Player::onDmxConfigChanged()
 {
     // The next packet counts as new, even when the other universe has had as many packets.
@@ -334,6 +365,8 @@ void Player::updateStatusLine()
         text = statusReceiver.pastError();
     if (text.isEmpty())
         text = QString::fromStdString(net_adapter_trouble());
+    if (text.isEmpty())
+        text = audioTrouble();
     if (text == lastStatusText)
         return;
     lastStatusText = text;

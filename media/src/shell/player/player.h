@@ -115,6 +115,8 @@ private:
     void onStartRendering();
     void onStopRendering();
 
+    void findAudioDevice();
+    QString audioTrouble() const;
     void onDmxConfigChanged();
     void updateDmxStatus();
     void selectTimecodeLayer(int layer);

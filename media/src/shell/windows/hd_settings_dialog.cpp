@@ -109,6 +109,9 @@ void HdSettingsDialog::connectControls()
     for (const QSpinBox *number : {universeSpinBox, channelSpinBox})
         connect(number, QOverload<int>::of(&QSpinBox::valueChanged), this, &HdSettingsDialog::updateSettings);
     connect(ipComboBox, QOverload<int>::of(&QComboBox::activated), this, &HdSettingsDialog::updateAddress);
+    connect(deviceComboBox, QOverload<int>::of(&QComboBox::activated), this, [this](int device) {
+        emit audioDeviceChosen(unsigned(device), deviceComboBox->itemText(device));
+    });
 }
 
 // ---- What the user does ----------------------------------------------------------------------------------
@@ -189,9 +192,4 @@ unsigned HdSettingsDialog::channel() const
 void HdSettingsDialog::setAudioDevice(unsigned device)
 {
     deviceComboBox->setCurrentIndex(int(device));
-}
-
-int HdSettingsDialog::audioDevice() const
-{
-    return deviceComboBox->currentIndex();
 }

@@ -27,11 +27,11 @@ public:
     unsigned protocol() const;
     unsigned universe() const;
     unsigned channel() const;
-    int audioDevice() const; // -1: none that is there
 
 signals:
     void liveUpdate(int value);
     void addressChosen(const QHostAddress &address, const QHostAddress &mask); // by the user
+    void audioDeviceChosen(unsigned device, const QString &name);              // by the user
 
 private slots:
     void checkUniverseLimits(int protocol);

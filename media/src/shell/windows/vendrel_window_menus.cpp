@@ -182,6 +182,7 @@ void VendrelWindow::showSettingsDialog()
         placeBesideControlWindow(&dialog);
     connect(&dialog, &HdSettingsDialog::liveUpdate, this, [&] { applySettings(dialog); });
     connect(&dialog, &HdSettingsDialog::addressChosen, configuration, &Configuration::setNetwork);
+    connect(&dialog, &HdSettingsDialog::audioDeviceChosen, configuration, &Configuration::chooseAudioDevice);
     dialog.exec();
 }
 
@@ -191,8 +192,6 @@ void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
     configuration->setDmxProtocol(dialog.protocol());
     configuration->setDmxUniverse(dialog.universe());
     configuration->setDmxChannelOffset(dialog.channel());
-    if (dialog.audioDevice() >= 0)
-        configuration->setAudioDevice(unsigned(dialog.audioDevice()));
 }
 
 void VendrelWindow::showWindowSizeDialog()

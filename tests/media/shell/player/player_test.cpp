@@ -30,6 +30,7 @@
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/vendrel_window.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/log_capture.h"
 #include "tests/support/media/sound_server.h"
 #include "tests/support/media_files.h"
 #include "tests/support/source_tree.h"
@@ -401,6 +402,25 @@ TEST_F(PlayerTest, KeepsItsIdentity)
         EXPECT_TRUE(data.read(VENDREL_STATUS_FILE).contains(now));
         EXPECT_TRUE(first.isEmpty() || first == now);
         first = now;
+    }
+}
+
+TEST_F(PlayerTest, SoundGoesToTheChosenDeviceWhereverTheListHasItToday)
+{
+    SoundServer server; // whose only device is "test"
+    NEED_SOUND(server);
+    for (const char *name : {"test", "projector"}) {
+        const LogCapture log;
+        const QByteArray choice = QByteArray("ea,\"") + name + "\";";
+        data.write(VENDREL_STATUS_FILE, "V,0060,\"Vendrel 1\";\n"
+                                        "E1,10,0,0,14,1e,258,1b8,3c000002,ff,1000002,0,0;\n" +
+                                            choice);
+        const std::unique_ptr<Player> player(Player::instance(true));
+        EXPECT_TRUE(waitFor([&] {
+            const QByteArray now = data.read(VENDREL_STATUS_FILE);
+            return now.contains("\nE1,00000000,") && now.contains(choice);
+        })) << data.read(VENDREL_STATUS_FILE).constData();
+        EXPECT_EQ(log.lines().contains("Sound goes to test: projector isn't there"), choice.contains("proj"));
     }
 }
 
