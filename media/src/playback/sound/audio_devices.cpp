@@ -1,10 +1,17 @@
 #include "media/src/playback/sound/audio_devices.h"
 
 #include "engine/foundation/host/logger.h"
+#include "media/src/playback/sound/pulse_recovery.h"
 
 #include <algorithm>
+#include <optional>
 
 std::mutex soundPluginMutex;
+
+// Guards what follows. Whoever lists the devices asks for the system's.
+static std::recursive_mutex list_mutex;
+static std::optional<QList<QAudioDeviceInfo>> listed;
+static std::optional<QAudioDeviceInfo> systems;
 
 // ALSA lists its plug-ins before the sound server's devices, and the settings only have room for eight.
 static QList<QAudioDeviceInfo> usual_ones_first()
@@ -24,14 +31,27 @@ static QList<QAudioDeviceInfo> usual_ones_first()
 
 QList<QAudioDeviceInfo> audioOutputDevices()
 {
-    static const QList<QAudioDeviceInfo> devices = usual_ones_first();
-    return devices;
+    const std::lock_guard lock(list_mutex);
+    if (!listed) {
+        listed = usual_ones_first();
+        followLateSoundServer();
+    }
+    return *listed;
+}
+
+void forgetAudioDevices()
+{
+    const std::lock_guard lock(list_mutex);
+    listed.reset();
+    systems.reset();
 }
 
 QAudioDeviceInfo defaultAudioOutputDevice()
 {
-    static const QAudioDeviceInfo device = QAudioDeviceInfo::defaultOutputDevice();
-    return device;
+    const std::lock_guard lock(list_mutex);
+    if (!systems)
+        systems = QAudioDeviceInfo::defaultOutputDevice();
+    return *systems;
 }
 
 int defaultAudioDeviceIndex()

@@ -7,7 +7,9 @@
 // then calls in place of the library's. They steer it past both faults and leave the work to the library.
 #include "media/src/playback/sound/pulse_guard.h"
 
+#include <QObject>
 #include <atomic>
+#include <cstring>
 #include <dlfcn.h>
 #include <pulse/context.h>
 #include <pulse/rtclock.h>
@@ -60,6 +62,26 @@ int pa_stream_begin_write(pa_stream *stream, void **room, size_t *size)
         *size = 0;
     }
     return 0;
+}
+
+static std::atomic<QObject *> engine_without_server = nullptr;
+
+QObject *pulseEngineWithoutServer()
+{
+    return engine_without_server;
+}
+
+// The plugin's engine names itself here before it looks for the server, and once more when it has found it.
+// Others have callbacks too, such as ALSA's own plugin.
+void pa_context_set_state_callback(pa_context *context, pa_context_notify_cb_t callback, void *user)
+{
+    static const auto set = LIBRARYS(pa_context_set_state_callback);
+    set(context, callback, user);
+    Dl_info caller;
+    if (callback && dladdr(reinterpret_cast<void *>(callback), &caller) && caller.dli_fname &&
+        strstr(caller.dli_fname, "qtmedia_pulse"))
+        engine_without_server =
+            pa_context_get_state(context) == PA_CONTEXT_READY ? nullptr : static_cast<QObject *>(user);
 }
 
 static std::atomic<bool> server_hangs = false;

@@ -1,10 +1,12 @@
 #include "media/src/playback/sound/pulse_recovery.h"
 
 #include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/sound/pulse_guard.h"
 
 #include <QAudioOutput>
 #include <QCoreApplication>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
 #include <memory>
 #include <pulse/context.h>
@@ -14,8 +16,10 @@
 static constexpr int TIME_TO_CLOSE = 1000;     // ms
 static constexpr int TIME_TO_RECONNECT = 3500; // the plugin tries after 3000
 static constexpr int PAUSE = 500;
+static constexpr int LONGEST_PAUSE = 30'000; // between two questions: there may never be a server
 
 static std::atomic<int> recoveries = 0; // that are under way
+static std::function<void()> tell_of_server;
 
 static bool is_plugins(const QAudioDeviceInfo &device)
 {
@@ -38,6 +42,10 @@ static bool has_connection(const QAudioDeviceInfo &device)
 static bool claim_if_disconnected()
 {
     const std::lock_guard lock(soundPluginMutex);
+    if (pulseEngineWithoutServer()) {
+        recoveries++;
+        return true;
+    }
     for (const QAudioDeviceInfo &device : QAudioDeviceInfo::availableDevices(QAudio::AudioOutput)) {
         if (is_plugins(device) && !has_connection(device)) {
             recoveries++;
@@ -72,7 +80,7 @@ static bool server_answers()
     return answers;
 }
 
-static void reconnect_when_it_answers(QObject *engine);
+static void reconnect_when_it_answers(QObject *engine, int pause = PAUSE);
 
 static void reconnect(QObject *engine)
 {
@@ -80,32 +88,39 @@ static void reconnect(QObject *engine)
     QTimer::singleShot(TIME_TO_RECONNECT, engine, [engine] {
         recoveries--;
         QTimer::singleShot(PAUSE, engine, [engine] {
-            if (claim_if_disconnected())
+            if (claim_if_disconnected()) {
                 reconnect_when_it_answers(engine);
+                return;
+            }
+            forgetAudioDevices();
+            if (tell_of_server)
+                tell_of_server();
         });
     });
 }
 
 enum class Answer { AWAITED, NO, YES };
 
-static void follow(QObject *engine, const std::shared_ptr<std::atomic<Answer>> &answer)
+static void follow(QObject *engine, const std::shared_ptr<std::atomic<Answer>> &answer, int pause)
 {
-    QTimer::singleShot(PAUSE, engine, [engine, answer] {
+    QTimer::singleShot(PAUSE, engine, [=] {
         if (*answer == Answer::AWAITED)
-            follow(engine, answer);
+            follow(engine, answer, pause);
         else if (*answer == Answer::YES)
             reconnect(engine);
         else
-            reconnect_when_it_answers(engine);
+            QTimer::singleShot(pause, engine, [=] {
+                reconnect_when_it_answers(engine, std::min(2 * pause, LONGEST_PAUSE));
+            });
     });
 }
 
 // The plugin itself tries but once, and a server may be away for longer.
-static void reconnect_when_it_answers(QObject *engine)
+static void reconnect_when_it_answers(QObject *engine, int pause)
 {
     const auto answer = std::make_shared<std::atomic<Answer>>(Answer::AWAITED);
     std::thread([answer] { *answer = server_answers() ? Answer::YES : Answer::NO; }).detach();
-    follow(engine, answer);
+    follow(engine, answer, pause);
 }
 
 static void recover(QObject *engine)
@@ -142,4 +157,18 @@ Q_COREAPP_STARTUP_FUNCTION(watch_for_failures)
 bool awaitsSoundServer(const QAudioDeviceInfo &device)
 {
     return recoveries > 0 && is_plugins(device);
+}
+
+void followLateSoundServer()
+{
+    if (QObject *engine = pulseEngineWithoutServer())
+        QTimer::singleShot(0, engine, [engine] {
+            if (recoveries == 0 && claim_if_disconnected())
+                reconnect_when_it_answers(engine);
+        });
+}
+
+void whenSoundServerComes(std::function<void()> call)
+{
+    tell_of_server = std::move(call);
 }

@@ -10,6 +10,7 @@
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/sound/pulse_recovery.h"
 #include "media/src/playback/dmx/dmx_protocols.h"
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/render/layer/blend.h"
@@ -181,6 +182,10 @@ void Player::init()
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     findAudioDevice();
     log_audio_device(configuration.audioDevice());
+    whenSoundServerComes([this] {
+        findAudioDevice();
+        emit configuration.audioDeviceChanged(int(configuration.audioDevice())); // films that play get sound
+    });
     dateTimer.start(900'000, Qt::CoarseTimer, this);
     secondTimer.start(1000, Qt::CoarseTimer, this);
     statusTimer.start(100, Qt::CoarseTimer, this);
@@ -196,6 +201,7 @@ void Player::init()
 Player::~Player()
 {
     emit resourcesInvalid();
+    whenSoundServerComes({});
     the_player = nullptr;
     media_set_callback(nullptr);
     if (!ready)

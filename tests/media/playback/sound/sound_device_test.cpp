@@ -135,6 +135,24 @@ TEST(SoundDevice, SoundComesBackWithAServerThatWasAwayForLong)
     waitFor([] { return false; }, 1000);
 }
 
+// Such as that of a user whose session begins after it.
+TEST(SoundDevice, SoundComesWithAServerThatIsLaterThanTheProgram)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    server.kill();
+    audioOutputDevices();
+    bool has_come = false;
+    whenSoundServerComes([&] { has_come = true; });
+    EXPECT_FALSE(waitFor([&] { return has_come; }, 2000));
+    server.start();
+    EXPECT_TRUE(waitFor([&] { return has_come; }));
+    whenSoundServerComes({});
+    SoundDevice device('1');
+    EXPECT_TRUE(device.open(0, SoundServer::RATE, BUFFER_LENGTH));
+    device.close();
+}
+
 // A server that has nothing left to play waits for a whole period before it begins again.
 TEST(SoundDevice, EndsAlsoWhenItGotTooLittleToBegin)
 {
