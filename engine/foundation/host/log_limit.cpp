@@ -10,7 +10,12 @@ LogLimit::Verdict LogLimit::ask(const char *format, int64_t now_ms)
         ++account.left_out;
         return {false, 0};
     }
-    account.paid_until = std::max(account.paid_until, now_ms) + MS_A_LINE;
+    if (account.paid_until <= now_ms) // the flood is over
+        account.next_count = 0;
+    // What goes on for weeks has long been seen.
+    constexpr int64_t ms_a_late_line = 15 * MS_A_LINE;
+    account.paid_until =
+        std::max(account.paid_until, now_ms) + (account.next_count ? ms_a_late_line : MS_A_LINE);
     if (!account.left_out || now_ms < account.next_count)
         return {true, 0};
     account.next_count = now_ms + MS_A_COUNT;

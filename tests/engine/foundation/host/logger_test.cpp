@@ -269,6 +269,12 @@ TEST(LogLimit, AFloodLeavesRoomForOtherLinesAndIsCounted)
     EXPECT_EQ(limit.ask(format, 2 * LogLimit::MS_A_LINE).left_out, 0u);
     EXPECT_EQ(limit.left_out_untold(), 1u);
     EXPECT_EQ(limit.ask(format, LogLimit::MS_A_LINE + LogLimit::MS_A_COUNT).left_out, 1u);
+
+    // A program may run for months.
+    int lines = 0;
+    for (int64_t second = 0; second < 24 * 3600; ++second)
+        lines += limit.ask("each second", 1000 * second).write;
+    EXPECT_LT(lines, 3500);
 }
 
 TEST(LogLimit, TextsThatAreLoggedAsTheyAreDontHideOneAnother)
