@@ -109,6 +109,8 @@ void MediaLayer::connectAudioStream()
     connect(this, &MediaLayer::setMasterVolume, this, [this](float volume) { masterVolume = volume; });
     connect(this, &MediaLayer::setAudioDevice, stream, &AudioStream::setDevice);
     connect(this, &MediaLayer::setAudioDevice, this, [this](uint device) { audioDevice = device; });
+    // Queued, so that the player of songs has the device by then.
+    connect(this, &MediaLayer::setAudioDevice, this, &MediaLayer::playLostSong, Qt::QueuedConnection);
 }
 
 void MediaLayer::quitThreads()

@@ -184,6 +184,7 @@ private:
     // media_layer_sound.cpp
     void playAudioFile(Pts_us untilShown);
     void onAudioFileEnd(bool isLost);
+    void playLostSong();
     void createAudioPlayback();
     void sendAudioRange();
     void reportAudioStatus(float seconds);

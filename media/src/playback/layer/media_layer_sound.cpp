@@ -39,6 +39,14 @@ void MediaLayer::onAudioFileEnd(bool isLost)
     follow();
 }
 
+// One that loops has only ended because it had no device.
+void MediaLayer::playLostSong()
+{
+    const Clip &clip = change.next();
+    if (clip.isSound() && clip.loops() && clip.stage == Clip::ENDED)
+        openAgain();
+}
+
 void MediaLayer::createAudioPlayback()
 {
     audioPlayback = std::make_unique<AudioPlayback>();

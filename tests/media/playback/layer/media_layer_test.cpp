@@ -527,6 +527,20 @@ TEST_F(SongTest, GoesOnWhenItsDiskIsBack)
     EXPECT_GE(status.current, 25u);
 }
 
+TEST_F(SongTest, GoesOnWhenItsDeviceIsBack)
+{
+    NEED_SOUND(server);
+    const auto is = [this](MediaMode wanted) { return waitFor([=, this] { return mode == wanted; }); };
+    layer.setMedia(clips.makeSound("song.wav", "", 20), 0, -1, PlayMode::LOOP, false, 1);
+    ASSERT_TRUE(is(MediaMode::AUDIO));
+    server.unplug();
+    ASSERT_TRUE(is(MediaMode::NONE));
+    server.plugIn();
+    emit layer.setAudioDevice(0);
+    EXPECT_TRUE(is(MediaMode::AUDIO));
+    EXPECT_FALSE(waitFor([this] { return mode == MediaMode::NONE; }, 1000));
+}
+
 // A copy comes from its beginning.
 TEST_F(MediaLayerTest, APhotoIsSeenAsSoonAsItsCopyIsWhole)
 {
