@@ -16,6 +16,7 @@
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -139,8 +140,13 @@ int vis_start_engine()
 static void follow_network()
 {
     constexpr uint64_t second = 25;
-    if (engine_tick % second || !followLocalAddress(comms_own_address()))
+    if (engine_tick % second)
         return;
+    const uint32_t linked_by = comms_own_address();
+    if (!followLocalAddress(linked_by))
+        return;
+    if (linked_by != net_console_ip)
+        comms_drop_all(); // else edits go into a dead link until its silence is noticed
     artnet_open_socket();
     pathport_open_socket();
     shownet_open_socket();
