@@ -292,7 +292,7 @@ static void read_header(PersonReader &reader, PersonHeader &header, const char *
     header_fields(reader, header);
     if (!header.manufacturer[0] && !header.short_name[0] && !header.mode[0])
         take_names_of_stem(header, QString::fromUtf8(stem ? stem : header.file_stem));
-    if (reader.since(FV_KESTO_PER_NAME))
+    if (reader.since(FV_KESTO_PER_NAME) || header.manufacturer[0])
         take_stem_of_names(header);
     if (stem)
         strcpy(header.file_stem, stem_for_field(stem));

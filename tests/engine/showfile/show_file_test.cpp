@@ -227,6 +227,8 @@ TEST_F(OtherShows, HeadsOfTheOldestShowsOutliveSavingAndLoading)
         heads += QString::asprintf("L,%x,\"Lamp\",0,%x,0,0,0,0,%x,0;\n", i, i, i).toLatin1();
     }
     ASSERT_EQ(load(types + heads), 1) << message;
+    // Else one of the library would join it when the show is loaded again, whatever channels it has.
+    EXPECT_STREQ(head_table[1].personality->file_stem, "Generic_Dimmer");
     const QByteArray path = patch.data.path("show/new.shw").toUtf8();
     for (int i = 0; i < 2; ++i) {
         ASSERT_EQ(show_save_file(path, 0), 1);
