@@ -16,6 +16,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/personality/personality.h"
 #include "engine/programmer/macros.h"
+#include "engine/showfile/records/settings_record.h"
 #include "engine/showfile/views.h"
 #include "tests/console/commands.h"
 #include "tests/console/console.h"
@@ -72,6 +73,7 @@ int answer_check(int link, const CommsMessage &message)
     if (first_pass && sync_run_ends_pass(message)) {
         for (const ObjectIds &ids : uncounted)
             send_ids(link, ids);
+        sync_send_record(show_write_settings, 0, 0, SYNC_TO_SLAVES, "settings");
         comms_send_bulk(link, COMMS_BULK_END);
         comms_links[link].show_taken = true;
         comms_send_selection_list(link, comms_selected_heads());

@@ -196,6 +196,8 @@ static int load_chosen_show(uint32_t setup_mask)
         result = SHOW_LOADED_IN_PART;
         snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
     }
+    if (result != SHOW_KEPT)
+        console_lock_state = 0; // the file tells how it was when it was saved
     engine_refresh_flags |= refresh;
     return result;
 }

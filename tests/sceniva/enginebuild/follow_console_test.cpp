@@ -14,6 +14,7 @@
 #include "engine/patch/items/placement.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/comms/vislink/link_socket.h"
@@ -75,6 +76,13 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     EXPECT_TRUE(inStep());
     EXPECT_TRUE(inStep("grids"));
     EXPECT_TRUE(inStep("cues"));
+}
+
+TEST_F(FollowConsole, AConsoleThatWasLockedSinceItSavedIsLockedHere)
+{
+    console.run("lock 1");
+    ASSERT_TRUE(console.follow());
+    EXPECT_EQ(console_lock_state, 1);
 }
 
 TEST_F(FollowConsole, PicturesOfGobosThatAreMissingHereComeFromTheConsole)

@@ -12,6 +12,7 @@
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/items/items.h"
+#include "engine/programmer/users.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -128,6 +129,16 @@ TEST_F(LifecycleTest, ListensWhereTheConsoleSends)
     vis_setup_input_universes(9999, 1);
     EXPECT_EQ(universe_flags[399] & ~0xffu, art_net);
     EXPECT_EQ(universe_in_address(399), 399 % 256);
+}
+
+TEST_F(LifecycleTest, AShowThatWasSavedWhileItsConsoleWasLockedOpensUnlocked)
+{
+    vis_start_engine();
+    console_lock_state = 1;
+    snprintf(show_load_path, sizeof show_load_path, "%s", qPrintable(data.path("show/night.shw")));
+    ASSERT_TRUE(show_save_file(show_load_path, 0));
+    EXPECT_EQ(vis_load_show_single(), SHOW_LOADED);
+    EXPECT_EQ(console_lock_state, 0);
 }
 
 TEST_F(LifecycleTest, SaysHowAShowOpened)
