@@ -7,6 +7,7 @@
 
 #include <QRegularExpression>
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace
@@ -45,32 +46,34 @@ QVector3D storedAngles(const StageItem &item)
     return {item.pitch, item.yaw, item.roll};
 }
 
-QVector3D typedAngles; // the last ones
+Rotation rotationOf(const QVector3D &angles)
+{
+    return rotation_of_angles(angles.x(), angles.y(), angles.z());
+}
+
+std::unordered_map<uint32_t, QVector3D> typedAngles; // by item, the last ones
 
 // Each turn has two sets of angles. The engine keeps the one with X within 90 degrees: for 120, 0, 0 that is
-// 60, 180, 180, and another X beside those half turns would turn the item over. So the set with less of Y and
-// Z is shown and edited. Where both have as much, as in 120, 180, 0 and 60, 0, 180, what was typed last
-// tells.
-QVector3D plainAngles(const QVector3D &angles)
+// 60, 180, 180, and another X beside those half turns would turn the item over. So what was typed for an item
+// is shown and edited while it holds, and else the set with less of Y and Z.
+QVector3D plainAngles(const StageItem &item, const QVector3D &angles)
 {
-    constexpr float alike = 0.1f;
+    constexpr double alike = 1e-3;
+    const auto typed = typedAngles.find(item.id);
+    if (typed != typedAngles.end() && rotationOf(typed->second).isApprox(rotationOf(angles), alike)) {
+        return typed->second;
+    }
     const auto turn = [](float degrees) { return std::remainder(degrees, 360.0f); };
-    const auto distance = [turn](const QVector3D &a, const QVector3D &b) {
-        return std::fabs(turn(a.y() - b.y())) + std::fabs(turn(a.z() - b.z()));
-    };
+    const auto size = [turn](const QVector3D &a) { return std::fabs(turn(a.y())) + std::fabs(turn(a.z())); };
     const QVector3D other(turn(180 - angles.x()), turn(angles.y() + 180), turn(angles.z() + 180));
-    const float more = distance(angles, {}) - distance(other, {});
-    const bool isOther =
-        std::fabs(more) > alike ? more > 0 : distance(angles, typedAngles) > distance(other, typedAngles);
-    return isOther ? other : angles;
+    return size(other) < size(angles) - 0.1f ? other : angles;
 }
 
 // The change of an item's stage angles that takes its angles in the parent's frame from `now` to `wanted`.
 QVector3D stageTurn(const StageItem &item, const QVector3D &now, const QVector3D &wanted)
 {
-    const auto rotation = [](const QVector3D &a) { return rotation_of_angles(a.x(), a.y(), a.z()); };
-    const Rotation parent = item_rotation_of(&item) * rotation(now).transpose();
-    return to_qt(angles_of_rotation(parent * rotation(wanted))) - storedAngles(item);
+    const Rotation parent = item_rotation_of(&item) * rotationOf(now).transpose();
+    return to_qt(angles_of_rotation(parent * rotationOf(wanted))) - storedAngles(item);
 }
 
 void placeItem(const StageItem &item, PlacementPart part, int axis, float value, bool relative)
@@ -81,7 +84,7 @@ void placeItem(const StageItem &item, PlacementPart part, int axis, float value,
     if (part == PLACEMENT_POSITION) {
         vis_move_item(item.id, wanted - now, true, false, relative ? ITEM_FRAME_PARENT : ITEM_FRAME_WORLD);
     } else {
-        typedAngles = wanted;
+        typedAngles[item.id] = wanted;
         vis_rotate_item(item.id, relative ? stageTurn(item, now, wanted) : wanted - storedAngles(item), true,
                         ITEM_FRAME_ORIGINAL, false);
     }
@@ -106,7 +109,7 @@ QVector3D placementOf(const StageItem &item, PlacementPart part, bool relative)
     if (part == PLACEMENT_POSITION) {
         return relative ? item_position_in_parent(&item) : QVector3D(item.x, item.y, item.z);
     }
-    return plainAngles(relative ? item_angles_in_parent(&item) : storedAngles(item));
+    return plainAngles(item, relative ? item_angles_in_parent(&item) : storedAngles(item));
 }
 
 void spreadPlacement(const SelectedItems &ids, PlacementPart part, int axis, ValueRange range, bool relative)

@@ -198,6 +198,24 @@ TEST_F(DesignConsoleTest, ALampTurnsOnBeyondAQuarterTurnWithEachTypedAngle)
     answers();
 }
 
+TEST_F(DesignConsoleTest, AnglesThatWereTypedForOneLampStayThereAndTurnNoOther)
+{
+    const auto turn = [this](uint32_t number, const std::vector<std::pair<const char *, int>> &typed) {
+        choose(heads({number}));
+        button("Absolute").click();
+        deliver();
+        for (const auto &[field, angle] : typed) {
+            enter(field, QString::number(angle) + '\n');
+            answers();
+        }
+        return shown("rotationX") + ' ' + shown("rotationY") + ' ' + shown("rotationZ");
+    };
+    turn(401, {{"rotationX", 0}, {"rotationY", 180}, {"rotationZ", 0}});
+    EXPECT_EQ(turn(402, {{"rotationX", 0}, {"rotationY", 0}, {"rotationZ", 180}}), "0.0 0.0 180.0");
+    EXPECT_EQ(turn(401, {{"rotationX", 30}}), "30.0 180.0 0.0");
+    EXPECT_EQ(turn(402, {{"rotationY", 180}, {"rotationZ", 0}}), "0.0 180.0 0.0");
+}
+
 TEST_F(DesignConsoleTest, UndoTakesBackTheLastEditOrNothing)
 {
     const std::pair<const char *, std::function<void()>> edits[] = {
