@@ -212,6 +212,7 @@ void take_answers(int link)
     if (!comms_peer_handled_all(link) || sync_bulk_in_progress)
         return;
     sync_settle();
+    sync_bulk_was_cut = false;
     enter(Progress::in_step);
     host_log_debug("In step with the console");
     host_sync_completed();

@@ -43,6 +43,7 @@
 
 bool sync_applying;
 bool sync_bulk_in_progress;
+bool sync_bulk_was_cut;
 bool sync_reconfigure_pending;
 
 namespace
@@ -326,6 +327,7 @@ void sync_link_closed(int link)
     if (link != bulk_link)
         return;
     bulk_link = -1;
+    sync_bulk_was_cut |= sync_bulk_in_progress;
     sync_bulk_in_progress = false;
     sync_settle();
 }

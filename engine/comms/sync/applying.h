@@ -9,6 +9,7 @@
 struct CommsMessage;
 
 extern bool sync_bulk_in_progress;
+extern bool sync_bulk_was_cut; // a link has closed in one, so half of an edit is here until the next sync
 extern bool sync_reconfigure_pending; // heads or personalities have come since show_configure_after_load
 
 // The messages, with their fields taken apart. Each gives 1 when the show took it.

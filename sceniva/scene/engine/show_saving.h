@@ -6,8 +6,8 @@ void vis_note_show_saved(bool saved); // or not: then the log says it, once
 bool vis_show_is_unsaved();           // for the window's title
 
 // The copy of a followed console's show is what the next start opens without the console. It was fetched when
-// the link began, so it is written anew, by a thread: half a minute after an edit of the stage, and when the
-// console goes. Every tick.
+// the link began, so it is written anew, a part in each tick: half a minute after an edit of the stage, and
+// when the console goes.
 void vis_keep_console_show();
 // For the end of the program: the file to open next time. Waits until that copy is on the disk.
 const char *vis_finish_console_show();

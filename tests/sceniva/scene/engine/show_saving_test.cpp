@@ -3,6 +3,7 @@
 #include <QFile>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/links.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/items/items.h"
 #include "engine/showfile/data_dir.h"
@@ -61,10 +62,24 @@ TEST_F(ConsoleShowCopy, IsWrittenAtTheEndAndSoonAfterAnEdit)
     vis_keep_console_show();
     engine_refresh_flags = 0;
     engine_tick += 1000;
-    vis_keep_console_show(); // and then the power is cut
-    EXPECT_TRUE(TestConsole::runUntil([&] {
+    for (int tick = 0; tick < 50; ++tick)
+        vis_keep_console_show();
+    EXPECT_TRUE(TestConsole::runUntil([&] { // and then the power is cut
         QFile now(copy);
         return now.open(QIODevice::ReadOnly) && now.readAll() != atTheEnd;
     }));
     EXPECT_EQ(nextStart(), edited);
+}
+
+TEST_F(ConsoleShowCopy, IsNotWrittenWithHalfAnEdit)
+{
+    vis_finish_console_show();
+    const std::string heads = show_dump("heads");
+    console.run("cut patch Generic_Par64 30-1 3001 40");
+    ASSERT_TRUE(TestConsole::runUntil([] { return comms_followed_link() < 0; }));
+    ASSERT_NE(show_dump("heads"), heads);
+    vis_keep_console_show();
+    vis_finish_console_show();
+    EXPECT_EQ(nextStart(), edited);
+    EXPECT_EQ(show_dump("heads"), heads);
 }
