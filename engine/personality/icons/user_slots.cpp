@@ -10,6 +10,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/programmer/macros.h"
 
+#include <QFile>
 #include <algorithm>
 
 static bool user_icon_slots[ICON_USER_SLOTS];
@@ -21,7 +22,14 @@ void icon_user_ids_clear()
 
 uint32_t icon_alloc_user_id()
 {
-    bool *const free_slot = std::find(std::begin(user_icon_slots), std::end(user_icon_slots), false);
+    // The shows of a folder share their pictures. Another one's is replaced only when each slot has one.
+    const auto is_free = [](const bool &taken) {
+        const auto slot = uint32_t(&taken - user_icon_slots);
+        return !taken && !QFile::exists(icon_file_name(icon_id_of(ICON_USER_SNAPSHOTS, slot)));
+    };
+    bool *free_slot = std::find_if(std::begin(user_icon_slots), std::end(user_icon_slots), is_free);
+    if (free_slot == std::end(user_icon_slots))
+        free_slot = std::find(std::begin(user_icon_slots), std::end(user_icon_slots), false);
     if (free_slot == std::end(user_icon_slots))
         return 0;
     *free_slot = true;

@@ -194,6 +194,8 @@ TEST_F(Icons, UserSlotsFollowTheShow)
     cue_table[2] = &beyond;
     icon_user_ids_rebuild();
     EXPECT_EQ(icon_alloc_user_id(), 0x2a000001u);
+    data.write("show/icons/icon2a000002.ac2", "the picture of another show's cue");
+    EXPECT_EQ(icon_alloc_user_id(), 0x2a000003u);
 }
 
 TEST_F(Icons, PaintingShowsAndInverts)
