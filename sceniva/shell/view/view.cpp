@@ -150,6 +150,7 @@ void View::connectSettings(Settings *settings, bool followSettings)
     }
     connect(settings, &Settings::projectionChanged, this, &View::setProjection);
     connect(settings, &Settings::resetCamera, this, &View::resetCameraViews);
+    settings->DMXCameraOff(); // one that is on takes over with the first frame, and gives back what was here
     setProjection(settings->projection()); // a new view must not change it for the others
     connect(this, &View::projectionChanged, settings, &Settings::setProjection);
     connect(this, &View::DMXCameraEnabled, settings, &Settings::DMXCameraOn);

@@ -104,11 +104,15 @@ TEST_F(VisWindowTest, KeepsItsCameraWhenTheModeChanges)
     ASSERT_TRUE(drawn());
     inner(window).view(0)->view()->setProjection(PROJECTION_FREE);
     inner(window).view(0)->view()->setAzimuth(33);
-    window.setMode(MODE_SPLIT_CONSOLES);
-    window.setMode(MODE_3D);
-    ASSERT_TRUE(drawn());
-    EXPECT_EQ(inner(window).view(0)->view()->projection(), PROJECTION_FREE);
-    EXPECT_NEAR(inner(window).view(0)->view()->camera().azimuth, 33, 0.01);
+    for (const bool steeredByDmx : {false, true}) {
+        if (steeredByDmx)
+            settings->DMXCameraOn(PROJECTION_DMX_PERSPECTIVE);
+        window.setMode(MODE_SPLIT_CONSOLES);
+        window.setMode(MODE_3D);
+        ASSERT_TRUE(drawn());
+        EXPECT_EQ(inner(window).view(0)->view()->projection(), PROJECTION_FREE);
+        EXPECT_NEAR(inner(window).view(0)->view()->camera().azimuth, 33, 0.01);
+    }
 }
 
 TEST_F(VisWindowTest, TakesAllViewsAlongWhenItCloses)
