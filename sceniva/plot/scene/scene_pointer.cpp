@@ -172,9 +172,7 @@ bool Scene::handlePress(QGraphicsSceneMouseEvent *event)
 
 void Scene::mousePressEvent(QGraphicsSceneMouseEvent *event)
 {
-    if (refusedByConsoleLock())
-        event->ignore();
-    else if (handlePress(event))
+    if (refusedByConsoleLock() || handlePress(event)) // ignored, it would begin a band of the view's own
         event->accept();
     else
         QGraphicsScene::mousePressEvent(event);
@@ -182,9 +180,7 @@ void Scene::mousePressEvent(QGraphicsSceneMouseEvent *event)
 
 void Scene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent *event)
 {
-    if (refusedByConsoleLock())
-        event->ignore();
-    else if (handlePress(event))
+    if (refusedByConsoleLock() || handlePress(event))
         event->accept();
     else
         QGraphicsScene::mouseDoubleClickEvent(event);

@@ -155,6 +155,17 @@ TEST_F(PlotTest, OutlastsARebuildUnderTheMouse)
     EXPECT_THAT(placeOf(102), IsAt(4, 0));
 }
 
+TEST_F(PlotTest, ABandTakesItemsUnlessTheConsoleIsLocked)
+{
+    scene.setSelectMode(SELECT_ITEMS, false);
+    const QPointF place = placeOf(101);
+    for (const bool locked : {true, false}) {
+        console_lock_state = locked;
+        mouse.drag(place - QPointF(1, 2), place + QPointF(1, 2));
+        EXPECT_EQ(scene.selectedSymbols().empty(), locked);
+    }
+}
+
 TEST_F(PlotTest, DeleteTakesOneItemUnlessTheConsoleIsLocked)
 {
     scene.setSelectMode(SELECT_ITEMS, false);
