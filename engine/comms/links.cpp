@@ -17,6 +17,7 @@
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/programmer/users.h"
 #include "engine/services/console_hardware.h"
 
 CommsLink comms_links[COMMS_LINKS];
@@ -235,8 +236,10 @@ void comms_link_close(int link)
     comms_forget_console_show(row.peer_ip); // it may come back with another one
     if (link == comms_followed_link()) {
         comms_state_flags &= ~COMMS_STATE_SYNCED;
-        if (own_product == PRODUCT_SCENIVA)
-            show_data_sync_ip = 0; // elsewhere the user's option
+        if (own_product == PRODUCT_SCENIVA) {
+            show_data_sync_ip = 0;  // elsewhere the user's option
+            console_lock_state = 0; // nobody could unlock it now
+        }
     }
     sock_close(&row.socket);
     row = {};

@@ -6,7 +6,6 @@
 #include "engine/comms/links.h"
 #include "engine/comms/show_identity.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/users.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"
 
@@ -37,7 +36,6 @@ void vis_stop_following()
         Vis::SOURCE_OUTPUT); // nobody sends anything else now. Consoles hear of it first
     net_sync_stopped = 1;
     comms_close_all();
-    console_lock_state = 0; // nobody could unlock it now
 }
 
 bool vis_console_linked()

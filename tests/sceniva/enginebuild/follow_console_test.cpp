@@ -78,11 +78,13 @@ TEST_F(FollowConsole, WhatWasNotSavedIsThereWhenTheShowIsSynced)
     EXPECT_TRUE(inStep("cues"));
 }
 
-TEST_F(FollowConsole, AConsoleThatWasLockedSinceItSavedIsLockedHere)
+TEST_F(FollowConsole, AConsoleThatWasLockedSinceItSavedIsLockedHereWhileItIsLinked)
 {
     console.run("lock 1");
     ASSERT_TRUE(console.follow());
     EXPECT_EQ(console_lock_state, 1);
+    console.quit(); // nobody can unlock it now
+    EXPECT_TRUE(TestConsole::runUntil([] { return !console_lock_state; }));
 }
 
 TEST_F(FollowConsole, PicturesOfGobosThatAreMissingHereComeFromTheConsole)
