@@ -55,7 +55,8 @@ std::unordered_map<uint32_t, QVector3D> typedAngles; // by item, the last ones
 
 // Each turn has two sets of angles. The engine keeps the one with X within 90 degrees: for 120, 0, 0 that is
 // 60, 180, 180, and another X beside those half turns would turn the item over. So what was typed for an item
-// is shown and edited while it holds, and else the set with less of Y and Z.
+// is shown and edited while it holds, and else the other set where both Y and Z are less in it. Where only
+// one is, as in 8, -5, 180 and 172, 175, 0, a row of lamps would come apart.
 QVector3D plainAngles(const StageItem &item, const QVector3D &angles)
 {
     constexpr double alike = 1e-3;
@@ -64,9 +65,9 @@ QVector3D plainAngles(const StageItem &item, const QVector3D &angles)
         return typed->second;
     }
     const auto turn = [](float degrees) { return std::remainder(degrees, 360.0f); };
-    const auto size = [turn](const QVector3D &a) { return std::fabs(turn(a.y())) + std::fabs(turn(a.z())); };
-    const QVector3D other(turn(180 - angles.x()), turn(angles.y() + 180), turn(angles.z() + 180));
-    return size(other) < size(angles) - 0.1f ? other : angles;
+    const bool turnsTwice = std::fabs(turn(angles.y())) > 90 && std::fabs(turn(angles.z())) > 90;
+    return turnsTwice ? QVector3D(turn(180 - angles.x()), turn(angles.y() + 180), turn(angles.z() + 180))
+                      : angles;
 }
 
 // The change of an item's stage angles that takes its angles in the parent's frame from `now` to `wanted`.

@@ -214,6 +214,10 @@ TEST_F(DesignConsoleTest, AnglesThatWereTypedForOneLampStayThereAndTurnNoOther)
     EXPECT_EQ(turn(402, {{"rotationX", 0}, {"rotationY", 0}, {"rotationZ", 180}}), "0.0 0.0 180.0");
     EXPECT_EQ(turn(401, {{"rotationX", 30}}), "30.0 180.0 0.0");
     EXPECT_EQ(turn(402, {{"rotationY", 180}, {"rotationZ", 0}}), "0.0 180.0 0.0");
+
+    console.run("turn 403 -5 10 180"); // the console's own angles are as plain as 170, 175, 0
+    answers();
+    EXPECT_EQ(turn(403, {}), "10.0 -5.0 180.0");
 }
 
 TEST_F(DesignConsoleTest, UndoTakesBackTheLastEditOrNothing)
