@@ -378,6 +378,7 @@ void VendrelWindow::keyPressEvent(QKeyEvent *event)
             menuKey = event->key();
             log_windows("Showing menu. showingMenuKey=%x", unsigned(menuKey));
             menuBar->show();
+            menuIsUsed = true;
             menuCheck.start();
             restoreCursor();
         }
@@ -403,10 +404,13 @@ void VendrelWindow::hideMenuAgain()
     hideCursor();
 }
 
-// An open menu gets the key's release, and so does the desktop when it changes windows by that key.
+// An open menu gets the key's release, and so does the desktop when it changes windows by that key. Only the
+// second look counts: the letter that opens a menu may still wait when the key is up already.
 void VendrelWindow::checkMenuKey()
 {
-    if (!QApplication::activePopupWidget() && !(QApplication::queryKeyboardModifiers() & Qt::AltModifier))
+    const bool isUsed =
+        QApplication::activePopupWidget() || QApplication::queryKeyboardModifiers() & Qt::AltModifier;
+    if (!std::exchange(menuIsUsed, isUsed) && !isUsed)
         hideMenuAgain();
 }
 

@@ -116,8 +116,9 @@ private:
     bool firstExposure = true;
     bool cursorHidden = false;
     bool mouseInside = false;
-    int menuKey = NO_KEY; // shows the menu bar while it is held
-    QTimer menuCheck;     // meanwhile
+    int menuKey = NO_KEY;    // shows the menu bar while it is held
+    QTimer menuCheck;        // meanwhile
+    bool menuIsUsed = false; // as it last saw
     bool windowDragging = false;
     QPoint dragLast;
 };

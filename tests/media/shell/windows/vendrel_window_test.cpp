@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QScreen>
 #include <QSpinBox>
+#include <QThread>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -222,6 +223,9 @@ TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
 
     // An open menu gets the key's release, or the desktop does.
     press(window, QEvent::KeyPress, Qt::Key_Alt, Qt::NoModifier);
+    QThread::msleep(150);
+    QApplication::processEvents();
+    EXPECT_FALSE(bare()) << "the letter that opens a menu comes late when the program is busy";
     QMenu *file = menu->actions().constFirst()->menu();
     file->popup({});
     EXPECT_FALSE(waitFor(bare, 500));
