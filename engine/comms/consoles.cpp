@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <tuple>
 #include <unistd.h>
 
 #include "engine/comms/messages.h"
@@ -12,6 +13,7 @@
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/scramble.h"
 #include "engine/dmxnet/sockets.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/console_hardware.h"
@@ -130,11 +132,15 @@ void comms_age_console_table()
 
 uint32_t comms_find_console_ip()
 {
-    uint32_t lowest = 0; // in the order of the network, so that all visualisers find the same
+    // All visualisers shall find the same. One of another subnet hardly answers.
+    const auto order = [](uint32_t ip) {
+        return std::tuple(!ip, ((ip ^ net_console_ip) & net_console_mask) != 0, ntohl(ip));
+    };
+    uint32_t first = 0;
     for (const ConsoleInfo &console : console_info)
-        if (console.last_seen && console.flags & MAY_BE_FOLLOWED && ntohl(console.ip) - 1 < ntohl(lowest) - 1)
-            lowest = console.ip;
-    return lowest;
+        if (console.last_seen && console.flags & MAY_BE_FOLLOWED && order(console.ip) < order(first))
+            first = console.ip;
+    return first;
 }
 
 int comms_console_label(uint32_t address, char *buffer)
