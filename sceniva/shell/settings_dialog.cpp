@@ -381,6 +381,8 @@ void SettingsDialog::listClicked(const QModelIndex &index)
     const uint ip = consoles->ipAt(index.row());
     if (ip && ip != show_data_sync_ip)
         follow(ip);
+    else if (ip)
+        comms_home_ip = ip; // it stood in, and stays when the home is back
 }
 
 void SettingsDialog::setConIpAddr(uint ip)

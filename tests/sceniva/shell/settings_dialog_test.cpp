@@ -148,6 +148,8 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     hearConsole("10.77.0.4", "Locked", CONNECTABLE | 0x10);
     hearConsole("10.77.0.5", "Private", 0x01);
     hearConsole("10.78.0.2", "Elsewhere", CONNECTABLE);
+    hearConsole("2.0.0.2", "Of another rig", CONNECTABLE);
+    EXPECT_EQ(comms_find_console_ip(), address("10.77.0.2"));
     SettingsDialog dialog;
     dialog.findChild<QTabWidget *>("tabWidget")->setCurrentIndex(2);
     dialog.show();
@@ -160,6 +162,7 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     for (int row = 2; row < 5; ++row)
         click(dialog, row);
     EXPECT_EQ(comms_target_ip, 0u);
+    EXPECT_EQ(comms_home_ip, address("10.77.0.2")); // it had only stood in
     EXPECT_EQ(net_sync_stopped, 1);
 
     click(dialog, 1);
