@@ -46,6 +46,19 @@ static const char *name_to_remember(const char *show_name)
     return "";
 }
 
+static void write_status(FILE *file, const char *show_name)
+{
+    write_head(file, "status");
+    // Of a show in the data directory without the way to that, which may be moved or copied.
+    const QByteArray name = datadir_relative_path(QString::fromUtf8(name_to_remember(show_name))).toUtf8();
+    setup_write(file, name);
+    if (chosen_console_ip)
+        rf_printf(file, "t3,%08x;\n", chosen_console_ip);
+    if (comms_home_ip)
+        rf_printf(file, "t4,%08x;\n", comms_home_ip);
+    chosen_port_write(file);
+}
+
 int status_write_file(const char *show_name, const char *target)
 {
     constexpr int timeout = 300; // seconds
@@ -55,19 +68,25 @@ int status_write_file(const char *show_name, const char *target)
     ReplaceFile status(target && *target ? QString::fromUtf8(target) : datadir_file_path(status_file_name));
     if (!status.stream())
         return 0;
-    write_head(status.stream(), "status");
-    // Of a show in the data directory without the way to that, which may be moved or copied.
-    const QByteArray name = datadir_relative_path(QString::fromUtf8(name_to_remember(show_name))).toUtf8();
-    setup_write(status.stream(), name);
-    if (chosen_console_ip)
-        rf_printf(status.stream(), "t3,%08x;\n", chosen_console_ip);
-    if (comms_home_ip)
-        rf_printf(status.stream(), "t4,%08x;\n", comms_home_ip);
-    chosen_port_write(status.stream());
+    write_status(status.stream(), show_name);
     if (!status.finish())
         return 0;
     host_set_busy_timeout(timeout);
     return 1;
+}
+
+QByteArray status_text(const char *show_name)
+{
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&text, &size);
+    if (!file)
+        return {};
+    write_status(file, show_name);
+    fclose(file);
+    const QByteArray result(text, int(size));
+    free(text);
+    return result;
 }
 
 void chosen_port_write(FILE *file)

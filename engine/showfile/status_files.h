@@ -4,6 +4,7 @@
 // program_status.h.
 #pragma once
 
+#include <QByteArray>
 #include <cstdint>
 #include <cstdio>
 
@@ -26,6 +27,7 @@ void chosen_port_read(FILE *file);
 
 // Without a target it is the program's file.
 int status_write_file(const char *show_name, const char *target);
+QByteArray status_text(const char *show_name); // what it writes, for a thread that may wait for the disk
 
 // For the start. `show_name` (160 bytes) gets the show to load. When the file is damaged the last good one
 // counts, and without that the console's core parameters.

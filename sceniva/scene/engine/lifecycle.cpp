@@ -158,6 +158,7 @@ int vis_tick()
     follow_network();
     vis_poll_inputs();
     vis_keep_console_show(); // before the rooms take note of what was edited
+    vis_keep_choices(absent_show);
     vis_poll_rooms();
     comms_service();
     vis_fetch_from_followed_console();

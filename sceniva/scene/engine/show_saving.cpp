@@ -6,6 +6,8 @@
 #include <QThreadPool>
 #include <cstdlib>
 #include <memory>
+#include <string>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -20,6 +22,7 @@
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/console_requests.h"
 
 static bool unsaved;
@@ -143,6 +146,25 @@ void vis_keep_console_show()
         write_copy();
 }
 
+static const char *show_to_open()
+{
+    return has_console_show() ? last_loaded_show : show_file_name;
+}
+
+void vis_keep_choices(const char *absent_show)
+{
+    using Choices = std::tuple<std::string, uint32_t, uint32_t, uint32_t>;
+    const Choices now = {chosen_port.name, chosen_port.ip, chosen_console_ip, comms_home_ip};
+    static Choices kept = now;
+    if (now == kept || file_writes_off || open_copy || comms_state_flags & COMMS_STATE_RESYNC)
+        return; // a load writes them, too
+    kept = now;
+    copy_writer.setMaxThreadCount(1);
+    copy_writer.start(
+        [path = datadir_file_path(status_file_name),
+         text = status_text(*last_loaded_show ? show_to_open() : absent_show)] { replace_file(path, text); });
+}
+
 const char *vis_finish_console_show()
 {
     if (vis_console_synced())
@@ -150,5 +172,5 @@ const char *vis_finish_console_show()
     while (open_copy)
         write_copy();
     copy_writer.waitForDone();
-    return has_console_show() ? last_loaded_show : show_file_name;
+    return show_to_open();
 }
