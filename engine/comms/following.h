@@ -3,6 +3,8 @@
 
 #include <cstdint>
 
+extern uint32_t comms_show_ip; // whose show was taken last, 0 = not known
+
 // Addresses; 0 = none.
 struct ConsolesNow {
     uint32_t chosen; // by the user: it is always followed

@@ -15,6 +15,7 @@
 
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/file_requests.h"
+#include "engine/comms/following.h"
 #include "engine/comms/links.h"
 #include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
@@ -31,6 +32,7 @@
 #include "engine/showfile/show_file.h"
 
 uint32_t comms_state_flags;
+uint32_t comms_show_ip;
 
 namespace
 {
@@ -136,7 +138,8 @@ void load_show(const QString &file, const ConsoleShow &show)
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
     static Rig home_rig;
     const bool stands_in = show.console != comms_home_ip;
-    if (stands_in && (!taken_show.console || taken_show.console == comms_home_ip))
+    const uint32_t shown = std::exchange(comms_show_ip, show.console);
+    if (stands_in && (!shown || shown == comms_home_ip))
         home_rig = rig_in_tables();
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;

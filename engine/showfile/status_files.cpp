@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/following.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
@@ -55,7 +56,7 @@ static void write_status(FILE *file, const char *show_name)
     if (chosen_console_ip)
         rf_printf(file, "t3,%08x;\n", chosen_console_ip);
     if (comms_home_ip)
-        rf_printf(file, "t4,%08x;\n", comms_home_ip);
+        rf_printf(file, "t4,%08x,%08x;\n", comms_home_ip, comms_show_ip);
     chosen_port_write(file);
 }
 
@@ -110,14 +111,16 @@ int status_read_setup(const char *path, char *show_name)
     bool has_version = false;
     bool has_setup = false;
     setup_had_secrets = false;
-    chosen_console_ip = comms_home_ip = 0;
+    chosen_console_ip = comms_home_ip = comms_show_ip = 0;
     chosen_port = {};
     while (source.next()) {
         has_version |= source.is_version();
         if (source.is("t3"))
             chosen_console_ip = rf_read_hex32(source.file());
-        if (source.is("t4"))
+        if (source.is("t4")) {
             comms_home_ip = rf_read_hex32(source.file());
+            comms_show_ip = rf_read_hex32(source.file());
+        }
         if (source.is(CHOSEN_PORT_RECORD))
             chosen_port_read(source.file());
         if (source.kind()[0] != 'T')

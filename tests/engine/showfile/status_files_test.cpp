@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/following.h"
 #include "engine/comms/sync.h"
 #include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
@@ -122,14 +123,16 @@ TEST_F(StatusFiles, TheHomeConsoleAndTheNetworkPortAreFoundAgain)
         SCOPED_TRACE(file);
         const bool sceniva = file == std::string("show/status.dat");
         comms_home_ip = 0x0600004d;
+        comms_show_ip = 0x0700004d;
         chosen_port = port;
         EXPECT_TRUE(sceniva                               ? status_write_file("", nullptr)
                     : file == std::string("grstatus.dat") ? status_write_capture_file(file)
                                                           : status_write_server_file(file));
-        comms_home_ip = 0;
+        comms_home_ip = comms_show_ip = 0;
         chosen_port = {};
         EXPECT_TRUE(sceniva ? status_read_file(name, nullptr) : status_read_capture_file(file));
         EXPECT_EQ(comms_home_ip, sceniva ? 0x0600004du : 0u);
+        EXPECT_EQ(comms_show_ip, sceniva ? 0x0700004du : 0u);
         EXPECT_STREQ(chosen_port.name, port.name);
         EXPECT_EQ(chosen_port.ip, port.ip);
     }

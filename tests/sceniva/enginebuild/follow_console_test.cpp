@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/following.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
@@ -233,6 +234,18 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
         ASSERT_TRUE(follows(stand_in));
         EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
     }
+}
+
+// A start finds the show of the console that was followed last, and that one has the same show of course.
+TEST_F(FollowConsole, AStandInIsStillOneAfterTheNextStart)
+{
+    ASSERT_TRUE(show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0));
+    comms_home_ip = address("10.77.0.9");
+    comms_show_ip = TestConsole::ip(); // as the status file has it
+    console.call();
+    comms_target_ip = 0;
+    ASSERT_TRUE(TestConsole::runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
+    EXPECT_EQ(comms_home_ip, address("10.77.0.9"));
 }
 
 TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
