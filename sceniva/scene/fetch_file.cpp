@@ -37,16 +37,13 @@ static bool can_fetch(const QString &path)
     return !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
 }
 
-static void request_icon(uint32_t id)
+// When the console has another file than the one that is here, the room is built again.
+static void request_from_console(const QString &path)
 {
-    const QString path = icon_file_name(id);
-    if (fs_make_parent_dir(path))
-        kftp_request_file(path, show_data_sync_ip, path, [id](KftpResult result) {
-            if (result != KFTP_NEW)
-                return;
-            icon_get(id);
+    kftp_request_file(path, show_data_sync_ip, path, [](KftpResult result) {
+        if (result == KFTP_NEW)
             engine_refresh_flags |= REFRESH_ITEMS;
-        });
+    });
 }
 
 void vis_want_icon(uint32_t id)
@@ -61,7 +58,8 @@ void vis_fetch_from_followed_console()
     const QMutexLocker lock(&mutex);
     if (show_data_sync_ip)
         for (const uint32_t id : std::exchange(wanted_icons, {}))
-            request_icon(id);
+            if (const QString path = icon_file_name(id); fs_make_parent_dir(path))
+                request_from_console(path);
 }
 
 bool vis_fetch_file(const QString &path)
@@ -75,9 +73,6 @@ bool vis_fetch_file(const QString &path)
 bool vis_request_file(const QString &path)
 {
     if (show_data_sync_ip && can_fetch(path))
-        kftp_request_file(path, show_data_sync_ip, path, [](KftpResult result) {
-            if (result == KFTP_NEW)
-                engine_refresh_flags |= REFRESH_ITEMS;
-        });
+        request_from_console(path);
     return path_exists_or_resource(path);
 }

@@ -8,6 +8,11 @@ QImage vis_icon_image(int iconId)
 {
     const IconLock lock = icon_cache_lock();
     IconCacheEntry *entry = icon_cache_find(uint32_t(iconId));
+    IconCacheEntry newcomer;
+    newcomer.id = uint32_t(iconId);
+    if (!entry && !icon_find_file(&newcomer).isEmpty()) {
+        entry = icon_get(newcomer.id); // its file has come since the start, with a show
+    }
     if (!entry || entry->id == 0) {
         return {};
     }

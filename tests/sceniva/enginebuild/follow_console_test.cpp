@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QPixmap>
 #include <gtest/gtest.h>
 #include <random>
 #include <unistd.h>
@@ -22,6 +23,7 @@
 #include "engine/palettes/palettes.h"
 #include "engine/palettes/groups/groups.h"
 #include "engine/dmxnet/universes.h"
+#include "engine/personality/icons/icons.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/icon_image.h"
 #include "sceniva/scene/link/console_link.h"
@@ -90,22 +92,24 @@ TEST_F(FollowConsole, AConsoleThatWasLockedSinceItSavedIsLockedHereWhileItIsLink
 
 TEST_F(FollowConsole, PicturesOfGobosThatAreMissingHereComeFromTheConsole)
 {
-    constexpr uint32_t gobo = 0x0C000004;
-    const QString file = "show/icons/icon0c000004.ac2";
+    constexpr uint32_t gobo = 0x0C00FFFF; // none that the programs bring
+    const QString file = "show/icons/icon0c00ffff.ac2";
     const auto has_come = [] {
         vis_fetch_from_followed_console();
         return !vis_icon_image(int(gobo)).isNull();
     };
     const QString there = QString::fromStdString(console.run("path " + file.toStdString())).trimmed();
     QDir().mkpath(QFileInfo(there).path());
-    ASSERT_TRUE(QFile::copy(source_path("data/user/" + file), there));
+    IconCacheEntry picture;
+    picture.id = gobo;
+    picture.image = QPixmap(16, 16);
+    ASSERT_TRUE(icon_save_file(&picture, QFileInfo(there).path()));
 
     vis_want_icon(gobo); // while the last session's show is shown
     ASSERT_FALSE(has_come());
     ASSERT_TRUE(console.follow());
     engine_refresh_flags = 0;
-    EXPECT_TRUE(console.runUntil(has_come));
-    EXPECT_TRUE(engine_refresh_flags & REFRESH_ITEMS);
+    EXPECT_TRUE(console.runUntil([&] { return has_come() && engine_refresh_flags & REFRESH_ITEMS; }));
 }
 
 TEST_F(FollowConsole, AHeadThatIsHungAnewHasItsHangTypeHereAndAfterUndo)
