@@ -118,11 +118,14 @@ int load_show_again()
     return loaded;
 }
 
-// Each bears another name, and every console brings more.
-void remove_other_copies(const QString &file)
+// Each bears another name, and every console brings more. While one stands in, the home's may be the last
+// there is of that show.
+void remove_other_copies(const QString &file, bool stands_in)
 {
+    constexpr int others_of_stand_in = 10;
     const QFileInfo kept(file);
-    for (const QFileInfo &copy : kept.dir().entryInfoList({"*.shw"}, QDir::Files))
+    const QFileInfoList copies = kept.dir().entryInfoList({"*.shw"}, QDir::Files, QDir::Time);
+    for (const QFileInfo &copy : copies.mid(stands_in ? others_of_stand_in : 0))
         if (copy.fileName() != kept.fileName())
             fs_remove_file(copy.filePath());
 }
@@ -150,7 +153,7 @@ void load_show(const QString &file, const ConsoleShow &show)
     taken_show = show;
     if (stands_in && is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
-    remove_other_copies(file);
+    remove_other_copies(file, stands_in);
     forget_head_counts();
     if (show.identity)
         show_identity_take(show.identity);

@@ -237,6 +237,7 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
         other.run("save");
         ASSERT_TRUE(follows(stand_in));
         EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
+        EXPECT_TRUE(QFile::exists(patch.data.path("show/synced/demo.shw"))); // the home may never come back
     }
 }
 
