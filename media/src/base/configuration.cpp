@@ -71,6 +71,7 @@ Configuration::Configuration(QObject *parent) : QObject(parent)
         setOption(VO_OWN_MENU, true);
 
     saver.onFailure = [this](const QString &) { emit saveFailed(); };
+    saver.onSuccess = [this] { emit saved(); };
     connect(this, &Configuration::dmxUniverseChanged, applyDravikPortConfig);
     connect(this, &Configuration::dmxProtocolChanged, applyDravikPortConfig);
     connect(this, &Configuration::networkSettingsChanged, reopenDmxInputSockets);

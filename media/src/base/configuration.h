@@ -89,7 +89,8 @@ signals:
     // Comes after the signal of the value itself: by then the universes listen to the new addresses, and
     // sockets that are opened anew join the right groups.
     void networkSettingsChanged();
-    void saveFailed(); // from the thread that writes
+    void saveFailed(); // both from the thread that writes
+    void saved();
 
 private:
     FileSaver saver;

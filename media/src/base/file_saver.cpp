@@ -19,8 +19,11 @@ void FileSaver::write()
     QMutexLocker lock(&mutex);
     const File file = *std::exchange(next, std::nullopt);
     lock.unlock();
-    if (replace_file(file.path, file.content))
+    if (replace_file(file.path, file.content)) {
+        if (onSuccess)
+            onSuccess();
         return;
+    }
     log_printf(LEVEL_ERROR, "Couldn't write %s", file.path.toUtf8().constData());
     if (onFailure)
         onFailure(file.path);

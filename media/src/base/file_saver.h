@@ -17,7 +17,8 @@ public:
 
     void save(const QString &path, const QByteArray &content);
 
-    std::function<void(const QString &path)> onFailure; // on that thread. Set it before the first save
+    std::function<void(const QString &path)> onFailure; // on that thread. Set both before the first save
+    std::function<void()> onSuccess;
 
 private:
     struct File {

@@ -108,8 +108,10 @@ void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
         }
     }
     for (auto file = before.constBegin(); file != before.constEnd(); ++file)
-        if (!files.contains(file.key()))
+        if (!files.contains(file.key())) {
             moving.insert(numbers_of(file.key()).library); // something may be about to take its place
+            emit fileGone(file.key());
+        }
     for (const uint32_t number : moving)
         complete.erase(number);
 }

@@ -51,6 +51,7 @@ signals:
     // Media that need a thumbnail. After the last one they rest until startThumbnails is called.
     void outOfDate(const MediaLibrary::Entry &entry);
     void endOfUpdates();
+    void fileGone(const QString &path);
 
 private:
     // A media file at the last check.

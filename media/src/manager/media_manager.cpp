@@ -38,7 +38,11 @@ MediaManager::MediaManager(int lookIntervalMs)
             Qt::DirectConnection);
     connect(
         &convertWatcher, &Watcher::removedFile, this,
-        [this](const QFileInfo &file) { convertedFiles.forget(file.filePath()); }, Qt::DirectConnection);
+        [this](const QFileInfo &file) {
+            convertedFiles.forget(file.filePath());
+            emit statusSender.fileGone(file.filePath());
+        },
+        Qt::DirectConnection);
     connect(&convertWatcher, &Watcher::endOfChanges, this, &MediaManager::convertWatchedFiles,
             Qt::DirectConnection);
     connect(&statusSender, &ThreadStatusSender::progressSignal, this, &MediaManager::onConversionProgress);
@@ -50,6 +54,7 @@ MediaManager::MediaManager(int lookIntervalMs)
     connect(&synchroniser, &Synchroniser::outOfDate, this,
             [this](const MediaLibrary::Entry &entry) { outOfDate += entry; });
     connect(&synchroniser, &Synchroniser::endOfUpdates, this, &MediaManager::updateThumbnails);
+    connect(&synchroniser, &Synchroniser::fileGone, &statusSender, &ThreadStatusSender::fileGone);
     connect(&synchroniser.index, &IndexKeeper::libraryChanged, this, &MediaManager::libraryChanged);
     connect(&synchroniser.index, &IndexKeeper::newMediaMerged, this,
             [this] { statusSender.status("Converted media merged into index"); });
@@ -142,10 +147,14 @@ void MediaManager::stopConversion()
         return;
     log_printf(LEVEL_INFO, "Media conversion stopped by user");
     worker->setParent(this);
-    worker.release()->stopAndDelete();
     QStringList stopped;
     for (const ConversionInfo &request : std::exchange(converting, {}))
         stopped += request.file.filePath();
+    connect(worker.get(), &QObject::destroyed, this, [this, stopped] {
+        for (const QString &file : stopped) // that it ended early is no error to come again
+            emit statusSender.fileGone(file);
+    });
+    worker.release()->stopAndDelete();
     noteConverted(stopped);     // the next start doesn't begin them again
     emit startWatchingThumbs(); // no end of the jobs that waited will come
 }

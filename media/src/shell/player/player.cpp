@@ -178,6 +178,8 @@ void Player::init()
     connect(&configuration, &Configuration::networkSettingsChanged, this, &Player::followModeSetting);
     connect(&configuration, &Configuration::saveFailed, this,
             [this] { statusReceiver.error(tr("The settings can't be saved. Is the disk full?")); });
+    connect(&configuration, &Configuration::saved, this,
+            [this] { statusReceiver.forgetErrors(tr("The settings can't be saved")); });
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     findAudioDevice();

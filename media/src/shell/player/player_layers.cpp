@@ -229,6 +229,7 @@ void Player::connectStatus()
             &PrioritisedStatusReceiver::partProgress);
     connect(sender, &ThreadStatusSender::partProgressSpeedSignal, receiver,
             &PrioritisedStatusReceiver::partProgressSpeed);
+    connect(sender, &ThreadStatusSender::fileGone, receiver, &PrioritisedStatusReceiver::forgetFile);
 }
 
 void Player::onVisibleChanged(bool visible)

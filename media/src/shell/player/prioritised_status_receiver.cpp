@@ -21,6 +21,12 @@ void PrioritisedStatusReceiver::forgetErrors(const QString &part)
     pastErrors.items.remove_if([&part](const StatusMessage &past) { return past.text.contains(part); });
 }
 
+void PrioritisedStatusReceiver::forgetFile(const QString &path)
+{
+    forgetErrors(path);
+    forgetErrors("'" + path.section('/', -1) + "'"); // some name it without its folder
+}
+
 QString PrioritisedStatusReceiver::pastError(const QDateTime &now)
 {
     constexpr qint64 seconds = 4;

@@ -27,13 +27,13 @@ public:
     // For a line that has nothing to show: the last errors by turns, and a pause. They were there for a
     // moment only, perhaps while nobody looked.
     QString pastError(const QDateTime &now = QDateTime::currentDateTime());
+    void forgetErrors(const QString &part); // with this in their text
+    void forgetFile(const QString &path);   // it has gone, or has another name
 
     MessageList<ProgressMessage> progressList{1, StatusKind::Timed, 1, 1, {}};
     MessageList<ProgressMessage> partProgressList{1, StatusKind::Timed, 1, 1, {}};
 
 private:
-    void forgetErrors(const QString &part); // with this in their text
-
     MessageList<StatusMessage> errorList{0, StatusKind::Untimed, 1, 3, {}};
     MessageList<StatusMessage> pastErrors{20, StatusKind::Untimed, 3600, 3600, {}};
     MessageList<StatusMessage> statusList{0, StatusKind::Timed, 1, 3, {}};

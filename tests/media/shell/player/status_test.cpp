@@ -111,4 +111,8 @@ TEST(PrioritisedStatusReceiver, TheLastErrorsComeAgain)
                                       "Process timed out: /convert/012_A/002_b.mp4"}));
     receiver.partProgress(0, 1, "convert/012_A/001_a.mp4"); // is tried again
     EXPECT_EQ(shown(), QSet<QString>({"", "Process timed out: /convert/012_A/002_b.mp4"}));
+    receiver.error("Ignoring '003_c.mp4' in library 5: user libraries start at 10");
+    receiver.forgetFile("/convert/012_A/002_b.mp4"); // they got another name
+    receiver.forgetFile("/convert/005_A/003_c.mp4");
+    EXPECT_EQ(shown(), QSet<QString>({""}));
 }
