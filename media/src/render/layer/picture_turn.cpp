@@ -28,10 +28,17 @@ QMatrix2x2 pictureTurn(const AVFrame &picture)
     return found * found.transposed() == QMatrix2x2() ? found : turn;
 }
 
+// No camera makes pixels four times as wide as high. A damaged shape would leave a line of the picture.
+static bool is_shape(const AVRational &pixel)
+{
+    const double shape = pixel.den > 0 ? av_q2d(pixel) : 0;
+    return shape >= 0.25 && shape <= 4;
+}
+
 QSize uprightSize(const AVFrame &picture)
 {
     QSize size(picture.width, picture.height);
-    if (const AVRational pixel = picture.sample_aspect_ratio; pixel.num > 0 && pixel.den > 0)
+    if (const AVRational pixel = picture.sample_aspect_ratio; is_shape(pixel))
         size.setWidth(int(av_rescale(size.width(), pixel.num, pixel.den)));
     return pictureTurn(picture)(0, 0) == 0 ? size.transposed() : size;
 }

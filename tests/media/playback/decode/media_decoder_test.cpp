@@ -194,7 +194,8 @@ TEST(MediaDecoder, FilmsAreAsWideAsTheySay)
     } const cases[] = {{"camera.mov", "-vf setsar=4/3 -c:v mjpeg -q:v 2", {107, 16}},
                        {"photo.jpg", "-vf setsar=4/3 -frames:v 1 -q:v 2", {80, 16}},
                        {"tv.mkv", "-vf setsar=4/3" + converted, {107, 16}},
-                       {"plain.mp4", "-vf setsar=0" + converted, {80, 16}}};
+                       {"plain.mp4", "-vf setsar=0" + converted, {80, 16}},
+                       {"damaged.mkv", "-vf setsar=1000" + converted, {80, 16}}};
     MediaDecoder decoder{LayerContext()};
     for (const auto &film : cases) {
         ASSERT_TRUE(decoder.open(folder.make(film.file, film.encoder, 5)));
