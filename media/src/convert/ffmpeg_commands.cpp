@@ -17,22 +17,28 @@ QStringList vp9_pass(const char *number, const QString &pass_log)
 }
 
 // White stands at 203 cd/m². What is brighter, up to 1000, is pressed into the uppermost part. Not all films
-// name the colours that go with their range, and the filter refuses to guess.
+// name the colours that go with their range, or name what the filter refuses, as it does odd sizes.
 QString to_screen_range(const MediaAnalysis &media)
 {
-    const bool isNamed = media.info.colourSpace != AVCOL_SPC_UNSPECIFIED;
-    return QStringLiteral("setparams=color_primaries=bt2020%1,zscale=t=linear:npl=203,format=gbrpf32le,"
+    const bool isPlain = media.info.colourSpace == AVCOL_SPC_BT709;
+    return QStringLiteral("crop=trunc(iw/2)*2:trunc(ih/2)*2,setparams=color_primaries=%1,"
+                          "zscale=t=linear:npl=203,format=gbrpf32le,"
                           "zscale=p=bt709,tonemap=mobius:param=0.6:peak=5:desat=0,"
                           "zscale=t=bt709:m=bt709:r=tv")
-        .arg(isNamed ? "" : ":colorspace=bt2020nc");
+        .arg(isPlain ? "bt709" : "bt2020:colorspace=bt2020nc");
+}
+
+QStringList size_filter(const MediaAnalysis &media)
+{
+    if (!media.isTooLarge())
+        return {};
+    return {QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(largestTexture)};
 }
 
 // Brings pictures into what a screen and its graphics card can show.
 QStringList fitting_filters(const MediaAnalysis &media)
 {
-    QStringList filters;
-    if (media.isTooLarge())
-        filters += QStringLiteral("scale=%1:%1:force_original_aspect_ratio=decrease").arg(largestTexture);
+    QStringList filters = size_filter(media);
     if (media.hasHighRange())
         filters += to_screen_range(media);
     return filters;
@@ -97,6 +103,7 @@ QStringList ffmpegCommand(const QString &input, const QStringList &inputOptions)
 QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
 {
     return ffmpegCommand(media.source) + map_stream(media.info.videoStream) + vp9_pass("1", passLog) +
+           filter_arguments(size_filter(media)) + // the encoder has its limit, too
            QStringList{"-an", "-f", "matroska", "/dev/null"};
 }
 
@@ -119,6 +126,12 @@ QStringList attachCommand(const MediaAnalysis &media, const QString &input, cons
         command +=
             {"-attach", details, media.hasAudio() ? "-metadata:s:2" : "-metadata:s:1", "mimetype=text/plain"};
     return command += output;
+}
+
+QStringList loudnessCommand(const MediaAnalysis &media, int stream)
+{
+    return ffmpegCommand(media.source) + map_stream(stream) +
+           QStringList{"-af", "volumedetect", "-f", "null", "/dev/null"};
 }
 
 QStringList stillCommand(const MediaAnalysis &media, const QString &output)
@@ -148,9 +161,9 @@ QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, 
         crop = QStringLiteral("crop=w='min(iw\\,%1*ih)':h='min(ih\\,%1*iw)':exact=1,").arg(LONGEST_THUMBNAIL);
         leastWidth *= width > height ? LONGEST_THUMBNAIL : 1;
     }
-    const QString filter =
-        crop + QStringLiteral("scale=w='max(%1\\,iw/4)':h=%2:out_color_matrix=bt601")
-                   .arg(QString::number(leastWidth), media.info.frameCount > 1 ? "ow/dar" : "-1");
+    const QString filter = crop + QStringLiteral("scale=w='max(%1\\,iw/4)':h=%2:out_color_matrix=bt601")
+                                      .arg(QString::number(leastWidth),
+                                           media.info.frameCount > 1 ? "ow/a/clip(sar\\,0.25\\,4)" : "-1");
     return ffmpegCommand(media.source, start) +
            QStringList{"-f", "image2", "-qscale:v", "2", "-vf", filter, "-frames:v", "1", output};
 }

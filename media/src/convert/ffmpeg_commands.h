@@ -16,5 +16,6 @@ QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog
 QStringList attachCommand(const MediaAnalysis &media, const QString &input, const QString &details,
                           const QString &output);
 
+QStringList loudnessCommand(const MediaAnalysis &media, int stream);         // tells it at the end
 QStringList stillCommand(const MediaAnalysis &media, const QString &output); // into a PNG file
 QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, bool firstPicture = false);

@@ -11,6 +11,7 @@
 #include "media/src/library/media_names.h"
 #include "media/src/base/configuration.h"
 
+#include <QRegularExpression>
 #include <set>
 #include <utility>
 
@@ -169,8 +170,10 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
             fs_replace_extension(media.destination, extension);
             if (media.isStill()) // masks are read from picture files, and a film has no alpha
                 run("Converting media format", stillCommand(media, result));
-            else
+            else {
+                chooseSides(media);
                 convertThreePass(folder.path(), result, media);
+            }
         } else {
             log.printf(LEVEL_INFO, "Copying input file");
             complete = copyUntilStopped(input, result);
@@ -196,6 +199,26 @@ bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) 
         good = !isStopped() && !block.isEmpty() && output.write(block) == block.size();
     }
     return good && output.flush();
+}
+
+// Many cameras record a second track also without a microphone for it. The first then plays on both sides.
+void FormatConversion::chooseSides(MediaAnalysis &media)
+{
+    int &one = media.info.audioStream, &other = media.info.otherSideStream;
+    if (other < 0)
+        return;
+    if (isSilent(media, other))
+        other = one;
+    else if (isSilent(media, one))
+        one = other;
+}
+
+bool FormatConversion::isSilent(const MediaAnalysis &media, int stream)
+{
+    constexpr double loudestNoise = -50; // of an open input, in dB
+    static const QRegularExpression peak("max_volume: (\\S+) dB");
+    run("Measuring a track", loudnessCommand(media, stream));
+    return peak.match(QString::fromUtf8(errorOutput)).captured(1).toDouble() < loudestNoise;
 }
 
 void FormatConversion::convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media)

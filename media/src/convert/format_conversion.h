@@ -49,6 +49,8 @@ private:
     void reportHidden(const ConversionInfo &request);
     void convertOrCopy(MediaAnalysis &media);
     bool copyUntilStopped(const QString &from, const QString &to) const;
+    void chooseSides(MediaAnalysis &media);
+    bool isSilent(const MediaAnalysis &media, int stream);
     void convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media);
     void runPass(int number, const QStringList &command, uint32_t frames);
 

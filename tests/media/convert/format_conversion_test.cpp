@@ -89,6 +89,24 @@ TEST_F(FormatConversionTest, FilmsOfPhonesComeIntoTheRangeOfAScreen)
     }
 }
 
+// Some name colours that the filter doesn't know, or have an odd size.
+TEST_F(FormatConversionTest, NoFilmWithAHighRangeIsLostByWhatItSaysOfItself)
+{
+    const QString film = "-f lavfi -i testsrc2=s=%1:d=0.2 -vf format=yuv420p10,"
+                         "setparams=color_primaries=bt2020:color_trc=smpte2084:colorspace=%2 -c:v ";
+    convert({make("convert/012_A/001_odd.webm", film.arg("65x37", "bt2020nc") + "libvpx-vp9 -speed 8"),
+             make("convert/012_A/002_constant.mov", film.arg("64x36", "bt2020c") + "libx264")});
+    EXPECT_EQ(reports.errors, QStringList());
+}
+
+// Also the first pass has to make it smaller: the encoder itself takes no more than 16384 pixels.
+TEST_F(FormatConversionTest, AFilmIsMadeSmallerBeforeItIsEncoded)
+{
+    convert({make("convert/012_A/001_wall.mov",
+                  "-f lavfi -i testsrc2=s=16500x16:d=0.08 -c:v png -pix_fmt rgb24")});
+    EXPECT_EQ(reports.errors, QStringList());
+}
+
 TEST_F(FormatConversionTest, PicturesFitTheGraphicsCard)
 {
     largestTexture = 40;
@@ -114,6 +132,25 @@ TEST_F(FormatConversionTest, AMonoTrackForEachSideBecomesStereo)
         const int16_t *both = samples + 2 * int((0.1 + 0.2 * second) * 44100);
         EXPECT_NEAR(both[0], second ? 0 : 8192, 50);
         EXPECT_NEAR(both[1], -16384, 50);
+    }
+}
+
+// The track of a microphone that isn't there has a little noise.
+TEST_F(FormatConversionTest, ATrackWithoutAMicrophoneLeavesNoSideSilent)
+{
+    const QString film =
+        "-f lavfi -i testsrc2=s=64x36:d=0.4 -f lavfi -i aevalsrc=%1:d=0.4:s=48000 "
+        "-f lavfi -i aevalsrc=%2:d=0.4:s=48000 -map 0 -map 1 -map 2 -c:v mjpeg -c:a pcm_s16le";
+    convert({make("convert/012_A/001_first.mov", film.arg("0.25", "0.001")),
+             make("convert/012_A/002_second.mov", film.arg("0", "0.25"))});
+    EXPECT_EQ(reports.errors, QStringList());
+    for (const uint32_t number : {1, 2}) {
+        const QByteArray sound =
+            contentOf(make("sound.raw", "-i " + newMedia().filePath(12, number) + " -f s16le -c:a copy"));
+        const auto *samples = reinterpret_cast<const int16_t *>(sound.constData());
+        ASSERT_GE(sound.size(), 0.39 * 44100 * 4);
+        EXPECT_NEAR(samples[2 * 8820], 8192, 50) << number;
+        EXPECT_NEAR(samples[2 * 8820 + 1], 8192, 50) << number;
     }
 }
 
