@@ -5,6 +5,7 @@
 #include "media/src/render/gl/enableable.h"
 
 #include <QTimer>
+#include <algorithm>
 #include <cmath>
 
 Playback::Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
@@ -123,13 +124,15 @@ void Playback::setMode(PlayMode mode)
     const std::lock_guard lock(mutex);
     LOG_STEP("Playback::setMode(%s)", playModeName(mode));
     enableable->setEnabled(true);
-    const FrameNumber current = cursor.current;
-    cursor.setMode(mode);
-    // While it played, the cursor went ahead to the next one.
-    if (mode == PlayMode::NEXT_FRAME && lastRequest.sequence > 0 && current != lastRequest.frameNumber)
-        cursor.current = current;
     cursor.setSpeed(reversed ? -cursor.speed : cursor.speed);
     reversed = false;
+    // While it played, the cursor went ahead of the picture that stands.
+    const FrameNumber ahead = cursor.current;
+    if (mode == PlayMode::NEXT_FRAME && lastRequest.sequence > 0)
+        cursor.current = std::clamp(lastRequest.frameNumber, cursor.start, cursor.end);
+    cursor.setMode(mode);
+    if (mode == PlayMode::NEXT_FRAME && lastRequest.action == FrameAction::RESTART) // and round
+        cursor.current = ahead;
     emit directionChange(true);
 
     if (state == State::ENDED && playModeMoves(mode) && hasNews())

@@ -667,17 +667,27 @@ TEST_F(MediaLayerTest, TheNextFrameAfterAPauseGoesTheWayOfTheClip)
 {
     const QString clip = clips.make("clip.mov", "-c:v mjpeg", 60);
     const struct {
-        float speed;
+        float speed, later; // while it pauses, the clip may be turned
         Numbers played, next;
-    } cases[] = {{1, {0, 1, 2}, {3, 4}}, {-1, {59, 58, 57}, {56, 55}}};
-    for (const auto &[speed, played, next] : cases) {
+        PlayMode mode = PlayMode::LOOP;
+        int end = -1;
+    } cases[] = {
+        {1, 1, {0, 1, 2}, {3, 4}},
+        {-1, -1, {59, 58, 57}, {56, 55}},
+        {1, -1, {0, 1, 2}, {1, 0}},
+        {-2, 1, {59, 57, 55}, {56, 57}},
+        {1, 1, {0, 1, 2, 3}, {0, 1}, PlayMode::LOOP, 3},
+        {1, 1, {0, 1, 2, 3, 2, 1}, {2, 3}, PlayMode::BOUNCE, 3}, // another mode takes back its turns
+    };
+    for (const auto &[speed, later, played, next, playMode, end] : cases) {
         mode = MediaMode::NONE;
-        layer.setMedia(clip, 0, -1, PlayMode::LOOP, false, speed);
+        layer.setMedia(clip, 0, end, playMode, false, speed);
         ASSERT_TRUE(waitFor([this] { return mode != MediaMode::NONE; }));
-        EXPECT_EQ(play(3), played);
+        EXPECT_EQ(play(int(played.size())), played);
         for (const int number : next) {
             layer.setPlayMode(PlayMode::PAUSE);
             draw();
+            layer.setSpeed(later);
             layer.setPlayMode(PlayMode::NEXT_FRAME);
             EXPECT_EQ(play(9), Numbers{number});
         }
