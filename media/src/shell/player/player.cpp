@@ -10,6 +10,7 @@
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/playback/sound/audio_devices.h"
+#include "media/src/playback/sound/pulse_guard.h"
 #include "media/src/playback/sound/pulse_recovery.h"
 #include "media/src/playback/dmx/dmx_protocols.h"
 #include "media/src/playback/layer/media_layer.h"
@@ -280,6 +281,8 @@ void Player::findAudioDevice()
     constexpr int remembered = 8; // the settings have room for these
     const QList<QAudioDeviceInfo> devices = audioOutputDevices().mid(0, remembered);
     const QString name = configuration.audioDeviceName();
+    if (name.isEmpty() && pulseEngineWithoutServer()) // the number may be of its list
+        return;
     const unsigned last = configuration.audioDevice();
     unsigned number = 0;
     for (int i = devices.size() - 1; i >= 0; --i) {

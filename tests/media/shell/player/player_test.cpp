@@ -16,6 +16,7 @@
 #include "engine/dmxnet/input_stats.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_servers.h"
+#include "engine/showfile/program_status.h"
 #include "engine/showfile/setup.h"
 #include "media/src/render/layer/placement_modes.h"
 #include "media/src/render/output/thumbnail.h"
@@ -26,6 +27,7 @@
 #include "media/src/playback/dmx/output_layer_personality.h"
 #include "media/src/base/engine_setup.h"
 #include "media/src/playback/dmx/text_layer_personality.h"
+#include "media/src/playback/sound/audio_devices.h"
 #include "media/src/shell/power_request.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 #include "media/src/shell/windows/vendrel_window.h"
@@ -422,6 +424,22 @@ TEST_F(PlayerTest, SoundGoesToTheChosenDeviceWhereverTheListHasItToday)
         })) << data.read(VENDREL_STATUS_FILE).constData();
         EXPECT_EQ(log.lines().contains("Sound goes to test: projector isn't there"), choice.contains("proj"));
     }
+}
+
+// Else the choice is lost for good to a device that nobody hears.
+TEST_F(PlayerTest, TheNumberOfASoundDeviceGetsNoNameBeforeTheSoundServerIsThere)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    server.kill();
+    data.write("alsa.conf", "pcm.one { type null hint { show on description one } }\n"
+                            "pcm.two { type null hint { show on description two } }\n");
+    qputenv("ALSA_CONFIG_PATH", "/usr/share/alsa/alsa.conf:" + data.path("alsa.conf").toUtf8());
+    data.write(VENDREL_STATUS_FILE, "V,0060,\"Vendrel 1\";\n"
+                                    "E1,10,0,0,14,1e,258,1b8,3c000002,ff,1000002,0,0;\n");
+    const std::unique_ptr<Player> player(Player::instance(true));
+    EXPECT_GT(audioOutputDevices().size(), 1);
+    EXPECT_STREQ(sound_device_name, "");
 }
 
 TEST_F(PlayerTest, ARestartOfTheSystemWaitsForTheEndOfTheProgram)
