@@ -70,11 +70,11 @@ QString remembered_path()
         return {};
     if (QDir(path).exists())
         return QDir(path).absolutePath();
+    lost_path = path;
     // The home may have come from a user of another name. There the folder lies where it always did.
     const QString usual = datadir_default_path();
     if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) && QDir(usual).exists())
         return QDir(usual).absolutePath();
-    lost_path = path;
     return {};
 }
 
