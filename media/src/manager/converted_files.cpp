@@ -38,14 +38,22 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
         before[line.section(' ', 2)] = {line.section(' ', 0, 0).toLongLong(),
                                         line.section(' ', 1, 1).toLongLong()};
     }
+    const QList<QFileInfo> files = fs_list_files_in_dirs(fs_list_recursive(folder));
+    for (const QFileInfo &found : files)
+        known[name_within(folder, found.filePath())] = FileStamp::of(found.filePath());
+    // Some ways to copy a data directory give every file another date.
+    const bool hasOtherDates = std::none_of(before.keyValueBegin(), before.keyValueEnd(), [this](auto file) {
+        return is_same(file.second, known.value(file.first));
+    });
     QList<QFileInfo> arrived;
-    for (const QFileInfo &found : fs_list_files_in_dirs(fs_list_recursive(folder))) {
+    for (const QFileInfo &found : files) {
         const QString name = name_within(folder, found.filePath());
-        const FileStamp version = FileStamp::of(found.filePath());
-        if (hasRecord ? is_same(before.value(name), version) : hasRunBefore)
-            known[name] = version;
-        else
+        const FileStamp last = before.value(name), version = known[name];
+        const bool isKnown = is_same(last, version) || (hasOtherDates && last.size == version.size);
+        if (hasRecord ? !isKnown : !hasRunBefore) {
             arrived += found;
+            known.remove(name);
+        }
     }
     unsaved = true;
     write();

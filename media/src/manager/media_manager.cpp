@@ -69,6 +69,7 @@ MediaManager::~MediaManager()
     if (deleter)
         deleter->wait();
     stop();
+    convertWatcherThread.stop();
     // After all that it has been asked for.
     QMetaObject::invokeMethod(&synchroniser, &MediaFileSynchroniser::close, Qt::BlockingQueuedConnection);
     synchroniserThread.stop();
@@ -113,7 +114,8 @@ void MediaManager::start()
 void MediaManager::stop()
 {
     onThreadOfLibrary([this] { synchroniser.stopWatching(); });
-    convertWatcherThread.stop();
+    // Its thread still notes what has been converted.
+    QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::stop);
 }
 
 void MediaManager::writeMediaLibrary()

@@ -206,6 +206,21 @@ TEST_F(MediaManagerTest, ConvertsWhatCameWhileNoServerRan)
     arrive("003_newer.txt");
     runUntilKnown("003_newer");
     EXPECT_EQ(texts(), QStringList("003_newer.txt")) << "what the user took out stays out";
+    for (const QString &name : QDir(data.path("convert/014_Texts")).entryList(QDir::Files))
+        setAge(data.path("convert/014_Texts/" + name), 100); // the data directory was copied
+    arrive("004_newest.txt");
+    runUntilKnown("004_newest");
+    EXPECT_EQ(texts(), QStringList({"003_newer.txt", "004_newest.txt"}));
+}
+
+TEST_F(MediaManagerTest, RemembersWhatWasConvertedWhileTheOutputWasHidden)
+{
+    data.write("convert/014_Texts/001_evening.txt", "Good evening");
+    setAge(data.path("convert/014_Texts/001_evening.txt"), 60);
+    MediaManager manager(50);
+    QObject::connect(&manager, &MediaManager::conversionProgress, [&manager] { manager.stop(); });
+    manager.start();
+    EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains("001_evening"); }));
 }
 
 TEST_F(MediaManagerTest, LosesNothingAtItsEnd)
