@@ -181,6 +181,10 @@ void Player::init()
             [this] { statusReceiver.error(tr("The settings can't be saved. Is the disk full?")); });
     connect(&configuration, &Configuration::saved, this,
             [this] { statusReceiver.forgetErrors(tr("The settings can't be saved")); });
+    saveAgain.setSingleShot(true);
+    saveAgain.setInterval(5000); // there may be room by then, and no other change before a power cut
+    connect(&configuration, &Configuration::saveFailed, &saveAgain, qOverload<>(&QTimer::start));
+    connect(&saveAgain, &QTimer::timeout, &configuration, &Configuration::save);
     connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     findAudioDevice();

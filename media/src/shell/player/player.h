@@ -16,6 +16,7 @@
 #include "media/src/render/pixelmap/pixmap.h"
 
 #include <QBasicTimer>
+#include <QTimer>
 #include <array>
 #include <atomic>
 #include <memory>
@@ -133,6 +134,7 @@ private:
     bool renderingActive = false;
     int timecodeLayer = 0; // from 1. Others mean none
     QBasicTimer dateTimer, secondTimer, statusTimer;
+    QTimer saveAgain;
     MediaManager mediaManager;
     std::unique_ptr<MSEXServer> msexServer;
     TimingEngine timingEngine;
