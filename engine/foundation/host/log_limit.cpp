@@ -12,10 +12,10 @@ LogLimit::Verdict LogLimit::ask(const char *format, int64_t now_ms)
     }
     if (account.paid_until <= now_ms) // the flood is over
         account.next_count = 0;
-    // What goes on for weeks has long been seen.
-    constexpr int64_t ms_a_late_line = 15 * MS_A_LINE;
-    account.paid_until =
-        std::max(account.paid_until, now_ms) + (account.next_count ? ms_a_late_line : MS_A_LINE);
+    // What goes on for weeks has long been seen, also if it is just too seldom for a flood.
+    constexpr int64_t ms_a_late_line = 15 * MS_A_LINE, ms_a_week = 7 * 24 * 3600 * 1000;
+    const bool is_late = account.next_count || now_ms > ms_a_week; // since the program's start
+    account.paid_until = std::max(account.paid_until, now_ms) + (is_late ? ms_a_late_line : MS_A_LINE);
     if (!account.left_out || now_ms < account.next_count)
         return {true, 0};
     account.next_count = now_ms + MS_A_COUNT;

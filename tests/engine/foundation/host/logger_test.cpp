@@ -275,6 +275,10 @@ TEST(LogLimit, AFloodLeavesRoomForOtherLinesAndIsCounted)
     for (int64_t second = 0; second < 24 * 3600; ++second)
         lines += limit.ask("each second", 1000 * second).write;
     EXPECT_LT(lines, 3500);
+    lines = 0;
+    for (int64_t second = 0; second < 60 * 24 * 3600; second += 2)
+        lines += limit.ask("every other second", 1000 * second).write;
+    EXPECT_LT(lines, 500'000);
 }
 
 TEST(LogLimit, TextsThatAreLoggedAsTheyAreDontHideOneAnother)
