@@ -54,7 +54,8 @@ void MediaLayer::createAudioPlayback()
     connect(this, &MediaLayer::setMasterVolume, player, &AudioPlayback::setMasterVolume);
     connect(this, &MediaLayer::setAudioDevice, player, &AudioPlayback::setDevice);
     connect(player, &AudioPlayback::audioLevel, this, [this](AudioPlayback::Id, float left, float right) {
-        emit audioLevel(index(), true, left, right);
+        if (openMode == MediaMode::AUDIO) // its last word may come when the next clip is there
+            emit audioLevel(index(), true, left, right);
     });
     connect(player, &AudioPlayback::progress, this,
             [this](AudioPlayback::Id, AudioPlayback::Seconds seconds) { reportAudioStatus(seconds); });

@@ -143,12 +143,14 @@ TEST_F(AudioStreamTest, APhotoAfterAFilmHasNoSoundToMiss)
     QObject::connect(&layer, &MediaLayer::audioLevel, &layer,
                      [&](LayerIndex, bool hasAudio) { has_sound = hasAudio; });
     const QString film = clips.makeWithSound("film.mov", "-c:v mjpeg -c:a pcm_s16le");
-    for (const QString &next : {clips.make("photo.png", "-frames:v 1", 1), QString()}) {
-        layer.setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
+    const QString song = clips.makeSound("song.wav", "", 20);
+    const QString photo = clips.make("photo.png", "-frames:v 1", 1);
+    for (const auto &[loud, next] : {std::pair(film, photo), {film, QString()}, {song, photo}}) {
+        layer.setMedia(loud, 0, -1, PlayMode::LOOP, false, 1);
         ASSERT_TRUE(waitFor([&] { return has_sound && level > 0; }));
         layer.setMedia(next, 0, -1, PlayMode::LOOP, false, 1);
         EXPECT_TRUE(waitFor([&] { return !has_sound; }));
-        waitFor([] { return false; }, 300); // the last word of the film's sound
+        waitFor([] { return false; }, 300); // the last word of the sound
         EXPECT_FALSE(has_sound);
     }
 }
