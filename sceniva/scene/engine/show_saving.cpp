@@ -127,7 +127,13 @@ static void write_copy()
     copy_writer.start([copy = std::exchange(open_copy, nullptr)] {
         const bool saved = copy->save();
         QMetaObject::invokeMethod(
-            qApp, [saved] { vis_note_show_saved(saved); }, Qt::QueuedConnection);
+            qApp,
+            [saved] {
+                vis_note_show_saved(saved);
+                if (!saved) // the disk may soon have room
+                    stage_edited = engine_tick + 1;
+            },
+            Qt::QueuedConnection);
     });
 }
 

@@ -1,5 +1,6 @@
 #include "sceniva/scene/engine/show_saving.h"
 
+#include <QCoreApplication>
 #include <QFile>
 
 #include "engine/comms/comms.h"
@@ -10,6 +11,7 @@
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/sceniva/linked_console.h"
 #include "tests/support/show_dump.h"
 
@@ -71,6 +73,24 @@ TEST_F(ConsoleShowCopy, IsWrittenAtTheEndAndSoonAfterAnEdit)
         return now.open(QIODevice::ReadOnly) && now.readAll() != atTheEnd;
     }));
     EXPECT_EQ(nextStart(), edited);
+}
+
+TEST_F(ConsoleShowCopy, IsWrittenOnceTheDiskHasRoomAgain)
+{
+    const auto laterItIs = [](bool unsaved) {
+        engine_tick += 1000;
+        for (int tick = 0; tick < 50; ++tick)
+            vis_keep_console_show();
+        return TestConsole::runUntil([unsaved] {
+            QCoreApplication::sendPostedEvents();
+            return vis_show_is_unsaved() == unsaved;
+        });
+    };
+    {
+        const FullDisk full;
+        ASSERT_TRUE(laterItIs(true));
+    }
+    EXPECT_TRUE(laterItIs(false));
 }
 
 TEST_F(ConsoleShowCopy, IsNotWrittenWithHalfAnEdit)
