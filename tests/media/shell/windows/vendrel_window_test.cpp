@@ -228,7 +228,8 @@ TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
     EXPECT_FALSE(bare()) << "the letter that opens a menu comes late when the program is busy";
     QMenu *file = menu->actions().constFirst()->menu();
     file->popup({});
-    EXPECT_FALSE(waitFor(bare, 500));
+    // Windows of other tests on this display can close it.
+    EXPECT_FALSE(waitFor([&] { return file->isVisible() && bare(); }, 500));
     file->close();
     EXPECT_TRUE(waitFor(bare));
     QApplication::sendEvent(window, &leave);
