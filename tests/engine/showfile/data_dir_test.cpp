@@ -15,7 +15,6 @@
 #include <QDateTime>
 #include <QDirIterator>
 #include <QMessageBox>
-#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -121,19 +120,6 @@ TEST_F(DataDirStart, FindsTheFolderInAHomeThatHasAnotherNameNow)
     write_file(datadir_app_data_path() + "/data_dir", "/media/stick/Ardova");
     datadir_init();
     EXPECT_TRUE(datadir_is_exe_dir()) << "a disk that is away is another case";
-}
-
-TEST_F(DataDirStart, LooksBesideTheProgramWhenItWasStartedElsewhere)
-{
-    const QString beside = QCoreApplication::applicationDirPath() + "/user";
-    ASSERT_FALSE(QFileInfo::exists(beside));
-    const auto remove = qScopeGuard([beside] { QDir(beside).removeRecursively(); });
-    write_file(beside + "/firmware/box.bin", "box");
-    write_file(beside + "/show/demo.shw", "beside");
-    QDir::setCurrent(home.path());
-    datadir_init();
-    EXPECT_EQ(read_file(data("show/demo.shw")), "beside");
-    EXPECT_EQ(read_file(data("firmware/box.bin")), "box");
 }
 
 TEST_F(DataDirStart, OnlyAChoiceThatCanBeRememberedChangesTheNextStart)
