@@ -7,6 +7,7 @@
 #include "engine/foundation/time/engine_tick.h"
 
 uint64_t universe_rx_tick[MAX_UNIVERSES];
+uint32_t universe_rx_source[MAX_UNIVERSES];
 uint64_t universe_rx_start_tick[MAX_UNIVERSES];
 uint8_t universe_sample[MAX_UNIVERSES];
 uint64_t universe_sample_tick[MAX_UNIVERSES];
@@ -70,18 +71,19 @@ void dmx_count_sent(int result)
         ++dmx_send_errors;
 }
 
-void universe_mark_received(int u)
+void universe_mark_received(int u, uint32_t source)
 {
     if (double(engine_tick - universe_rx_tick[u]) > RESTART_TICKS)
         universe_rx_start_tick[u] = engine_tick;
     universe_rx_tick[u] = engine_tick;
+    universe_rx_source[u] = source;
 }
 
 void dmx_input_stats(int u, uint32_t source, int sample, uint32_t out_flag, int address)
 {
     if (u < 0 || u >= MAX_UNIVERSES)
         return;
-    universe_mark_received(u);
+    universe_mark_received(u, source);
 
     if (universe_sample[u] != uint8_t(sample)) {
         universe_sample[u] = uint8_t(sample);

@@ -7,6 +7,7 @@
 
 // Per engine universe. Ticks are engine ticks; 0 = never.
 extern uint64_t universe_rx_tick[MAX_UNIVERSES];
+extern uint32_t universe_rx_source[MAX_UNIVERSES];        // its sender, 0 = not by network
 extern uint64_t universe_rx_start_tick[MAX_UNIVERSES];    // reception (re)started after a gap
 extern uint8_t universe_sample[MAX_UNIVERSES];            // slot 2 of the last packet
 extern uint64_t universe_sample_tick[MAX_UNIVERSES];      // its last change
@@ -46,7 +47,7 @@ void dmx_count_sent(int result);
 // protocol's output flag and `address` the packet's port address.
 void dmx_input_stats(int universe, uint32_t source, int sample, uint32_t out_flag, int address);
 // The part of it that only says when levels came.
-void universe_mark_received(int universe);
+void universe_mark_received(int universe, uint32_t source = 0);
 
 void net_stats_reset();
 void net_stats_clear_sources();

@@ -64,13 +64,20 @@ constexpr int PATIENCE_SECONDS = 5; // with a port that has lost its address
 struct {
     QString usual;
     int lost_seconds = PATIENCE_SECONDS;
+    uint64_t taken = 0; // engine tick
 } port;
 
+// By the port in use. Broadcasts of the one before it are still heard, too.
 bool levels_come()
 {
     constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds
-    return std::any_of(std::begin(universe_rx_tick), std::end(universe_rx_tick),
-                       [](uint64_t tick) { return tick && tick + longest_pause > engine_tick; });
+    for (int u = 0; u < MAX_UNIVERSES; ++u) {
+        const uint64_t tick = universe_rx_tick[u];
+        if (tick && tick >= port.taken && tick + longest_pause > engine_tick &&
+            !((universe_rx_source[u] ^ net_console_ip) & net_console_mask))
+            return true;
+    }
+    return false;
 }
 
 uint8_t *new_channel_buffer(uint8_t *old)
@@ -133,6 +140,7 @@ bool followLocalAddress(uint32_t to_console)
     if (!next || (next->ip == net_console_ip && next->mask == net_console_mask))
         return false;
     use_address(next->ip, next->mask);
+    port.taken = engine_tick;
     host_log_debug("Network port %s, address %s", qPrintable(next->port),
                    qPrintable(QHostAddress(qFromBigEndian(next->ip)).toString()));
     return true;

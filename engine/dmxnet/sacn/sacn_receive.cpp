@@ -294,7 +294,7 @@ void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_
         write_highest(sources, priority, levels);
     else
         memcpy(levels, data.levels, size_t(count));
-    universe_mark_received(universe);
+    universe_mark_received(universe, ip);
 }
 
 void apply(const SacnData &data, uint32_t source, uint8_t *buffer)

@@ -84,14 +84,26 @@ TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
     EXPECT_TRUE(follows("ip addr add 192.168.3.5/24 dev stage0"));
     EXPECT_EQ(net_console_ip, address("192.168.3.5"));
 
-    // Without a choice levels hold it where they come.
+    // Without a choice it is back after an outage, unless levels have come by the other port.
     chosen_port = {};
     engine_tick = 1000;
-    ASSERT_EQ(system("ip addr del 192.168.3.5/24 dev stage0"), 0);
-    for (int second = 0; second < 5; ++second)
-        followLocalAddress();
-    ASSERT_EQ(net_console_ip, address("2.0.0.1"));
-    universe_rx_tick[0] = engine_tick;
-    EXPECT_FALSE(follows("ip addr add 192.168.3.5/24 dev stage0"));
-    EXPECT_EQ(net_console_ip, address("2.0.0.1"));
+    const struct {
+        const char *before, *meanwhile; // who sends
+        const char *taken;
+    } outages[] = {{"192.168.3.2", nullptr, "192.168.3.5"},
+                   {"2.0.0.9", nullptr, "192.168.3.5"}, // two networks with the same addresses
+                   {"192.168.3.2", "192.168.3.2", "192.168.3.5"},
+                   {"192.168.3.2", "2.0.0.9", "2.0.0.1"}};
+    for (const auto &outage : outages) {
+        universe_mark_received(0, address(outage.before));
+        ++engine_tick;
+        ASSERT_EQ(system("ip addr del 192.168.3.5/24 dev stage0"), 0);
+        for (int second = 0; second < 6; ++second)
+            followLocalAddress();
+        ASSERT_EQ(net_console_ip, address("2.0.0.1"));
+        if (outage.meanwhile)
+            universe_mark_received(0, address(outage.meanwhile));
+        follows("ip addr add 192.168.3.5/24 dev stage0");
+        EXPECT_EQ(net_console_ip, address(outage.taken));
+    }
 }
