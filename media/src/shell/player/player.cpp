@@ -143,8 +143,12 @@ void Player::makeWindows()
 
 bool Player::checkOpenGLVersion()
 {
-    controlWindow->show(); // else its place in the frame isn't made yet
+    // Else the output's place in its frame isn't made yet. Nobody may see that: GNOME leaves out a window
+    // that is hidden at once and then shown again.
+    controlWindow->setAttribute(Qt::WA_DontShowOnScreen);
+    controlWindow->show();
     controlWindow->hide();
+    controlWindow->setAttribute(Qt::WA_DontShowOnScreen, false);
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::checkOpenGLVersion() - window->initialiseGLContext()");
     QString error;

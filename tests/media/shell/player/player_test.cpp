@@ -10,6 +10,7 @@
 #include <QTimer>
 #include <QUuid>
 #include <QWidget>
+#include <QWindow>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
@@ -392,6 +393,24 @@ TEST_F(PlayerWithSoundTest, ASongGoesOnWhenTheWindowComesBack)
     shown = {};
     ASSERT_TRUE(waitFor([this] { return !shown.isNull(); }));
     EXPECT_TRUE(isHeard());
+}
+
+TEST_F(PlayerTest, ShowsNothingBeforeItIsReady)
+{
+    struct Screen : QObject {
+        bool eventFilter(QObject *watched, QEvent *event) override
+        {
+            const auto *window = qobject_cast<QWindow *>(watched);
+            shown += window && window->isTopLevel() && event->type() == QEvent::Show;
+            return false;
+        }
+        int shown = 0;
+    } screen;
+    qApp->installEventFilter(&screen);
+    const std::unique_ptr<Player> player(Player::instance(true));
+    EXPECT_EQ(screen.shown, 0) << "GNOME leaves out a window that is hidden and shown again at once";
+    player->showWindow();
+    EXPECT_EQ(screen.shown, 1);
 }
 
 TEST_F(PlayerTest, KeepsItsIdentity)
