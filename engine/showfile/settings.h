@@ -42,8 +42,7 @@ extern uint16_t show_grid_mode;    // 1: grids of older shows hold elements
 // The other words, by the line of the record on which they stand.
 struct ShowSettings {
     uint16_t display_1; // 512
-    uint16_t console;
-    uint16_t panel[7]; // levels: 0, four times 127, 0, 0
+    uint16_t panel[7];  // levels: 0, four times 127, 0, 0
     uint32_t options_12[2];
     uint16_t crossfade[2];
     uint16_t display_16;

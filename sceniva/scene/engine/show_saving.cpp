@@ -1,29 +1,9 @@
 #include "sceniva/scene/engine/show_saving.h"
 
-#include <QCoreApplication>
-#include <QDeadlineTimer>
-#include <QFileInfo>
 #include <QThreadPool>
-#include <cstdlib>
-#include <memory>
-#include <string>
-#include <tuple>
-#include <utility>
-#include <vector>
 
 #include "engine/comms/comms.h"
-#include "engine/comms/links.h"
-#include "engine/comms/sync/applying.h"
-#include "engine/cues/cues.h"
-#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
-#include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/records/cue_record.h"
-#include "engine/showfile/show_file.h"
-#include "engine/showfile/status_files.h"
-#include "sceniva/scene/engine/console_requests.h"
 
 static bool unsaved;
 
@@ -39,144 +19,9 @@ bool vis_show_is_unsaved()
     return unsaved || comms_show_is_unsaved();
 }
 
-// ---- The copy of the console's show ----------------------------------------------------------------------
-
-static QThreadPool copy_writer;
-static bool was_synced;
-static uint64_t stage_edited; // the tick, 0 = not since the copy was written
-
-// Also after the console has had it saved among the user's shows.
-static bool has_console_show()
+QThreadPool &vis_file_writer()
 {
-    return QFileInfo(last_loaded_show).path() == datadir_file_path(COMMS_COPIED_SHOWS);
-}
-
-// The show may be playing, so each tick writes a part. All that the stage is made of is the first one, or an
-// edit between two parts would tear it.
-class ShowCopy
-{
-public:
-    bool isOfShowInUse() const { return path == last_loaded_show; }
-    bool writePart(); // false after the last one
-    bool save() const;
-
-private:
-    void writeNext(FILE *file);
-
-    const QByteArray path = last_loaded_show;
-    std::vector<QByteArray> parts; // as one text it would be moved each time that it grows
-    int stage = SAVE_SETTINGS;
-    int next_cue = 1;
-};
-
-void ShowCopy::writeNext(FILE *file)
-{
-    constexpr int cues_ms = 5; // of a tick
-    if (stage == SAVE_SETTINGS) {
-        cmd_push(); // selecting a user clears the command line
-        show_write_stage(file, SAVE_SETTINGS, path);
-        cmd_pop();
-        stage = SAVE_PATCH;
-    }
-    if (stage == SAVE_CUES) {
-        const QDeadlineTimer others_turn(cues_ms);
-        while (next_cue <= CUE_MAX && !others_turn.hasExpired())
-            next_cue = show_write_cues_from(file, next_cue, 1);
-        stage += next_cue > CUE_MAX;
-    } else {
-        show_write_stage(file, SaveStage(stage++), path);
-    }
-}
-
-bool ShowCopy::writePart()
-{
-    char *text = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&text, &size);
-    writeNext(file);
-    fclose(file);
-    parts.emplace_back(text, int(size));
-    free(text);
-    return stage <= SAVE_STATUS;
-}
-
-bool ShowCopy::save() const
-{
-    ReplaceFile file(path);
-    for (const QByteArray &part : parts)
-        if (file.stream())
-            fwrite(part, 1, size_t(part.size()), file.stream());
-    return file.finish();
-}
-
-static std::shared_ptr<ShowCopy> open_copy; // while it is written
-
-static void begin_copy()
-{
-    stage_edited = 0;
-    const bool is_whole = !sync_bulk_in_progress && !sync_bulk_was_cut;
-    const bool may_write = !file_writes_off && !show_transfer_lock;
-    open_copy = has_console_show() && is_whole && may_write ? std::make_shared<ShowCopy>() : nullptr;
-}
-
-static void write_copy()
-{
-    if (open_copy->writePart())
-        return;
-    copy_writer.setMaxThreadCount(1); // the last one stays
-    copy_writer.start([copy = std::exchange(open_copy, nullptr)] {
-        const bool saved = copy->save();
-        QMetaObject::invokeMethod(
-            qApp,
-            [saved] {
-                vis_note_show_saved(saved);
-                if (!saved) // the disk may soon have room
-                    stage_edited = engine_tick + 1;
-            },
-            Qt::QueuedConnection);
-    });
-}
-
-void vis_keep_console_show()
-{
-    constexpr uint64_t ticks_of_rest = 750;
-    const bool synced = vis_console_synced(), was = std::exchange(was_synced, synced);
-    const bool gone = comms_followed_link() < 0;
-    if ((synced && !was) || (was && engine_refresh_flags & (REFRESH_ITEMS | REFRESH_MOVED)))
-        stage_edited = engine_tick + 1;
-    if (stage_edited && ((was && gone) || (synced && engine_tick > stage_edited + ticks_of_rest)))
-        begin_copy();
-    if (open_copy && !((synced || gone) && open_copy->isOfShowInUse()))
-        open_copy = nullptr;
-    if (open_copy)
-        write_copy();
-}
-
-static const char *show_to_open()
-{
-    return has_console_show() ? last_loaded_show : show_file_name;
-}
-
-void vis_keep_choices(const char *absent_show)
-{
-    using Choices = std::tuple<std::string, uint32_t, uint32_t, uint32_t>;
-    const Choices now = {chosen_port.name, chosen_port.ip, chosen_console_ip, comms_home_ip};
-    static Choices kept = now;
-    if (now == kept || file_writes_off || open_copy || comms_state_flags & COMMS_STATE_RESYNC)
-        return; // a load writes them, too
-    kept = now;
-    copy_writer.setMaxThreadCount(1);
-    copy_writer.start(
-        [path = datadir_file_path(status_file_name),
-         text = status_text(*last_loaded_show ? show_to_open() : absent_show)] { replace_file(path, text); });
-}
-
-const char *vis_finish_console_show()
-{
-    if (vis_console_synced())
-        begin_copy();
-    while (open_copy)
-        write_copy();
-    copy_writer.waitForDone();
-    return show_to_open();
+    static QThreadPool writer;
+    writer.setMaxThreadCount(1); // the last one stays
+    return writer;
 }

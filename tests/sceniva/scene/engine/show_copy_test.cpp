@@ -1,4 +1,4 @@
-#include "sceniva/scene/engine/show_saving.h"
+#include "sceniva/scene/engine/show_copy.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -10,7 +10,7 @@
 #include "engine/patch/items/items.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_reset.h"
-#include "engine/showfile/status_files.h"
+#include "sceniva/scene/engine/show_saving.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/sceniva/linked_console.h"
 #include "tests/support/show_dump.h"
@@ -104,18 +104,4 @@ TEST_F(ConsoleShowCopy, IsNotWrittenWithHalfAnEdit)
     vis_finish_console_show();
     EXPECT_EQ(nextStart(), edited);
     EXPECT_EQ(show_dump("heads"), heads);
-}
-
-// A port is chosen when the stage is dark though it is synced, and the plug is pulled in the evening.
-TEST_F(ConsoleShowCopy, ChoicesAreWrittenWhenTheyAreMade)
-{
-    vis_keep_choices("");
-    chosen_port = {"wlan0", 0x0500004d};
-    vis_keep_choices("");
-    vis_finish_console_show();
-    char show[PATH_FIELD_SIZE];
-    chosen_port = {};
-    ASSERT_TRUE(status_read_file(show, nullptr));
-    EXPECT_STREQ(chosen_port.name, "wlan0");
-    EXPECT_EQ(show, copy);
 }
