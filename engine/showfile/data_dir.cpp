@@ -28,6 +28,7 @@ bool datadir_mode; // false: names are used as they are
 QString git_root;
 QString lost_path;   // remembered, but not there at the start
 QString show_folder; // of the data directory that datadir_init found or made
+bool lacks_files;    // which the template has
 
 bool is_resource(const QString &name)
 {
@@ -87,6 +88,14 @@ void enter_installation()
         QDir::setCurrent(folder);
 }
 
+bool copy_template(const QString &path, bool newer_only, bool skip_existing, const QStringList &excluded = {})
+{
+    if (!QDir("user").exists())
+        return false;
+    lacks_files = !datadir_copy_tree(path, "user", newer_only, skip_existing, excluded);
+    return !lacks_files;
+}
+
 // Adds what a data directory misses. A first start that was cut short is completed by the next one.
 QString seed_default_path()
 {
@@ -94,7 +103,7 @@ QString seed_default_path()
     const bool existed = QDir(path).exists();
     if (!existed)
         QDir().mkpath(path);
-    if (QDir("user").exists() && datadir_copy_tree(path, "user", existed, existed))
+    if (copy_template(path, existed, existed))
         datadir_set(path);
     datadir_apply_update_folder(path);
     return path;
@@ -131,6 +140,7 @@ void datadir_init()
 {
     lost_path.clear();
     show_folder.clear();
+    lacks_files = false;
     enter_installation();
     const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
     const QString path = first_run ? seed_default_path() : remembered_path();
@@ -138,21 +148,22 @@ void datadir_init()
     datadir_mode = !path.isEmpty();
     datadir = datadir_mode ? QDir(path) : QDir::current();
     if (!datadir.exists() && !QDir().mkpath(datadir.absolutePath()))
-        refuse_to_start("Can not start Ardova", "Ardova cannot create the data folder.", QMessageBox::Ok);
+        refuse_to_start("Can not start Ardova", "Ardova cannot create the data folder. Is the disk full?",
+                        QMessageBox::Ok);
     if (datadir_mode)
         find_git_heads();
     if (!first_run) {
         // Sample media that the user renamed or threw away must not come back.
         const bool has_media = datadir.exists("show/media/index.csv");
-        if (QDir("user").exists())
-            datadir_copy_tree(datadir.absolutePath(), "user", true, true,
-                              has_media ? QStringList({"media", "thumbs"}) : QStringList());
+        copy_template(datadir.absolutePath(), true, true,
+                      has_media ? QStringList({"media", "thumbs"}) : QStringList());
         datadir_apply_update_folder(datadir.absolutePath());
     }
     if (!make_data_folders()) {
         const QString text =
             lost_path.isEmpty()
-                ? QMessageBox::tr("Ardova does not have permission to write to the data directory in %1.")
+                ? QMessageBox::tr("Ardova does not have permission to write to the data directory in %1. "
+                                  "Or is the disk full?")
                 : QMessageBox::tr("The data directory %1 is missing. Is its disk connected?");
         refuse_to_start(QMessageBox::tr("Ardova Installation Check"),
                         text.arg(lost_path.isEmpty() ? datadir.absolutePath() : lost_path),
@@ -168,6 +179,14 @@ void datadir_log_if_lost()
     if (!lost_path.isEmpty())
         log_printf(LEVEL_WARNING, "The data directory %s is gone. Working in %s instead",
                    qUtf8Printable(lost_path), qUtf8Printable(datadir.absolutePath()));
+    if (lacks_files)
+        log_printf(LEVEL_ERROR, "%s", qUtf8Printable(datadir_trouble()));
+}
+
+QString datadir_trouble()
+{
+    return lacks_files ? QString("Files can't be copied. Is the disk full? Make room and start again")
+                       : QString();
 }
 
 static bool means_in_place(const QString &path)

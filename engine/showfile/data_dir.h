@@ -15,8 +15,12 @@
 // "update", and checks that it can be written. Ends the program when it can't. Call it once, after the
 // application object exists and has its name.
 void datadir_init();
-// When the remembered folder is gone, datadir_init works in place. This says so, once there is a log.
+// When the remembered folder is gone, datadir_init works in place. This says so, once there is a log, and
+// tells of datadir_trouble.
 void datadir_log_if_lost();
+// What the user has to be told when datadir_init couldn't copy all files. Empty when it could. The next start
+// tries again.
+QString datadir_trouble();
 // Changes the data directory and remembers it for both programs. An empty path works in place. Nothing
 // changes when it can't be remembered.
 void datadir_set(const QString &path);

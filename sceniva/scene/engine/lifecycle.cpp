@@ -99,7 +99,9 @@ void load_last_show()
 {
     char name[PATH_FIELD_SIZE] = "";
     media_servers_reset(); // first: the status file has those of the last show, for its screens
-    status_read_file(name, nullptr);
+    // On a full disk the first start gets no copy of the installed one. The next start opens its show.
+    if (!status_read_file(name, nullptr))
+        status_read_file(name, "user/show/scstatus.dat");
     setup_universe_count = UNIVERSES;
     comms_target_ip = chosen_console_ip;
     if (!comms_home_ip)

@@ -4,6 +4,7 @@
 #include "engine/dmxnet/adapter.h"
 #include "engine/foundation/host/maker.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/showfile/data_dir.h"
 #include "engine/showfile/setup.h"
 #include "sceniva/plot/report/report_dialog.h"
 #include "sceniva/render/gl_turn.h"
@@ -118,7 +119,7 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
     QString title;
     switch (state) {
     case CONNECTION_NONE:
-        title = tr("Searching for consoles");
+        title = datadir_trouble().isEmpty() ? tr("Searching for consoles") : datadir_trouble();
         break;
     case CONNECTION_WAITING:
         title = tr("Trying to connect to %1").arg(text);

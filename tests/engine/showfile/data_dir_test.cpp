@@ -99,6 +99,24 @@ TEST_F(DataDirStart, CompletesAFirstStartThatWasCutShort)
     EXPECT_EQ(read_file(datadir_app_data_path() + "/data_dir"), QFile::encodeName(data() + '/'));
 }
 
+TEST_F(DataDirStart, TellsOfAFullDiskUntilAStartHasRoomForAllFiles)
+{
+    for (int start = 0; start < 2; ++start) {
+        const FullDisk full;
+        datadir_init();
+        EXPECT_TRUE(datadir_trouble().contains("disk full"));
+        EXPECT_FALSE(QFileInfo::exists(data("show/demo.shw")));
+    }
+    datadir_init();
+    EXPECT_EQ(datadir_trouble(), "");
+    EXPECT_EQ(read_file(data("show/demo.shw")), "demo");
+    EXPECT_EQ(read_file(data("show/heads/spot.hed")), "spot");
+
+    QFile::remove(data("show/heads/spot.hed"));
+    (FullDisk(), datadir_init()); // a later start
+    EXPECT_NE(datadir_trouble(), "");
+}
+
 TEST_F(DataDirStart, WorksInPlaceWhenTheSettingsNameNoFolder)
 {
     for (const char *content : {"EXE", "EXE\n", "/no/such/folder"}) {

@@ -5,6 +5,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/timecode.h"
 #include "engine/services/media_servers.h"
+#include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/setup.h"
 #include "media/src/render/output/thumbnail.h"
@@ -382,6 +383,8 @@ void Player::updateStatusLine()
     const bool idle = text.isEmpty();
     if (idle)
         text = statusReceiver.pastError();
+    if (text.isEmpty())
+        text = datadir_trouble();
     if (text.isEmpty())
         text = QString::fromStdString(net_adapter_trouble());
     if (text.isEmpty())

@@ -97,6 +97,19 @@ TEST_F(LifecycleTest, AShowWhoseStickIsOutIsNotForgotten)
     EXPECT_EQ(QString(name), show);
 }
 
+TEST_F(LifecycleTest, WhatAFullDiskKeptFromTheFirstStartOpensAtTheNext)
+{
+    QDir(data.path()).mkpath("user/show");
+    QFile::copy(source_path("data/user/show/scstatus.dat"), data.path("user/show/scstatus.dat"));
+    QFile::remove(data.path("show/scstatus.dat"));
+    QFile::remove(show);
+    vis_start_engine();
+    vis_shutdown(); // there is room again
+    char name[160];
+    EXPECT_EQ(status_read_file(name, nullptr), 1);
+    EXPECT_EQ(QString(name), show);
+}
+
 TEST_F(LifecycleTest, TheTimerTicksUntilTheEnd)
 {
     vis_start_engine();
