@@ -31,10 +31,12 @@ SoundServer::SoundServer()
 
 void SoundServer::start()
 {
-    server.start("pulseaudio", {"-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
-                                QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1")
-                                    .arg(folder.filePath("native")),
-                                "-L", DEVICE.join(' ')});
+    // It ends with the test, also when that crashes.
+    server.start("setpriv",
+                 {"--pdeathsig", "KILL", "pulseaudio", "-n", "--exit-idle-time=-1", "--use-pid-file=no", "-L",
+                  QStringLiteral("module-native-protocol-unix socket=%1 auth-anonymous=1")
+                      .arg(folder.filePath("native")),
+                  "-L", DEVICE.join(' ')});
     running = false;
     for (int i = 0; i < 1000 && !running && server.state() != QProcess::NotRunning; i++) {
         QThread::msleep(50);

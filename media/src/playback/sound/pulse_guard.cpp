@@ -42,6 +42,14 @@ void pa_threaded_mainloop_lock(pa_threaded_mainloop *loop)
     locked_loop = loop;
 }
 
+// ALSA's plug-in connects to the server from the same threads, each time with a loop of its own and no lock.
+void pa_threaded_mainloop_unlock(pa_threaded_mainloop *loop)
+{
+    static const auto unlock = LIBRARYS(pa_threaded_mainloop_unlock);
+    locked_loop = nullptr;
+    unlock(loop);
+}
+
 // What is written to a dead stream is dropped. The loss shows when its room is asked for the next time.
 int pa_stream_write(pa_stream *stream, const void *data, size_t size, pa_free_cb_t release, int64_t offset,
                     pa_seek_mode_t seek)
