@@ -52,6 +52,7 @@ extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
 constexpr double CONSOLE_LOST_TICKS = 333.333; // so long a console may be silent
 
 constexpr char COMMS_COPIED_SHOWS[] = "show/synced"; // the folder for shows of followed consoles
+bool comms_is_copied_show(const QString &path);
 
 void comms_announce(int flags); // with one of the low four bits set, only over Art-Net
 int comms_on_console_announce(const uint8_t *record);

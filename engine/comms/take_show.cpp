@@ -5,13 +5,17 @@
 #include "engine/comms/comms.h"
 
 #include <QDeadlineTimer>
-#include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
+#include <QHostAddress>
+#include <QtEndian>
 #include <algorithm>
 #include <cstdio>
+#include <functional>
 #include <set>
 #include <string>
 #include <utility>
+#include <vector>
 
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/file_requests.h"
@@ -118,16 +122,29 @@ int load_show_again()
     return loaded;
 }
 
-// Each bears another name, and every console brings more. While one stands in, the home's may be the last
-// there is of that show.
-void remove_other_copies(const QString &file, bool stands_in)
+// Each console has one of its own: a guest's show may bear the name of the house's.
+QString folder_for_copies(uint32_t console)
 {
-    constexpr int others_of_stand_in = 10;
-    const QFileInfo kept(file);
-    const QFileInfoList copies = kept.dir().entryInfoList({"*.shw"}, QDir::Files, QDir::Time);
-    for (const QFileInfo &copy : copies.mid(stands_in ? others_of_stand_in : 0))
-        if (copy.fileName() != kept.fileName())
-            fs_remove_file(copy.filePath());
+    return datadir_file_path(COMMS_COPIED_SHOWS) + '/' + QHostAddress(qFromBigEndian(console)).toString();
+}
+
+// Every console brings more. The home's latest stays: it may be the last there is of that show.
+void remove_old_copies(const QString &file)
+{
+    constexpr int others = 10;
+    std::vector<QFileInfo> copies;
+    for (QDirIterator each(datadir_file_path(COMMS_COPIED_SHOWS), {"*.shw"}, QDir::Files,
+                           QDirIterator::Subdirectories);
+         each.hasNext();)
+        copies.emplace_back(each.next());
+    std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
+    const auto of_home = std::ranges::find(copies, folder_for_copies(comms_home_ip), &QFileInfo::path);
+    for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
+        if (copy <= copies.begin() + others || copy == of_home || copy->filePath() == file)
+            continue;
+        fs_remove_file(copy->filePath());
+        QDir().rmdir(copy->path()); // once it is empty
+    }
 }
 
 void load_show(const QString &file, const ConsoleShow &show)
@@ -153,7 +170,7 @@ void load_show(const QString &file, const ConsoleShow &show)
     taken_show = show;
     if (stands_in && is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
-    remove_other_copies(file, stands_in);
+    remove_old_copies(file);
     forget_head_counts();
     if (show.identity)
         show_identity_take(show.identity);
@@ -163,13 +180,14 @@ void load_show(const QString &file, const ConsoleShow &show)
 }
 
 // The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows.
-QString place_for_copy(const char *show_file)
+QString place_for_copy(const char *show_file, uint32_t console)
 {
+    const QString folder = folder_for_copies(console);
     const QString file = QString::fromUtf8(show_file).replace('\\', '/');
     const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
-    const QString path = datadir_file_path(COMMS_COPIED_SHOWS + ('/' + name) + ".shw");
+    const QString path = folder + '/' + name + ".shw";
     const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
-    return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));
+    return usable ? path : folder + "/show.shw";
 }
 
 // The console can open another one at any time. Older consoles tell only its name.
@@ -190,7 +208,7 @@ void request_show(int link)
         !comms_peer_handled_all(link) || console->show != comms_links[link].peer_show)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
-    const QString copy = place_for_copy(console->show_file);
+    const QString copy = place_for_copy(console->show_file, grab.console);
     const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file), console->show};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
         grab.unsaved = result == KFTP_UNSAVED;
@@ -254,6 +272,11 @@ void go_on(int link)
 }
 
 } // namespace
+
+bool comms_is_copied_show(const QString &path)
+{
+    return path.startsWith(datadir_file_path(COMMS_COPIED_SHOWS) + '/');
+}
 
 bool comms_show_is_unsaved()
 {

@@ -28,7 +28,7 @@ static uint64_t stage_edited; // the tick, 0 = not since the copy was written
 // Also after the console has had it saved among the user's shows.
 static bool has_console_show()
 {
-    return QFileInfo(last_loaded_show).path() == datadir_file_path(COMMS_COPIED_SHOWS);
+    return comms_is_copied_show(last_loaded_show);
 }
 
 // The show may be playing, so each tick writes a part. All that the stage is made of is the first one, or an

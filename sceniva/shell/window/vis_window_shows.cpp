@@ -29,7 +29,7 @@ bool VisWindow::chooseShow()
     const QString current = datadir_file_path(datadir_relative_path(QString::fromUtf8(show_file_name)));
     const QString folder = QFileInfo(current).path();
     // The user's own shows aren't where the copy of a console's show is.
-    const bool isCopy = folder == datadir_file_path(COMMS_COPIED_SHOWS);
+    const bool isCopy = comms_is_copied_show(current);
     QFileDialog dialog(this, tr("Open Show"), isCopy ? datadir_file_path("show") : folder,
                        tr("Show Files (*.shw *.sbk)"));
     dialog.setFileMode(QFileDialog::ExistingFile);

@@ -22,6 +22,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <unistd.h>
+#include <utime.h>
 
 namespace
 {
@@ -129,12 +130,18 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     EXPECT_EQ(complaints(), 1);
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 
-    QFile older(patch.data.path("show/synced/yesterday.shw"));
-    ASSERT_TRUE(older.open(QIODevice::WriteOnly));
+    for (int day = 1; day <= 12; ++day) {
+        const QString older = QString("show/synced/10.77.0.%1/tour").arg(day);
+        patch.data.write(older + ".shw", "");
+        const utimbuf times = {day, day};
+        utime(qPrintable(patch.data.path(older + ".shw")), &times);
+    }
+    comms_home_ip = address("10.77.0.1"); // which hasn't been on since
     console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/demo.shw"));
-    EXPECT_FALSE(older.exists());
+    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/10.77.0.2/demo.shw"));
+    for (int day = 1; day <= 12; ++day)
+        EXPECT_EQ(patch.data.has(QString("show/synced/10.77.0.%1/tour.shw").arg(day)), day != 2) << day;
     EXPECT_NE(patched_channels, nullptr);
 }
 

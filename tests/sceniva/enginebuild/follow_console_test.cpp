@@ -237,7 +237,7 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
         other.run("save");
         ASSERT_TRUE(follows(stand_in));
         EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
-        EXPECT_TRUE(QFile::exists(patch.data.path("show/synced/demo.shw"))); // the home may never come back
+        EXPECT_TRUE(QFile::exists(patch.data.path("show/synced/10.77.0.2/demo.shw"))); // the home may never come back
     }
 }
 
@@ -284,7 +284,7 @@ TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
 
 TEST_F(FollowConsole, AnotherShowThatIsOpenedDuringTheCopyIsTaken)
 {
-    const QString copy = patch.data.path("show/synced/demo.shw");
+    const QString copy = patch.data.path("show/synced/10.77.0.2/demo.shw");
     // It has come, but only the next tick would load it.
     console.call();
     ASSERT_TRUE(TestConsole::runUntil([&copy] {
