@@ -18,6 +18,7 @@
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 
 namespace
 {
@@ -71,7 +72,7 @@ private:
 
     void beginAnswer()
     {
-        file.setFileName(datadir_file_path(QString::fromUtf8(name.constData())));
+        file.setFileName(file_in_use(datadir_file_path(QString::fromUtf8(name.constData()))));
         const bool served =
             name.contains('\0') && may_be_served(file.fileName()) && file.open(QIODevice::ReadOnly);
         left = served ? file.size() : 0;

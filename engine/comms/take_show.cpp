@@ -32,6 +32,7 @@
 #include "engine/patch/heads.h"
 #include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 
@@ -143,6 +144,7 @@ void remove_old_copies(const QString &file)
         if (copy <= copies.begin() + others || copy == of_home || copy->filePath() == file)
             continue;
         fs_remove_file(copy->filePath());
+        fs_remove_dir_recursive(own_files_folder(copy->filePath()));
         QDir().rmdir(copy->path()); // once it is empty
     }
 }

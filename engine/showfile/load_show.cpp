@@ -14,6 +14,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/programmer/users.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/record_kinds.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/rdm_record.h"
@@ -176,6 +177,8 @@ void note_loaded(const char *path)
     last_backup_tick = engine_tick;
     last_save_was_auto = 0;
     snprintf(last_loaded_show, sizeof last_loaded_show, "%s", path);
+    own_files_use(QString::fromUtf8(path));
+    icons_forget_pictures();
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 
 static void tell_windows()
 {
@@ -92,7 +93,8 @@ static QRgb processed_pixel(QRgb pixel, const ShowImage &image)
 static void process(ShowImage &image)
 {
     if (image.reload) {
-        image.picture = QImage(datadir_file_path(image.path)).convertToFormat(QImage::Format_ARGB32);
+        image.picture =
+            QImage(file_in_use(datadir_file_path(image.path))).convertToFormat(QImage::Format_ARGB32);
         image.processed = image.picture;
         image.reload = false;
         if (image.picture.isNull())

@@ -1,6 +1,7 @@
 // What the console that is followed does to the show.
 #include "sceniva/enginebuild/comms_handlers.h"
 
+#include <QDirIterator>
 #include <QFileInfo>
 #include <cstring>
 
@@ -17,6 +18,7 @@
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
 #include "engine/showfile/archives/extras.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/show_saving.h"
@@ -51,6 +53,22 @@ bool keep_file(const QString &path, const QString &kept)
                : fs_move_file_overwrite(QFile::decodeName(second_name.path()), kept, true);
 }
 
+// What belongs to a show alone goes along with it: engine/showfile/own_files.h.
+bool keep_own_files(const QString &show, const QString &kept)
+{
+    const QString from = own_files_folder(show), to = own_files_folder(kept);
+    if (from == to)
+        return true;
+    fs_remove_dir_recursive(to);
+    bool all = true;
+    for (QDirIterator each(from, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
+         each.hasNext();) {
+        const QString file = each.next(), place = to + file.mid(from.size());
+        all &= fs_make_parent_dir(place) && keep_file(file, place);
+    }
+    return all;
+}
+
 // The console's show may bear the name of one of the user's own, which then goes to the backups. What this
 // program wrote there was some console's before: of those one is enough.
 bool keep_replaced_show(const QString &path)
@@ -65,7 +83,8 @@ bool keep_replaced_show(const QString &path)
     const QString which = is_consoles ? " before" : old.lastModified().toString(" yyyy-MM-dd hh.mm.ss");
     const QString kept = datadir_file_path("backuparchive/" + old.completeBaseName() + which);
     const QString extras = fs_strip_extension(path) + ".xhw";
-    if (!keep_file(path, kept + ".shw") || (QFile::exists(extras) && !keep_file(extras, kept + ".xhw")))
+    if (!keep_file(path, kept + ".shw") || (QFile::exists(extras) && !keep_file(extras, kept + ".xhw")) ||
+        !keep_own_files(path, kept + ".shw"))
         return false;
     log_printf(LEVEL_INFO, "The console's show replaces %s. The old one is now %s.shw",
                qUtf8Printable(old.fileName()), qUtf8Printable(kept));
@@ -130,7 +149,8 @@ int comms_on_save_show(int link, const CommsMessage &message)
     if (kept)
         snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
     host_info_message("Trying to save %s.  May take some time", show_file_name);
-    const int saved = kept && show_save_file(path, 1);
+    const int saved =
+        kept && show_save_file(path, 1) && keep_own_files(QString::fromUtf8(last_loaded_show), path);
     if (!show_transfer_lock) // else it wasn't tried
         vis_note_show_saved(saved);
     if (saved) {

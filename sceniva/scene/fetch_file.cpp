@@ -2,10 +2,14 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/file_requests.h"
+#include "engine/comms/links.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/show_file.h"
 
 #include <QMutexLocker>
@@ -14,8 +18,12 @@
 #include <set>
 #include <utility>
 
-// vis_fetch_file runs on the thread of the model loader, and show_data_sync_ip belongs to the engine's.
+// The followed console, once its show is here: its files lie beside that. vis_fetch_file reads this on the
+// thread of the model loader.
 static std::atomic<uint32_t> fetch_source;
+
+static std::set<uint32_t> asked_gobos; // of the show
+static uint64_t icon_came;             // the tick of the last one that the room doesn't show yet, 0 = none
 
 static QMutex mutex; // guards what follows
 static std::set<uint32_t> wanted_icons;
@@ -34,15 +42,17 @@ static bool may_be_fetched(const QString &path)
 
 static bool can_fetch(const QString &path)
 {
-    return !path.startsWith(":/") && may_be_fetched(path) && fs_make_parent_dir(path);
+    return may_be_fetched(path) && fs_make_parent_dir(own_file(path));
 }
 
-// When the console has another file than the one that is here, the room is built again.
-static void request_from_console(const QString &path)
+static void request_icon(uint32_t id)
 {
-    kftp_request_file(path, show_data_sync_ip, path, [](KftpResult result) {
-        if (result == KFTP_NEW)
-            engine_refresh_flags |= REFRESH_ITEMS;
+    const QString path = icon_file_name(id);
+    kftp_request_file(path, fetch_source, own_file(path), [id](KftpResult result) {
+        if (result != KFTP_NEW)
+            return;
+        icon_get(id); // without its old picture
+        icon_came = engine_tick;
     });
 }
 
@@ -52,27 +62,48 @@ void vis_want_icon(uint32_t id)
     wanted_icons.insert(id);
 }
 
+// Everybody numbers his own gobos from one number up, so the console's may look otherwise than those here.
+static void want_gobos()
+{
+    for (const Personality *person = personalities; person; person = person->next)
+        for (int i = 0; person->ranges && i < person->range_count; ++i)
+            if (const uint32_t icon = person->ranges[i].icon;
+                (icon_is_circular(icon) || icon_kind(icon) == ICON_USER) && asked_gobos.insert(icon).second)
+                vis_want_icon(icon);
+}
+
 void vis_fetch_from_followed_console()
 {
-    fetch_source = show_data_sync_ip;
+    constexpr uint64_t ticks_of_rest = 5; // they come together, and the room is built once
+    const int link = comms_followed_link();
+    fetch_source = link >= 0 && comms_links[link].show_taken ? show_data_sync_ip : 0;
+    if (icon_came && engine_tick > icon_came + ticks_of_rest) {
+        icon_came = 0;
+        engine_refresh_flags |= REFRESH_ITEMS;
+    }
+    if (!fetch_source) {
+        asked_gobos.clear();
+        return;
+    }
+    if (engine_refresh_flags & (REFRESH_SHOW | REFRESH_ITEMS))
+        want_gobos();
     const QMutexLocker lock(&mutex);
-    if (show_data_sync_ip)
-        for (const uint32_t id : std::exchange(wanted_icons, {}))
-            if (const QString path = icon_file_name(id); fs_make_parent_dir(path))
-                request_from_console(path);
+    for (const uint32_t id : std::exchange(wanted_icons, {}))
+        request_icon(id);
 }
 
 bool vis_fetch_file(const QString &path)
 {
     const uint32_t console = fetch_source;
-    if (console && can_fetch(path))
-        kftp_get_file(path, console, path);
-    return path_exists_or_resource(path);
+    return console && can_fetch(path) && kftp_get_file(path, console, own_file(path));
 }
 
 bool vis_request_file(const QString &path)
 {
-    if (show_data_sync_ip && can_fetch(path))
-        request_from_console(path);
-    return path_exists_or_resource(path);
+    if (fetch_source && can_fetch(path))
+        kftp_request_file(path, fetch_source, own_file(path), [](KftpResult result) {
+            if (result == KFTP_NEW)
+                engine_refresh_flags |= REFRESH_ITEMS;
+        });
+    return path_exists_or_resource(file_in_use(path));
 }

@@ -4,14 +4,15 @@
 
 class QString;
 
-// Whether a file is there, after getting it from the console that this system follows, if any. Only pictures
-// and models of the show and the data directory are fetched; the name may come from outside. Blocks.
-bool vis_fetch_file(const QString &path);
+// What the console that this system follows has at a place in the data directory comes among the show's own
+// files: engine/showfile/own_files.h. Only pictures and models are fetched; the name may come from outside.
 
-// The same at once: when the console has another file than the one that is here, the room is built again.
+bool vis_fetch_file(const QString &path); // waits for it; false when the console has none
+
+// At once, and whether one is here. When the console has another one, the room is built again.
 bool vis_request_file(const QString &path);
 
-// Gets the picture of an icon, too, as soon as a console is followed. Any thread; returns at once.
+// The picture of an icon, too, as soon as a console is followed. Any thread; returns at once.
 void vis_want_icon(uint32_t id);
 
 void vis_fetch_from_followed_console(); // each tick, on the engine's thread

@@ -67,6 +67,13 @@ void icon_cache_clear()
     icon_cache.clear();
 }
 
+void icons_forget_pictures()
+{
+    const IconLock lock = icon_cache_lock();
+    for (auto &[id, entry] : icon_cache)
+        entry.image = entry.second_image = QIcon();
+}
+
 // ---- Questions -----------------------------------------------------------------------------------------
 
 uint32_t icon_nth_show_icon(int n)

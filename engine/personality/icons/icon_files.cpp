@@ -6,6 +6,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/showfile/own_files.h"
 
 #include <QDataStream>
 #include <QFile>
@@ -51,7 +52,7 @@ QString icon_find_file(const IconCacheEntry *entry)
 {
     const QString name = icon_file_base_name(entry->id);
     for (const QString &folder : icon_folders()) {
-        const QString path = fs_join3(folder, "icons", name);
+        const QString path = file_in_use(fs_join3(folder, "icons", name));
         if (QFile::exists(path))
             return path;
     }

@@ -88,6 +88,7 @@ IconCacheEntry *icon_get(uint32_t id); // never null; the images are empty, read
 void icon_touch(IconCacheEntry *entry);
 int icon_cache_remove(uint32_t id);
 void icon_cache_clear();
+void icons_forget_pictures();            // they are read from their files again
 uint32_t icon_nth_show_icon(int n);      // n from 0; 0 after the last
 const char *icon_name_text(uint32_t id); // until this thread's next call
 uint32_t icon_first_free_id(uint32_t start);

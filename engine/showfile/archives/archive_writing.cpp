@@ -9,6 +9,7 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/showfile/archives/archive_files.h"
 #include "engine/showfile/archives/utf8_names.h"
+#include "engine/showfile/own_files.h"
 
 namespace
 {
@@ -100,7 +101,7 @@ bool archive_write_pax(const QString &archive_path, const QStringList &names, co
 {
     std::vector<ArchiveMember> members;
     for (const QString &name : names)
-        members.push_back({name, name, QDir(base_folder).filePath(name)});
+        members.push_back({name, name, file_in_use(QDir(base_folder).filePath(name))});
     return ArchiveWriter(archive_path, archive_write_set_format_pax_restricted)
         .write(members, "Open archive");
 }

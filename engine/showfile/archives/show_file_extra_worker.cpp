@@ -8,6 +8,7 @@
 #include "engine/personality/icons/icons.h"
 #include "engine/showfile/archives/archive_files.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/safe/secrets.h"
 
 namespace
@@ -21,7 +22,7 @@ void report_extras(const QString &text)
 // A show may name any file, and its archive is served to other consoles and given away.
 bool may_be_archived(const QString &path, const QDir &show_folder)
 {
-    const QString real = QFileInfo(path).canonicalFilePath(); // empty when the file is missing
+    const QString real = QFileInfo(file_in_use(path)).canonicalFilePath(); // empty when the file is missing
     return path.startsWith(show_folder.absolutePath() + '/') &&
            (real.isEmpty() || (real.startsWith(show_folder.canonicalPath() + '/') &&
                                real != QFileInfo(secrets_path()).canonicalFilePath()));

@@ -2,9 +2,11 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/showfile/own_files.h"
 #include "sceniva/render/gl_turn.h"
 #include "sceniva/render/workers/worker_surface.h"
 
+#include <QFileInfo>
 #include <QIcon>
 #include <QOpenGLFramebufferObject>
 #include <QOpenGLFunctions>
@@ -359,7 +361,8 @@ void RenderWorker::saveSnapshot(Gl *gl, RoomRenderer &room, uint32_t iconId)
     icon.id = iconId;
     icon.image.addPixmap(QPixmap::fromImage(
         image.scaled(ICON_SIDE, ICON_SIDE, Qt::IgnoreAspectRatio, Qt::SmoothTransformation)));
-    icon_save_file(&icon, QString());
+    const QString place = own_file(icon_file_name(iconId)); // the number is the console's, not the user's
+    icon_save_file(&icon, place.isEmpty() ? QString() : QFileInfo(place).path());
 }
 
 } // namespace Vis

@@ -162,9 +162,9 @@ int vis_tick()
     vis_poll_inputs();
     vis_keep_console_show(); // before the rooms take note of what was edited
     vis_keep_choices(absent_show);
+    vis_fetch_from_followed_console(); // before the rooms ask for files
     vis_poll_rooms();
     comms_service();
-    vis_fetch_from_followed_console();
     comms_sync_request_poll();
     media_task_tick();
     citp_poll_peers();

@@ -2,12 +2,15 @@
 
 #include "engine/foundation/files/digest.h"
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 
 #include <QThread>
+#include <algorithm>
 
 static QPointer<Vis::ModelLoader> shared_loader;
 static int shared_loader_uses;
@@ -39,17 +42,25 @@ QByteArray fileSha1(const QString &path)
     return fs_file_digest(path, QCryptographicHash::Sha1);
 }
 
-// Models of the show go before those of the data directory. One that is nowhere belongs to the show, whose
-// console may have it.
+// Models of the show go before those of the data directory, here and on a console.
+static QStringList places_of_model(const QString &requested)
+{
+    QStringList places;
+    for (const QString &folder : QStringList(datadir_show_file({})) + datadir_search_paths())
+        places += folder + "/models/" + requested;
+    return places;
+}
+
+// One that is nowhere belongs to the show.
 static QString find_model(const QString &requested)
 {
     if (requested.startsWith(":/"))
         return requested;
-    const QString name = "models/" + requested;
-    for (const QString &folder : QStringList(datadir_show_file({})) + datadir_search_paths())
-        if (QFileInfo(folder + '/' + name).isFile())
-            return folder + '/' + name;
-    return QFileInfo(requested).isFile() ? requested : datadir_show_file(name);
+    const QStringList places = places_of_model(requested);
+    for (const QString &place : places)
+        if (const QString path = file_in_use(place); QFileInfo(path).isFile())
+            return path;
+    return QFileInfo(requested).isFile() ? requested : places.first();
 }
 
 Vis::ModelLoader::ModelLoader()
@@ -78,13 +89,16 @@ void Vis::ModelLoader::reset()
 
 ModelDataPtr Vis::ModelLoader::load(const QString &requestedPath)
 {
-    const QString path = find_model(requestedPath);
+    QString path = find_model(requestedPath);
     if (cache.contains(requestedPath)) {
         const QByteArray hash = fileSha1(path);
         if (!hash.isEmpty() && hash == hashes[requestedPath])
             return cache[requestedPath];
     }
-    if (!vis_fetch_file(path))
+    if (!requestedPath.startsWith(":/") &&
+        std::ranges::any_of(places_of_model(requestedPath), vis_fetch_file))
+        path = find_model(requestedPath);
+    if (!path_exists_or_resource(path))
         host_log_file_error("Failed to load file: %s", qPrintable(path));
     const ModelDataPtr model = loadModel(path);
     if (model) {

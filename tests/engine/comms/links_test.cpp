@@ -132,6 +132,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
 
     for (int day = 1; day <= 12; ++day) {
         const QString older = QString("show/synced/10.77.0.%1/tour").arg(day);
+        patch.data.write(older + ".console/models/stage.vmo", "");
         patch.data.write(older + ".shw", "");
         const utimbuf times = {day, day};
         utime(qPrintable(patch.data.path(older + ".shw")), &times);
@@ -141,7 +142,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
     EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/10.77.0.2/demo.shw"));
     for (int day = 1; day <= 12; ++day)
-        EXPECT_EQ(patch.data.has(QString("show/synced/10.77.0.%1/tour.shw").arg(day)), day != 2) << day;
+        EXPECT_EQ(patch.data.has(QString("show/synced/10.77.0.%1/tour.console").arg(day)), day != 2) << day;
     EXPECT_NE(patched_channels, nullptr);
 }
 

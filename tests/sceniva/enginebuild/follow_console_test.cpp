@@ -12,13 +12,17 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/following.h"
 #include "engine/comms/sync/applying.h"
+#include "engine/foundation/files/replace_file.h"
 #include "engine/patch/items/catalogue.h"
 #include "engine/patch/items/placement.h"
 #include "engine/programmer/programmer.h"
 #include "engine/programmer/selection.h"
 #include "engine/programmer/users.h"
+#include "engine/showfile/data_dir.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
+#include "engine/showfile/show_reset.h"
 #include "engine/comms/vislink/link_socket.h"
 #include "engine/palettes/palettes.h"
 #include "engine/palettes/groups/groups.h"
@@ -110,6 +114,58 @@ TEST_F(FollowConsole, PicturesOfGobosThatAreMissingHereComeFromTheConsole)
     ASSERT_TRUE(console.follow());
     engine_refresh_flags = 0;
     EXPECT_TRUE(console.runUntil([&] { return has_come() && engine_refresh_flags & REFRESH_ITEMS; }));
+}
+
+// Two consoles and the user have a show, a model and a gobo of the same names.
+TEST_F(FollowConsole, EachShowKeepsItsOwnFilesAndTheUserHis)
+{
+    constexpr uint32_t gobo = 0x0C000001; // of the moving spots
+    const DataDirectory &data = patch.data;
+    const auto write_files = [](const QString &show_folder, int size, const char *model) {
+        IconCacheEntry picture;
+        picture.id = gobo;
+        picture.image = QPixmap(size, size);
+        EXPECT_TRUE(icon_save_file(&picture, show_folder + "/icons"));
+        EXPECT_TRUE(replace_file(show_folder + "/models/stage.vmo", model));
+    };
+    const QString model = data.path("show/models/stage.vmo");
+    const auto model_in_use = [&] { return data.read(datadir_relative_path(file_in_use(model))); };
+    const auto bring = [&](TestConsole &from, int size, const char *content) {
+        write_files(QString::fromStdString(from.run("path show")).trimmed(), size, content);
+        EXPECT_TRUE(TestConsole::runUntil([] {
+            vis_fetch_from_followed_console();
+            return comms_state_flags & COMMS_STATE_SYNCED;
+        }));
+        EXPECT_TRUE(vis_fetch_file(model));
+        EXPECT_EQ(model_in_use(), content);
+        EXPECT_TRUE(TestConsole::runUntil([&] { return vis_icon_image(int(gobo)).width() == size; }));
+    };
+    write_files(data.path("show"), 8, "mine");
+    EXPECT_EQ(vis_icon_image(int(gobo)).width(), 8);
+    console.call();
+    comms_target_ip = 0;
+    bring(console, 16, "the house's");
+    console.run("save all");
+    ASSERT_TRUE(console.settle());
+    console.quit();
+
+    comms_drop_all();
+    std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
+    TestConsole guest(hosts, "show/demo.shw", {"--address", "10.77.0.3"});
+    bring(guest, 32, "a guest's");
+    guest.quit();
+
+    EXPECT_EQ(data.read("show/models/stage.vmo"), "mine");
+    for (const char *show : {"show/synced/10.77.0.2/demo.shw", "show/demo.shw"}) { // without a console
+        show_new(0);
+        ASSERT_TRUE(show_load_file(data.path(show).toUtf8(), 0)) << show;
+        EXPECT_EQ(model_in_use(), "the house's") << show;
+        EXPECT_EQ(vis_icon_image(int(gobo)).width(), 16) << show;
+    }
+    show_new(0);
+    ASSERT_TRUE(show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0));
+    EXPECT_EQ(model_in_use(), "mine");
+    EXPECT_EQ(vis_icon_image(int(gobo)).width(), 8);
 }
 
 TEST_F(FollowConsole, AHeadThatIsHungAnewHasItsHangTypeHereAndAfterUndo)
@@ -237,7 +293,8 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
         other.run("save");
         ASSERT_TRUE(follows(stand_in));
         EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
-        EXPECT_TRUE(QFile::exists(patch.data.path("show/synced/10.77.0.2/demo.shw"))); // the home may never come back
+        EXPECT_TRUE(
+            QFile::exists(patch.data.path("show/synced/10.77.0.2/demo.shw"))); // the home may never come back
     }
 }
 

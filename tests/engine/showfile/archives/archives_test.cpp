@@ -19,6 +19,7 @@
 #include "engine/showfile/archives/usb_backup.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/safe/secrets.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_images.h"
@@ -129,6 +130,19 @@ TEST_F(Archives, AShowCanPackNothingFromOutsideItsFolder)
     strcpy(show_splash_image, qPrintable(data.path("private.txt")));
     EXPECT_EQ(show_list_extra_files(show_path, {}), archive);
     EXPECT_EQ(output_of("tar", {"-tf", archive}), QStringList("models/piano.obj"));
+}
+
+TEST_F(Archives, HaveTheShowsOwnFilesInPlaceOfTheUsers)
+{
+    add_model("the user's");
+    add_object(ITEM_MODEL, "link.obj");
+    data.write("show/my tour.console/models/piano.obj", "the show's");
+    data.write("private.txt", "secret");
+    QFile::link(data.path("private.txt"), data.path("show/my tour.console/models/link.obj"));
+    own_files_use(show_path);
+    ASSERT_EQ(show_list_extra_files(show_path, {}), archive);
+    EXPECT_EQ(output_of("tar", {"-tf", archive}), QStringList("models/piano.obj"));
+    EXPECT_EQ(output_of("tar", {"-xOf", archive}), QStringList("the show's"));
 }
 
 TEST_F(Archives, OnlyPlainFilesComeOutAndNoneOutsideTheFolder)

@@ -1,4 +1,6 @@
+#include "engine/comms/links.h"
 #include "engine/comms/sync.h"
+#include "engine/showfile/own_files.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 #include "sceniva/scene/models/model_loader.h"
@@ -85,14 +87,18 @@ TEST_F(ModelLoaderTest, TellsOfModelsThatAreMissing)
 
 TEST_F(ModelLoaderTest, FetchesOnlyIntoTheFoldersOfModels)
 {
-    show_data_sync_ip = 0x0100007F; // nobody answers there
+    comms_links[0].socket = -1; // nobody answers there
+    comms_links[0].peer_ip = show_data_sync_ip = 0x0100007F;
+    comms_links[0].show_taken = true;
+    own_files_use(data.path("show/synced/tour.shw"));
     vis_fetch_from_followed_console();
     for (const char *outside : {"../../far/away.vmo", "/far/away.vmo", "../other/away.vmo"})
         EXPECT_FALSE(load(outside));
     EXPECT_FALSE(data.has("far"));
-    EXPECT_FALSE(data.has("show/other"));
+    EXPECT_FALSE(data.has("show/other") || data.has("show/synced/tour.console/other"));
     EXPECT_FALSE(load("chairs/none.vmo"));
-    EXPECT_TRUE(data.has("show/models/chairs"));
+    EXPECT_TRUE(data.has("show/synced/tour.console/models/chairs"));
+    EXPECT_FALSE(data.has("show/models"));
 }
 
 TEST_F(ModelLoaderTest, AnswersFromItsOwnThread)

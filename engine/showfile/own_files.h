@@ -1,0 +1,14 @@
+// Models and pictures that belong to one show alone: what its console has sent, or what was unpacked for it.
+// They lie in a folder beside the show's file, at the places that they would have in the show folder, and go
+// before the files there while that show is used. So two shows can have different ones under the same name,
+// and none takes the place of the user's own.
+#pragma once
+
+#include <QString>
+
+QString own_files_folder(const QString &show_path); // of "tour.shw" it is "tour.console"
+void own_files_use(const QString &show_path);       // from here on that show is used
+
+// For a path in the show folder or the data directory, on any thread.
+QString own_file(const QString &path);    // where the show in use would have its own; empty = nowhere
+QString file_in_use(const QString &path); // that one when it is there, else the path itself
