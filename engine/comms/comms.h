@@ -9,7 +9,7 @@
 class QString;
 
 extern uint32_t comms_target_ip;   // the one the user chose, 0 = pick one
-extern uint32_t comms_home_ip;     // then it is this one; others only stand in for it. 0 = none yet
+extern uint32_t comms_home_ip;     // then it is this one. Others only stand in for either. 0 = none yet
 extern uint32_t comms_state_flags; // COMMS_STATE_*
 extern uint16_t net_sync_stopped;  // 1 = no links, no sync
 extern uint16_t net_tx_inhibit;
@@ -45,7 +45,8 @@ struct ConsoleInfo {
     uint16_t ready;
     uint16_t hardware;
     uint16_t version;
-    uint32_t show; // its show_identity, 0 = not told
+    uint32_t show;   // its show_identity, 0 = not told
+    uint64_t called; // the tick of the first call that it hasn't answered, 0 = none
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
@@ -61,13 +62,15 @@ void comms_update_console_info(const uint8_t *record);
 int comms_send_console_info();
 void comms_drop_silent_consoles(double ticks);
 void comms_age_console_table();     // once a second, for a program that doesn't follow a console
-uint32_t comms_find_console_ip();   // of those that may be followed the lowest address, 0 = none
+uint32_t comms_find_console_ip();   // of those that may be followed, 0 = none
 uint32_t comms_console_to_follow(); // 0 = none
 uint32_t comms_own_address();       // by which the followed console is linked, 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
-void comms_forget_console_show(uint32_t address);        // until the console names it again
-int comms_is_known_console(uint32_t address);            // and of this console's session
+void comms_note_call(uint32_t address, bool answered);
+bool comms_is_mute(uint32_t address);             // it is heard, but has been called in vain
+void comms_forget_console_show(uint32_t address); // until the console names it again
+int comms_is_known_console(uint32_t address);     // and of this console's session
 int comms_console_has_show(uint32_t session, int user, uint32_t address);
 void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name]); // empty when unknown
 

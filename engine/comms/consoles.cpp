@@ -63,6 +63,12 @@ ConsoleInfo *entry_of(uint32_t ip)
     return nullptr;
 }
 
+// One that restarts, or that waits for the end of its last link, answers sooner.
+bool is_mute(const ConsoleInfo &console)
+{
+    return console.called && double(console.called) + CONSOLE_LOST_TICKS < double(engine_tick);
+}
+
 } // namespace
 
 void comms_announce(int flags)
@@ -132,15 +138,17 @@ void comms_age_console_table()
 
 uint32_t comms_find_console_ip()
 {
-    // All visualisers shall find the same. One of another subnet hardly answers.
-    const auto order = [](uint32_t ip) {
-        return std::tuple(!ip, ((ip ^ net_console_ip) & net_console_mask) != 0, ntohl(ip));
+    // All visualisers shall find the same. One of another subnet hardly answers, and those that were called
+    // in vain take turns.
+    const auto order = [](const ConsoleInfo &console) {
+        return std::tuple(!console.ip, is_mute(console) ? console.called : 0,
+                          ((console.ip ^ net_console_ip) & net_console_mask) != 0, ntohl(console.ip));
     };
-    uint32_t first = 0;
+    ConsoleInfo first = {};
     for (const ConsoleInfo &console : console_info)
-        if (console.last_seen && console.flags & MAY_BE_FOLLOWED && order(console.ip) < order(first))
-            first = console.ip;
-    return first;
+        if (console.last_seen && console.flags & MAY_BE_FOLLOWED && order(console) < order(first))
+            first = console;
+    return first.ip;
 }
 
 int comms_console_label(uint32_t address, char *buffer)
@@ -158,6 +166,21 @@ int comms_console_label(uint32_t address, char *buffer)
 const ConsoleInfo *comms_console_info(uint32_t address)
 {
     return entry_of(address);
+}
+
+void comms_note_call(uint32_t address, bool answered)
+{
+    ConsoleInfo *console = entry_of(address);
+    if (console && answered)
+        console->called = 0;
+    else if (console && (!console->called || (is_mute(*console) && !show_data_sync_ip))) // its turn again
+        console->called = std::max<uint64_t>(engine_tick, 1);
+}
+
+bool comms_is_mute(uint32_t address)
+{
+    const ConsoleInfo *console = entry_of(address);
+    return console && is_mute(*console);
 }
 
 void comms_forget_console_show(uint32_t address)

@@ -5,12 +5,14 @@
 
 extern uint32_t comms_show_ip; // whose show was taken last, 0 = not known
 
+uint32_t comms_home(); // the user's choice, else the one that was followed first
+
 // Addresses; 0 = none.
 struct ConsolesNow {
-    uint32_t chosen; // by the user: it is always followed
-    uint32_t home;   // else this one is ...
+    uint32_t home; // it is followed ...
     bool home_is_heard;
-    uint32_t followed; // ... and while it isn't heard, another one stands in
+    bool home_is_mute; // ... unless it doesn't answer calls, or isn't heard:
+    uint32_t followed; // then another one stands in
     uint32_t found;
 };
 

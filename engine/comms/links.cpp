@@ -225,6 +225,7 @@ void comms_link_opened(int link, int socket, uint32_t ip)
     comms_links[link].is_new = true;
     comms_links[link].peer_ip = ip;
     comms_links[link].heard = engine_tick;
+    comms_note_call(ip, true);
     comms_send_hello(link, 0);
     comms_send_link_status(link); // a master sends its changes only to who says that it follows
 }

@@ -1,5 +1,6 @@
 // Opens, keeps and closes the links to other consoles.
 
+#include <cerrno>
 #include <cstring>
 
 #include <netinet/in.h>
@@ -73,10 +74,9 @@ void start_connecting(uint32_t ip)
     if (fd <= 0)
         return;
     const int state = comms_start_call(fd, ip, COMMS_TCP_PORT);
+    comms_note_call(ip, false);
     if (state < 0) {
         sock_close(&fd);
-    } else if (!state) {
-        comms_link_opened(link, fd, ip);
     } else {
         comms_links[link] = {};
         comms_links[link].socket = fd;
@@ -84,6 +84,19 @@ void start_connecting(uint32_t ip)
         comms_links[link].peer_ip = ip;
         comms_links[link].heard = engine_tick;
     }
+}
+
+// 0 when the peer has said hello, as it does at once: a hung program's system takes calls, too. 1 = wait.
+int answer_to_call(int fd)
+{
+    const int state = sock_connect_wait(fd, 0);
+    if (state)
+        return state;
+    char first;
+    const ssize_t length = recv(fd, &first, 1, MSG_PEEK | MSG_DONTWAIT);
+    if (length > 0)
+        return 0;
+    return length < 0 && errno == EAGAIN ? 1 : -1;
 }
 
 // Looks after the connection under way. False when there is none to this address.
@@ -94,7 +107,7 @@ bool still_connecting(uint32_t ip)
         const CommsLink &row = comms_links[link];
         if (!row.connecting)
             continue;
-        const int state = row.peer_ip == ip ? sock_connect_wait(row.socket, 0) : -1;
+        const int state = row.peer_ip == ip ? answer_to_call(row.socket) : -1;
         if (!state)
             comms_link_opened(link, row.socket, ip);
         else if (state < 0 || double(row.heard) + CONNECT_TICKS < double(engine_tick))
@@ -107,7 +120,7 @@ bool still_connecting(uint32_t ip)
 void follow_console(bool may_call)
 {
     const uint32_t ip = comms_console_to_follow();
-    if (ip == comms_target_ip || ip == comms_home_ip || ip == show_data_sync_ip)
+    if (ip == comms_home() || ip == show_data_sync_ip)
         next_stand_in = double(engine_tick) + SEARCH_TICKS;
     else
         may_call &= double(engine_tick) >= next_stand_in;
@@ -160,10 +173,15 @@ uint32_t comms_console_to_follow()
         return 0;
     if (own_product != PRODUCT_SCENIVA && show_data_sync_ip)
         return show_data_sync_ip; // the user's option
-    const bool home_is_heard =
-        comms_home_ip && (comms_console_info(comms_home_ip) || comms_link_to(comms_home_ip) >= 0);
+    const uint32_t home = comms_home();
+    const bool home_is_heard = home && (comms_console_info(home) || comms_link_to(home) >= 0);
     return console_to_follow(
-        {comms_target_ip, comms_home_ip, home_is_heard, show_data_sync_ip, comms_find_console_ip()});
+        {home, home_is_heard, comms_is_mute(home), show_data_sync_ip, comms_find_console_ip()});
+}
+
+uint32_t comms_home()
+{
+    return comms_target_ip ? comms_target_ip : comms_home_ip;
 }
 
 void comms_init()
@@ -217,6 +235,8 @@ void comms_drop_all()
     for (int link = 0; link < COMMS_LINKS; ++link)
         if (comms_links[link].socket)
             comms_link_close(link);
+    for (ConsoleInfo &console : console_info)
+        console.called = 0; // by another way, or when the user says so, it may answer
 }
 
 void comms_close_all()

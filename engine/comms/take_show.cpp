@@ -159,9 +159,9 @@ void load_show(const QString &file, const ConsoleShow &show)
     const bool again =
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
     static Rig home_rig;
-    const bool stands_in = show.console != comms_home_ip;
+    const bool stands_in = show.console != comms_home();
     const uint32_t shown = std::exchange(comms_show_ip, show.console);
-    if (stands_in && (!shown || shown == comms_home_ip))
+    if (stands_in && (!shown || shown == comms_home()))
         home_rig = rig_in_tables();
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;
@@ -170,7 +170,7 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
-    if (stands_in && is_same_show(home_rig, rig_in_tables()))
+    if (stands_in && !comms_console_info(comms_home()) && is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
     remove_old_copies(file);
     forget_head_counts();

@@ -24,11 +24,12 @@ TEST(ConsoleToFollow, OthersOnlyStandInForTheHome)
     for (const Step &step : evening) {
         if (!step.home_is_heard && followed == home)
             followed = 0; // its link is gone
-        const uint32_t next = console_to_follow({0, home, step.home_is_heard, followed, step.found});
+        const uint32_t next = console_to_follow({home, step.home_is_heard, false, followed, step.found});
         EXPECT_EQ(next, step.follows) << step.what;
         followed = next;
-        EXPECT_EQ(console_to_follow({9, home, step.home_is_heard, followed, step.found}), 9u) << step.what;
     }
-    EXPECT_EQ(console_to_follow({0, 0, false, 0, strange}), strange) << "the first one ever";
-    EXPECT_EQ(console_to_follow({0, 0, false, 0, 0}), 0u);
+    EXPECT_EQ(console_to_follow({home, true, true, 0, backup}), backup) << "the home doesn't answer";
+    EXPECT_EQ(console_to_follow({home, true, true, backup, backup}), home) << "and is called on";
+    EXPECT_EQ(console_to_follow({0, false, false, 0, strange}), strange) << "the first one ever";
+    EXPECT_EQ(console_to_follow({0, false, false, 0, 0}), 0u);
 }

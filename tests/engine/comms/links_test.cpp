@@ -112,6 +112,34 @@ TEST_F(LinksTest, FollowAConsoleWhileItIsThere)
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 }
 
+// The home hangs: its system takes calls, but nobody says hello. Another one refuses them.
+TEST_F(LinksTest, GoToAConsoleThatAnswersAndHomeOnceThatDoes)
+{
+    const uint32_t home = address("10.77.0.2"), deaf = address("10.77.0.3"), backup = address("10.77.0.4");
+    const int at_home = hosts.listenerThere("10.77.0.2", COMMS_TCP_PORT);
+    const int at_backup = hosts.listenerThere("10.77.0.4", COMMS_TCP_PORT);
+    for (const uint32_t ip : {home, deaf, backup}) {
+        ConsoleInfo &console = console_info[ip >> 24];
+        console.last_seen = console.flags = 1;
+        console.ip = ip;
+    }
+    comms_home_ip = home;
+    const auto is_followed = [home](uint32_t ip, int listener) {
+        uint8_t hello[12] = {};
+        comms_put_header(hello, COMMS_HELLO, sizeof hello);
+        pollfd callers = {listener, POLLIN, 0};
+        while (poll(&callers, 1, 0) > 0)
+            send(accept(listener, nullptr, nullptr), hello, sizeof hello, MSG_NOSIGNAL);
+        EXPECT_TRUE(!show_data_sync_ip || show_data_sync_ip == ip || ip == home);
+        return show_data_sync_ip == ip;
+    };
+    ASSERT_TRUE(runUntil([&] { return is_followed(backup, at_backup); }));
+    const uint64_t later = engine_tick + 1000;
+    EXPECT_TRUE(runUntil([&] { return !is_followed(backup, at_backup) || engine_tick > later; }));
+    EXPECT_EQ(show_data_sync_ip, backup);
+    EXPECT_TRUE(runUntil([&] { return is_followed(home, at_home); }));
+}
+
 TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
 {
     const EmptyPatch patch(16);
