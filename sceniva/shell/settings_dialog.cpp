@@ -382,7 +382,7 @@ void SettingsDialog::listClicked(const QModelIndex &index)
     if (ip && ip != show_data_sync_ip)
         follow(ip);
     else if (ip)
-        comms_home_ip = ip; // it stood in, and stays when the home is back
+        comms_target_ip = chosen_console_ip = ip; // others only stand in for it from now on
 }
 
 void SettingsDialog::setConIpAddr(uint ip)

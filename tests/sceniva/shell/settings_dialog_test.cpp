@@ -161,8 +161,8 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     click(dialog, 0);
     for (int row = 2; row < 5; ++row)
         click(dialog, row);
-    EXPECT_EQ(comms_target_ip, 0u);
-    EXPECT_EQ(comms_home_ip, address("10.77.0.2")); // it had only stood in
+    EXPECT_EQ(comms_target_ip, address("10.77.0.2")); // it had only stood in
+    EXPECT_EQ(chosen_console_ip, address("10.77.0.2"));
     EXPECT_EQ(net_sync_stopped, 1);
 
     click(dialog, 1);
@@ -229,10 +229,13 @@ TEST(ConsoleListModel, MarksTheConsoleInUseAndKeepsItsRows)
     model.updateConsoleList();
     model.setConnectionState(Vis::CONNECTION_READY);
     EXPECT_EQ(marks(), "S ");
+    show_data_sync_ip = address("10.77.0.9");
+    model.updateConsoleList();
+    EXPECT_EQ(marks(), "  ");
     show_data_sync_ip = 0;
     comms_target_ip = address("10.77.0.9");
     model.updateConsoleList();
-    EXPECT_EQ(marks(), "  ");
+    EXPECT_EQ(marks(), "S "); // it stands in for the one that isn't heard
     EXPECT_EQ(resets, 0);
 
     model.refreshConsoleList();
