@@ -134,12 +134,12 @@ void remove_old_copies(const QString &file)
 {
     constexpr int others = 10;
     std::vector<QFileInfo> copies;
-    for (QDirIterator each(datadir_file_path(COMMS_COPIED_SHOWS), {"*.shw"}, QDir::Files,
+    for (QDirIterator each(datadir_file_path(COMMS_COPIED_SHOWS), {"*.shw"}, QDir::Files | QDir::Hidden,
                            QDirIterator::Subdirectories);
          each.hasNext();)
         copies.emplace_back(each.next());
     std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
-    const auto of_home = std::ranges::find(copies, folder_for_copies(comms_home_ip), &QFileInfo::path);
+    const auto of_home = std::ranges::find(copies, folder_for_copies(comms_home()), &QFileInfo::path);
     for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
         if (copy <= copies.begin() + others || copy == of_home || copy->filePath() == file)
             continue;
@@ -159,10 +159,13 @@ void load_show(const QString &file, const ConsoleShow &show)
     const bool again =
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
     static Rig home_rig;
+    static QString home_copy;
     const bool stands_in = show.console != comms_home();
     const uint32_t shown = std::exchange(comms_show_ip, show.console);
-    if (stands_in && (!shown || shown == comms_home()))
+    if (stands_in && (!shown || shown == comms_home())) {
         home_rig = rig_in_tables();
+        home_copy = last_loaded_show;
+    }
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;
     if (!sound) {
@@ -172,6 +175,8 @@ void load_show(const QString &file, const ConsoleShow &show)
     taken_show = show;
     if (stands_in && !comms_console_info(comms_home()) && is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
+    if (stands_in && is_same_show(home_rig, rig_in_tables()))
+        own_files_copy(home_copy, file); // a backup may have the show without its models
     remove_old_copies(file);
     forget_head_counts();
     if (show.identity)

@@ -1,5 +1,6 @@
 #include "engine/showfile/own_files.h"
 
+#include <QDirIterator>
 #include <QMutexLocker>
 
 #include "engine/foundation/files/files.h"
@@ -17,6 +18,18 @@ void own_files_use(const QString &show_path)
 {
     const QMutexLocker lock(&mutex);
     folder_in_use = own_files_folder(QFileInfo(show_path).absoluteFilePath());
+}
+
+bool own_files_copy(const QString &show_path, const QString &other_show_path)
+{
+    const QString from = own_files_folder(show_path), to = own_files_folder(other_show_path);
+    bool all = true;
+    for (QDirIterator each(from, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
+         each.hasNext();) {
+        const QString file = each.next(), other = to + file.mid(from.size());
+        all &= QFile::exists(other) || fs_second_file(file, other);
+    }
+    return all;
 }
 
 QString own_file(const QString &path)

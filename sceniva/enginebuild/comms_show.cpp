@@ -1,7 +1,6 @@
 // What the console that is followed does to the show.
 #include "sceniva/enginebuild/comms_handlers.h"
 
-#include <QDirIterator>
 #include <QFileInfo>
 #include <cstring>
 
@@ -11,7 +10,6 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
-#include "engine/foundation/files/unfinished_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -44,29 +42,13 @@ QByteArray place_for_show(const char *name)
     return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
 }
 
-// At once, where the disk has second names for files.
-bool keep_file(const QString &path, const QString &kept)
-{
-    const UnfinishedFile second_name(QFileInfo(kept).path(), path);
-    return second_name.path().isEmpty()
-               ? fs_copy_file(path, kept)
-               : fs_move_file_overwrite(QFile::decodeName(second_name.path()), kept, true);
-}
-
-// What belongs to a show alone goes along with it: engine/showfile/own_files.h.
+// What belongs to a show alone goes along with it.
 bool keep_own_files(const QString &show, const QString &kept)
 {
-    const QString from = own_files_folder(show), to = own_files_folder(kept);
-    if (from == to)
+    if (own_files_folder(show) == own_files_folder(kept))
         return true;
-    fs_remove_dir_recursive(to);
-    bool all = true;
-    for (QDirIterator each(from, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
-         each.hasNext();) {
-        const QString file = each.next(), place = to + file.mid(from.size());
-        all &= fs_make_parent_dir(place) && keep_file(file, place);
-    }
-    return all;
+    fs_remove_dir_recursive(own_files_folder(kept));
+    return own_files_copy(show, kept);
 }
 
 // The console's show may bear the name of one of the user's own, which then goes to the backups. What this
@@ -83,7 +65,8 @@ bool keep_replaced_show(const QString &path)
     const QString which = is_consoles ? " before" : old.lastModified().toString(" yyyy-MM-dd hh.mm.ss");
     const QString kept = datadir_file_path("backuparchive/" + old.completeBaseName() + which);
     const QString extras = fs_strip_extension(path) + ".xhw";
-    if (!keep_file(path, kept + ".shw") || (QFile::exists(extras) && !keep_file(extras, kept + ".xhw")) ||
+    if (!fs_second_file(path, kept + ".shw") ||
+        (QFile::exists(extras) && !fs_second_file(extras, kept + ".xhw")) ||
         !keep_own_files(path, kept + ".shw"))
         return false;
     log_printf(LEVEL_INFO, "The console's show replaces %s. The old one is now %s.shw",

@@ -224,6 +224,15 @@ bool fs_copy_file(const QString &source, const QString &destination)
     return copy_over(source, destination, QFile::exists(destination));
 }
 
+bool fs_second_file(const QString &source, const QString &destination)
+{
+    fs_make_parent_dir(destination);
+    const UnfinishedFile second_name(QFileInfo(destination).path(), source);
+    return second_name.path().isEmpty()
+               ? fs_copy_file(source, destination)
+               : fs_move_file_overwrite(QFile::decodeName(second_name.path()), destination, true);
+}
+
 bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet)
 {
     if (!QFile::exists(source))

@@ -45,6 +45,8 @@ void fs_append_file_infos(QList<QFileInfo> &list, const QList<QFileInfo> &more);
 // once its successor is complete.
 bool fs_remove_file(const QString &path); // false when there was none
 bool fs_copy_file(const QString &source, const QString &destination);
+// At once, where the disk has second names for files. Then replace either, never write into it.
+bool fs_second_file(const QString &source, const QString &destination);
 bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet = false);
 void fs_touch(const QString &path);
 QDateTime fs_file_time(const QFileInfo &file);

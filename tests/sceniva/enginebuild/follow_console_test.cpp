@@ -148,12 +148,14 @@ TEST_F(FollowConsole, EachShowKeepsItsOwnFilesAndTheUserHis)
     console.run("save all");
     ASSERT_TRUE(console.settle());
     console.quit();
+    data.write("show/synced/10.77.0.2/demo.console/models/piano.vmo", "only the house's");
 
     comms_drop_all();
     std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
     TestConsole guest(hosts, "show/demo.shw", {"--address", "10.77.0.3"});
     bring(guest, 32, "a guest's");
     guest.quit();
+    EXPECT_TRUE(data.has("show/synced/10.77.0.3/demo.console/models/piano.vmo")); // the show has the same rig
 
     EXPECT_EQ(data.read("show/models/stage.vmo"), "mine");
     for (const char *show : {"show/synced/10.77.0.2/demo.shw", "show/demo.shw"}) { // without a console
