@@ -45,3 +45,23 @@ QString ConversionInfo::destinationPath() const
     const QString name = threeDigitNumber(uint32_t(element)) + '_' + index_name(rest);
     return QFileInfo(fs_join4(dataDir, MEDIA_FOLDER, targetFolder(), name)).absoluteFilePath();
 }
+
+QList<QFileInfo> ConversionInfo::earlierResults() const
+{
+    const QFileInfo destination(destinationPath());
+    QStringList names(destination.fileName());
+    for (const char *extension : {"mkv", "wav", "png"}) {
+        names += destination.fileName();
+        fs_replace_extension(names.last(), extension);
+    }
+    // That of its own name may be there beside the one that the library has.
+    QStringList folders = {destination.path(), fs_join3(dataDir, MEDIA_FOLDER, index_name(libraryFolder))};
+    names.removeDuplicates();
+    folders.removeDuplicates();
+    QList<QFileInfo> results;
+    for (const QString &folder : folders)
+        for (const QString &name : names)
+            if (const QFileInfo result(fs_join2(folder, name)); result.isFile())
+                results += result;
+    return results;
+}

@@ -13,6 +13,8 @@ struct ConversionInfo {
     // That of the library, when it has media; else `libraryFolder`, or the number in three digits.
     QString targetFolder() const;
     QString destinationPath() const; // of the media file
+    // What was made of the file before, if it is in the library. Its ending may be another one.
+    QList<QFileInfo> earlierResults() const;
 
     QFileInfo file;
     QString dataDir;
@@ -21,6 +23,7 @@ struct ConversionInfo {
     int32_t library = 0;
     int32_t element = 0;
     QString libraryFolder;
-    bool convert = true; // otherwise the file is copied as it is
+    bool convert = true;     // otherwise the file is copied as it is
+    bool takesNumber = true; // else that stays with the film that has it
 };
 Q_DECLARE_METATYPE(ConversionInfo)

@@ -65,7 +65,8 @@ void FormatConversion::convertMedia(const QList<ConversionInfo> &list)
           [this](const ConversionInfo &request, const QString &work) { return convertEntry(request, work); });
     std::set<uint32_t> numbers;
     for (const ConversionInfo &request : list)
-        if (numbers.insert(mediaKey(uint32_t(request.library), uint32_t(request.element))).second)
+        if (request.takesNumber &&
+            numbers.insert(mediaKey(uint32_t(request.library), uint32_t(request.element))).second)
             reportHidden(request);
 }
 
@@ -134,10 +135,13 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
     const double expected = unknown ? 0 : media.pictureSeconds();
     convertOrCopy(media);
     status.partProgress(1, 1, label);
-    createThumbnail(media, workFolder);
-
+    if (media.request.takesNumber) // the thumbnail belongs to that
+        createThumbnail(media, workFolder);
+    else
+        media.analyseDestination();
     const QString line = media.indexLine();
-    if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) || !listNewMedia(line))
+    if (!MediaLibrary::isReadableLine(line, media.request.targetFolder()) ||
+        (media.request.takesNumber && !listNewMedia(line)))
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
 
     // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.

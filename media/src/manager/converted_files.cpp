@@ -2,6 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
+#include "media/src/convert/conversion_info.h"
 #include "media/src/library/media_names.h"
 
 namespace
@@ -21,11 +22,23 @@ bool is_same(const FileStamp &a, const FileStamp &b)
     return a.size == b.size && qAbs(a.time - b.time) <= coarsest;
 }
 
+bool has_newer(const QList<QFileInfo> &results, const QFileInfo &file)
+{
+    return std::any_of(results.begin(), results.end(), [&file](const QFileInfo &result) {
+        return result.lastModified() >= file.lastModified();
+    });
+}
+
 } // namespace
 
 ConvertedFiles::ConvertedFiles(const QString &folder)
     : folder(folder), record(dataFilePath({}, ".converted_media"))
 {
+}
+
+bool ConvertedFiles::isThere() const
+{
+    return QFileInfo::exists(folder);
 }
 
 QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
@@ -39,21 +52,27 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
                                         line.section(' ', 1, 1).toLongLong()};
     }
     const QList<QFileInfo> files = fs_list_files_in_dirs(fs_list_recursive(folder));
+    known.clear();
     for (const QFileInfo &found : files)
         known[name_within(folder, found.filePath())] = FileStamp::of(found.filePath());
     // Some ways to copy a data directory give every file another date.
     const bool hasOtherDates = std::none_of(before.keyValueBegin(), before.keyValueEnd(), [this](auto file) {
-        return is_same(file.second, known.value(file.first));
+        return known.contains(file.first) && is_same(file.second, known.value(file.first));
     });
     QList<QFileInfo> arrived;
     for (const QFileInfo &found : files) {
         const QString name = name_within(folder, found.filePath());
         const FileStamp last = before.value(name), version = known[name];
-        const bool isKnown = is_same(last, version) || (hasOtherDates && last.size == version.size);
-        if (hasRecord ? !isKnown : !hasRunBefore) {
-            arrived += found;
-            known.remove(name);
-        }
+        if (is_same(last, version) || (hasOtherDates && last.size == version.size) ||
+            (!hasRecord && hasRunBefore))
+            continue;
+        const QList<QFileInfo> results =
+            before.contains(name) ? QList<QFileInfo>() : ConversionInfo(found).earlierResults();
+        if (has_newer(results, found))
+            continue;
+        arrived += found;
+        if (results.isEmpty()) // else the film is there. It may be of a copy, and the file have a new date
+            known[name] = {};
     }
     unsaved = true;
     write();
@@ -69,9 +88,21 @@ void ConvertedFiles::add(const QStringList &files)
     write();
 }
 
+bool ConvertedFiles::knows(const QString &file) const
+{
+    return known.value(name_within(folder, file)) == FileStamp::of(file);
+}
+
+void ConvertedFiles::await(const QString &file)
+{
+    const QString name = name_within(folder, file);
+    unsaved |= !known.contains(name);
+    known[name]; // without a version, unless it is converted anew
+}
+
 void ConvertedFiles::forget(const QString &file)
 {
-    if (known.remove(name_within(folder, file)))
+    if (isThere() && known.remove(name_within(folder, file)))
         unsaved = true;
 }
 

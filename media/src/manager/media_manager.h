@@ -82,9 +82,10 @@ private:
     void onConversionProgress(size_t done, size_t total);
 
     // Media to convert.
-    void addFileToConvert(const QFileInfo &file); // these three on the watcher's thread
+    void addFileToConvert(const QFileInfo &file); // these four on the watcher's thread
     void convertWatchedFiles();
     void addArrivals(); // of the time since the last run
+    QStringList putInTurn(QList<QFileInfo> &files) const;
     void noteConverted(const QStringList &files);
     void onFileConverted(int library, int element, double progress);
     bool accept(const ConversionInfo &request);
@@ -94,7 +95,7 @@ private:
     DirectoryWatcher convertWatcher;
     QList<QFileInfo> filesToConvert; // found, and perhaps still being copied
     ConvertedFiles convertedFiles;   // these two on the watcher's thread
-    bool arrivalsAreKnown = false;
+    bool arrivalsAreKnown = false;   // else the folder's disk is away
     WorkerObject convertWatcherThread;
     QPointer<QWindow> videoWindow;
     SaveOutputImage saveOutputImage;

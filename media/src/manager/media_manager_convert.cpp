@@ -29,14 +29,18 @@ QString refusal(const ConversionInfo &request)
 
 void MediaManager::addFileToConvert(const QFileInfo &file)
 {
+    if (!arrivalsAreKnown) // the folder's disk has just come back
+        return;
     const auto isSame = [&file](const QFileInfo &other) { return other.filePath() == file.filePath(); };
     if (std::none_of(filesToConvert.cbegin(), filesToConvert.cend(), isSame))
         filesToConvert += QFileInfo(file.filePath()); // a copy would share what the watcher knew of it
+    convertedFiles.await(file.filePath());
 }
 
 void MediaManager::addArrivals()
 {
-    if (std::exchange(arrivalsAreKnown, true))
+    const bool wereKnown = std::exchange(arrivalsAreKnown, convertedFiles.isThere());
+    if (wereKnown || !arrivalsAreKnown)
         return;
     for (const QFileInfo &file : convertedFiles.arrivedSinceLastRun(statusFileWasRead))
         addFileToConvert(file);
@@ -44,6 +48,7 @@ void MediaManager::addArrivals()
 
 void MediaManager::convertWatchedFiles()
 {
+    addArrivals();
     convertedFiles.write();
     const auto isSettled = [](const QFileInfo &file) { return FileStamp::of(file.filePath()).isSettled(); };
     const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), isSettled);
@@ -52,9 +57,12 @@ void MediaManager::convertWatchedFiles()
     ready.erase(std::remove_if(ready.begin(), ready.end(),
                                [](const QFileInfo &file) { return !QFileInfo::exists(file.filePath()); }),
                 ready.end());
+    const QStringList uncalled = putInTurn(ready);
     if (!ready.isEmpty())
-        QMetaObject::invokeMethod(this, [this, ready] {
-            const QList<ConversionInfo> accepted = conversionList(ready);
+        QMetaObject::invokeMethod(this, [this, ready, uncalled] {
+            QList<ConversionInfo> accepted = conversionList(ready);
+            for (ConversionInfo &request : accepted)
+                request.takesNumber = !uncalled.contains(request.file.filePath());
             QStringList refused;
             for (const QFileInfo &file : ready)
                 refused += file.filePath();
@@ -63,6 +71,29 @@ void MediaManager::convertWatchedFiles()
             noteConverted(refused); // nobody is told of them at each start
             startConversion(accepted);
         });
+}
+
+// Of several films with one number the last one gets it. So the one that it calls now goes last, and only new
+// ones after it. Returns those that are made anew though their number calls another one: it stays with that.
+QStringList MediaManager::putInTurn(QList<QFileInfo> &files) const
+{
+    QList<QFileInfo> others, called, arrived;
+    QStringList uncalled;
+    for (const QFileInfo &file : files) {
+        const ConversionInfo request(file);
+        const QList<QFileInfo> results = request.earlierResults();
+        const bool isKnown = convertedFiles.knows(file.filePath());
+        if (results.contains(library.filePath(uint32_t(request.library), uint32_t(request.element))))
+            called += file;
+        else if (results.isEmpty() && !isKnown)
+            arrived += file;
+        else
+            others += file;
+        if (isKnown && !called.endsWith(file))
+            uncalled += file.filePath();
+    }
+    files = others + called + arrived;
+    return uncalled;
 }
 
 void MediaManager::noteConverted(const QStringList &files)

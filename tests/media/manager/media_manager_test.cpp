@@ -193,7 +193,8 @@ TEST_F(MediaManagerTest, ConvertsWhatCameWhileNoServerRan)
     const auto runUntilKnown = [this](const QByteArray &name) {
         MediaManager manager(50);
         manager.start();
-        EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(name); }))
+        // With its size: until it is converted, it has none there.
+        EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(" 12 014_Texts/" + name); }))
             << name.constData();
     };
     arrive("001_of_an_older_server.txt");
@@ -213,6 +214,108 @@ TEST_F(MediaManagerTest, ConvertsWhatCameWhileNoServerRan)
     EXPECT_EQ(texts(), QStringList({"003_newer.txt", "004_newest.txt"}));
 }
 
+// After a night with an older server, or where a show's folder was put away for a while.
+TEST_F(MediaManagerTest, WhatTheLibraryHasIsNotConvertedAnewForWantOfARecord)
+{
+    const auto write = [this](const QString &name, const QByteArray &text, int age) {
+        data.write(name, text);
+        setAge(data.path(name), age);
+    };
+    write("show/media/014_Texts/001_carmen.txt", "converted", 100);
+    write("show/media/014_Texts/002_late.txt", "converted", 300);
+    for (const char *name : {"001_carmen.txt", "002_late.txt", "003_new.txt"})
+        write(QString("convert/014_Opera/") + name, "source", 200);
+    data.write(".converted_media", "");
+    MediaManager manager(50);
+    manager.start();
+    ASSERT_TRUE(waitFor([&] { return data.has("show/media/014_Texts/003_new.txt"); }));
+    EXPECT_EQ(data.read("show/media/014_Texts/002_late.txt"), "source");
+    EXPECT_EQ(data.read("show/media/014_Texts/001_carmen.txt"), "converted");
+}
+
+TEST_F(MediaManagerTest, WhatWaitedForItsConversionIsConvertedByTheNextRun)
+{
+    const QString film = "show/media/014_Texts/001_evening.txt", source = "convert/014_Texts/001_evening.txt";
+    data.write(film, "Good evening");
+    {
+        MediaManager manager(50);
+        manager.start();
+        waitFor([&] { return data.has(".converted_media"); });
+        data.write(source, "Good night"); // it could still grow
+        waitFor([&] { return data.read(".converted_media").contains("001_evening"); }, 2000);
+    }
+    setAge(data.path(source), 1000);
+    MediaManager manager(50);
+    manager.start();
+    EXPECT_TRUE(waitFor([&] { return data.read(film) == "Good night"; }));
+}
+
+TEST_F(MediaManagerTest, FilmsAreNotConvertedAnewWhenTheirDiskWasOut)
+{
+    statusFileWasRead = true;
+    ASSERT_TRUE(QDir().mkpath(data.path("disk")));
+    ASSERT_TRUE(QFile::link(data.path("disk"), data.path("convert")));
+    const auto arrive = [this](const QString &name) {
+        data.write("disk/014_Texts/" + name, "Good evening");
+        setAge(data.path("disk/014_Texts/" + name), 1000);
+    };
+    const auto isConverted = [this](const QString &name) {
+        return waitFor([&] { return data.has("show/media/014_Texts/" + name); });
+    };
+    const auto move = [this](const char *from, const char *to) {
+        ASSERT_TRUE(QDir().rename(data.path(from), data.path(to)));
+        waitFor([] { return false; }, 200);
+    };
+    arrive("001_deleted.txt");
+    {
+        MediaManager manager(50);
+        manager.start();
+        ASSERT_TRUE(waitFor([&] { return data.read(".converted_media").contains("001_deleted"); }));
+    }
+    move("disk", "out");
+    MediaManager manager(50);
+    manager.start();
+    for (const char *name : {"002_first.txt", "003_second.txt"}) {
+        waitFor([] { return false; }, 200);
+        move("out", "disk");
+        arrive(name);
+        EXPECT_TRUE(isConverted(name));
+        waitFor([&] { return data.read(".converted_media").contains(name); });
+        move("disk", "out");
+    }
+    EXPECT_FALSE(data.has("show/media/014_Texts/001_deleted.txt"));
+}
+
+TEST_F(MediaManagerTest, ANumberKeepsItsFilmWhenAllAreConvertedAnew)
+{
+    statusFileWasRead = true;
+    const QStringList names = {"001_a.txt", "001_b.txt", "001_c.txt"};
+    for (const QString &name : names) {
+        data.write("convert/014_Texts/" + name, "source");
+        setAge(data.path("convert/014_Texts/" + name), 1000);
+        data.write("show/media/014_Texts/" + name, "film");
+        setAge(data.path("show/media/014_Texts/" + name), 500);
+    }
+    data.write("show/media/index.csv", "14,1,thumb_txt.jpg,b,1,1,1,0,001_b.txt,1\n");
+    MediaManager manager(50);
+    const QString called = data.path("show/media/014_Texts/001_b.txt");
+    QStringList others;
+    QObject::connect(&manager, &MediaManager::libraryChanged, &manager, [&] {
+        if (manager.library.filePath(14, 1) != called)
+            others += manager.library.filePath(14, 1);
+    });
+    manager.start();
+    waitFor([&] { return data.read(".converted_media").contains("001_c"); });
+    manager.restartConversion();
+    for (const QString &name : names)
+        EXPECT_TRUE(waitFor([&] { return data.read("show/media/014_Texts/" + name) == "source"; }));
+    waitFor([] { return false; }, 1500);
+    EXPECT_EQ(others, QStringList());
+    manager.rebuildIndex(); // which takes the youngest
+    waitFor([] { return false; }, 1500);
+    EXPECT_EQ(manager.library.filePath(14, 1), called);
+}
+
 TEST_F(MediaManagerTest, RemembersWhatWasConvertedWhileTheOutputWasHidden)
 {
     data.write("convert/014_Texts/001_evening.txt", "Good evening");
@@ -220,7 +323,7 @@ TEST_F(MediaManagerTest, RemembersWhatWasConvertedWhileTheOutputWasHidden)
     MediaManager manager(50);
     QObject::connect(&manager, &MediaManager::conversionProgress, [&manager] { manager.stop(); });
     manager.start();
-    EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains("001_evening"); }));
+    EXPECT_TRUE(waitFor([&] { return data.read(".converted_media").contains(" 12 014_Texts/001_evening"); }));
 }
 
 TEST_F(MediaManagerTest, LosesNothingAtItsEnd)
