@@ -1,6 +1,7 @@
 #include "sceniva/render/textures/texture_store.h"
 
 #include "engine/foundation/host/host.h"
+#include "engine/showfile/own_files.h"
 #include "sceniva/render/textures/icon_texture.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/icon_image.h"
@@ -121,7 +122,7 @@ void TextureStore::loadTextureFile(QOpenGLFunctions_3_3_Core *gl, const File &fi
 {
     const auto &[number, path] = file;
     // OpenGL's first row is the bottom one.
-    const QImage image = QImage(path).convertToFormat(QImage::Format_RGBA8888).mirrored();
+    const QImage image = QImage(file_in_use(path)).convertToFormat(QImage::Format_RGBA8888).mirrored();
     if (image.isNull()) {
         host_log_file_error("Failed to load texture file : %s, icon number: %i", path.toUtf8().constData(),
                             int(number));

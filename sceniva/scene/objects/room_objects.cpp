@@ -9,7 +9,6 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_data.h"
 
@@ -194,7 +193,7 @@ static QString picture_path(const QString &name)
         host_log_file_error("Not a picture of the show: %s", qPrintable(name));
         return {};
     }
-    return vis_request_file(path) ? file_in_use(path) : QString();
+    return vis_request_file(path) ? path : QString();
 }
 
 FormObject::FormObject(uint32_t id, const RoomObjectSpec &spec)
