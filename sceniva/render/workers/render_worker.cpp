@@ -14,6 +14,7 @@
 #include <QPixmap>
 #include <QThread>
 #include <algorithm>
+#include <cstring>
 
 using Gl = QOpenGLFunctions_3_3_Core;
 
@@ -108,8 +109,10 @@ uint32_t RenderWorker::chooseTextureFormat() const
     constexpr uint32_t BPTC = 0x8E8C, S3TC_DXT5 = 0x83F3;
     const char *name = "RGBA";
     uint32_t format = GL_RGBA;
-    if (drawsOnProcessor(*context)) {
-        // It would compress every texture, for half a minute.
+    const auto *version = reinterpret_cast<const char *>(context->functions()->glGetString(GL_VERSION));
+    if (version && strstr(version, "Mesa")) {
+        // Whatever the card, it would compress on the processor: roughly, and without a GPU for half a
+        // minute.
     } else if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
         name = "BPTC";
         format = BPTC;

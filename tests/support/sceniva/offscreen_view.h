@@ -107,9 +107,6 @@ public:
 private:
     void makeContexts()
     {
-        // Without a GPU the processor would compress every texture, for half a minute.
-        qputenv("MESA_EXTENSION_OVERRIDE",
-                "-GL_ARB_texture_compression_bptc -GL_EXT_texture_compression_s3tc");
         reader.setFormat(debugFormat());
         reader.create();
         surface.setFormat(reader.format());

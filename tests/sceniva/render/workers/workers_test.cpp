@@ -44,6 +44,18 @@ TEST(RenderWorker, DrawsARoomAndReportsEachFrame)
         EXPECT_TRUE(line.startsWith("Using ")) << line.toStdString();
 }
 
+// Mesa compresses them itself, and roughly. With these two variables it calls itself as it does on a card.
+TEST(RenderWorker, DoesNotLetMesaCompressTexturesWhateverTheCard)
+{
+    qputenv("force_gl_vendor", "AMD");
+    qputenv("force_gl_renderer",
+            "AMD Radeon RX 580 Series (polaris10, LLVM 15.0.6, DRM 3.49, 6.1.0-18-amd64)");
+    DataDirectory directory;
+    LogCapture log;
+    OffscreenView view(std::make_shared<Room>(), {100, 100});
+    EXPECT_EQ(log.lines().join('\n'), "Using RGBA texture format");
+}
+
 TEST(RenderWorker, ChangesOfTheConfigurationReachTheFrame)
 {
     DataDirectory directory;
