@@ -167,7 +167,13 @@ void RoomRenderer::drawOverlayLines(const Frame &frame)
     Gl *gl = frame.gl;
     gl->glDisable(GL_DEPTH_TEST);
     gl->glDepthMask(GL_FALSE);
-    bindTextureUnit(gl, 4, GL_TEXTURE_2D, frame.shared.texture(FRAME_DEPTH));
+    const uint32_t depths = frame.shared.texture(FRAME_DEPTH);
+    bindTextureUnit(gl, 4, GL_TEXTURE_2D, depths);
+    // The first two read the depths, which can't belong to their target meanwhile.
+    const bool readsDepths = renderData.focusLine.active || renderData.calibrationRectangle.active;
+    if (readsDepths) {
+        gl->glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, 0, 0);
+    }
     if (renderData.focusLine.active) {
         frame.shared.useProgram(gl, PROGRAM_LINE);
         drawFocusLine(gl, focusLineSetup(frame), renderData.focusLine);
@@ -175,6 +181,9 @@ void RoomRenderer::drawOverlayLines(const Frame &frame)
     if (renderData.calibrationRectangle.active) {
         frame.shared.useProgram(gl, PROGRAM_LINE);
         drawCalibrationRectangle(gl, focusLineSetup(frame), renderData.calibrationRectangle);
+    }
+    if (readsDepths) {
+        gl->glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depths, 0);
     }
     gl->glEnable(GL_DEPTH_TEST);
     frame.shared.useProgram(gl, PROGRAM_TRACKER_ZONE);

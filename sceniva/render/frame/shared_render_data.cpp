@@ -126,7 +126,7 @@ void SharedRenderDataGL3::resize(Gl *gl, QSize newSize, bool highQualityBeams, b
     } targets[] = {
         {FRAME_DEPTH, DEPTHS, size},
         {FRAME_LENSES, BYTES, size},
-        {FRAME_SCENE, {GL_RGB16F, GL_RGB, GL_FLOAT}, size},
+        {FRAME_SCENE, LIGHT, size}, // nobody needs its alpha, but drivers may refuse to draw into RGB16F
         {FRAME_OBJECT_COLOUR, BYTES, size},
         {FRAME_POSITIONS, {GL_RGBA32F, GL_RGBA, GL_FLOAT}, size},
         {FRAME_NORMALS, {GL_RG16F, GL_RG, GL_FLOAT}, size},

@@ -31,6 +31,7 @@ public:
     size_t bufferBytes = 0;      // uploaded
     int setUps = 0;              // of textures, vertex layouts and shaders
 
+    std::function<void(GLuint program)> drawing; // before each draw
     // After draws with this program, before the target or the program changes.
     std::function<void(GLuint program)> passEnded;
 
@@ -87,6 +88,8 @@ private:
     {
         draws[program]++;
         drawn = true;
+        if (drawing)
+            drawing(program);
     }
     void endPass()
     {

@@ -3,9 +3,14 @@
 #include "sceniva/render/frame/gl_textures.h"
 #include "sceniva/render/render_config.h"
 #include "tests/support/sceniva/beam_room/targets.h"
+#include "tests/support/sceniva/gl_calls.h"
 #include "tests/support/sceniva/hand_room.h"
 #include "tests/support/gl_context.h"
 #include "tests/support/log_capture.h"
+
+#include <set>
+
+using Gl = QOpenGLFunctions_3_3_Core;
 
 namespace
 {
@@ -14,6 +19,50 @@ int brightness(const QImage &picture, QPoint pixel)
 {
     const QColor colour = picture.pixelColor(pixel);
     return colour.red() + colour.green() + colour.blue();
+}
+
+std::set<GLint> texturesThatAreRead(Gl *gl, GLuint program)
+{
+    std::set<GLint> textures;
+    GLint count = 0, activeUnit = 0;
+    gl->glGetIntegerv(GL_ACTIVE_TEXTURE, &activeUnit);
+    gl->glGetProgramiv(program, GL_ACTIVE_UNIFORMS, &count);
+    for (GLuint i = 0; i < GLuint(count); i++) {
+        char name[64];
+        GLint size = 0, unit = 0, texture = 0;
+        GLenum type = 0;
+        gl->glGetActiveUniform(program, i, sizeof name, nullptr, &size, &type, name);
+        if (type != GL_SAMPLER_2D && type != GL_SAMPLER_2D_SHADOW && type != GL_UNSIGNED_INT_SAMPLER_2D)
+            continue;
+        gl->glGetUniformiv(program, gl->glGetUniformLocation(program, name), &unit);
+        gl->glActiveTexture(GL_TEXTURE0 + GLenum(unit));
+        gl->glGetIntegerv(GL_TEXTURE_BINDING_2D, &texture);
+        textures.insert(texture);
+    }
+    gl->glActiveTexture(GLenum(activeUnit));
+    return textures;
+}
+
+// What a draw asks of its target that works here, but maybe not on another card.
+QStringList luckWithTarget(Gl *gl, GLuint program)
+{
+    QStringList found;
+    const std::set<GLint> read = texturesThatAreRead(gl, program);
+    for (const GLenum place : {GL_DEPTH_ATTACHMENT, GL_COLOR_ATTACHMENT0, GL_COLOR_ATTACHMENT1,
+                               GL_COLOR_ATTACHMENT2, GL_COLOR_ATTACHMENT3}) {
+        const auto ask = [&](GLenum what) {
+            GLint value = 0;
+            gl->glGetFramebufferAttachmentParameteriv(GL_DRAW_FRAMEBUFFER, place, what, &value);
+            return value;
+        };
+        if (ask(GL_FRAMEBUFFER_ATTACHMENT_OBJECT_TYPE) != GL_TEXTURE)
+            continue;
+        if (read.contains(ask(GL_FRAMEBUFFER_ATTACHMENT_OBJECT_NAME)))
+            found += QString("a draw reads its target: 0x%1").arg(place, 0, 16);
+        if (ask(GL_FRAMEBUFFER_ATTACHMENT_BLUE_SIZE) && !ask(GL_FRAMEBUFFER_ATTACHMENT_ALPHA_SIZE))
+            found += QString("drivers may refuse a target of three channels: 0x%1").arg(place, 0, 16);
+    }
+    return found;
 }
 
 } // namespace
@@ -36,6 +85,9 @@ TEST(RoomFrame, EveryKindOfFrameDrawsWithoutAnError)
     }
     Vis::RenderData &data = room.renderer.renderData;
     data.focusLine.active = data.calibrationRectangle.active = true;
+    QStringList luck;
+    GlCalls calls(*gl);
+    calls.drawing = [&](GLuint program) { luck += luckWithTarget(gl, program); };
 
     const Vis::RenderOptions options[] = {{},
                                           Vis::NoShadows,
@@ -57,6 +109,8 @@ TEST(RoomFrame, EveryKindOfFrameDrawsWithoutAnError)
         room.draw();
         EXPECT_EQ(gl.messages.join('\n'), "") << "wires";
     }
+    luck.removeDuplicates();
+    EXPECT_EQ(luck.join('\n').toStdString(), "");
     EXPECT_EQ(room.renderer.outputSize, QSize(200, 100));
     EXPECT_EQ(log.lines().join('\n'), "");
 }
