@@ -47,6 +47,11 @@ struct ConsoleInfo {
     uint16_t version;
     uint32_t show;   // its show_identity, 0 = not told
     uint64_t called; // the tick of the first call that it hasn't answered, 0 = none
+    struct {
+        char text[17];
+        uint64_t heard;
+    } names[2];      // that its address told last
+    uint64_t shared; // the tick when it last told them in turn
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
@@ -68,9 +73,10 @@ uint32_t comms_own_address();       // by which the followed console is linked, 
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
 const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
 void comms_note_call(uint32_t address, bool answered);
-bool comms_is_mute(uint32_t address);             // it is heard, but has been called in vain
-void comms_forget_console_show(uint32_t address); // until the console names it again
-int comms_is_known_console(uint32_t address);     // and of this console's session
+bool comms_address_is_shared(const ConsoleInfo &console); // by two consoles, which `names` are of
+bool comms_is_mute(uint32_t address);                     // it is heard, but has been called in vain
+void comms_forget_console_show(uint32_t address);         // until the console names it again
+int comms_is_known_console(uint32_t address);             // and of this console's session
 int comms_console_has_show(uint32_t session, int user, uint32_t address);
 void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name]); // empty when unknown
 

@@ -63,6 +63,24 @@ ConsoleInfo *entry_of(uint32_t ip)
     return nullptr;
 }
 
+// Consoles with the same address tell their names in turn. One that was renamed doesn't go back to the old
+// name.
+void note_name(ConsoleInfo &console)
+{
+    auto &[first, second] = console.names;
+    const bool is_first = !strcmp(first.text, console.name), is_second = !strcmp(second.text, console.name);
+    const bool takes_first = is_first || (!is_second && first.heard <= second.heard);
+    auto &name = takes_first ? first : second;
+    const uint64_t other_heard = (takes_first ? second : first).heard;
+    const bool is_recent = name.heard && double(name.heard) + SILENT_TICKS > double(engine_tick);
+    if (is_recent && !is_first && !is_second)
+        return; // a third one
+    if (is_recent && other_heard >= name.heard)
+        console.shared = engine_tick;
+    memcpy(name.text, console.name, sizeof name.text);
+    name.heard = engine_tick;
+}
+
 // One that restarts, or that waits for the end of its last link, answers sooner.
 bool is_mute(const ConsoleInfo &console)
 {
@@ -114,6 +132,7 @@ void comms_update_console_info(const uint8_t *record)
     console->ready = get_le16(record + 18);
     read_text(console->name, record + 20);
     read_text(console->show_file, record + 36);
+    note_name(*console);
     console->show = get_le32(record + 204);
 }
 
@@ -166,6 +185,11 @@ int comms_console_label(uint32_t address, char *buffer)
 const ConsoleInfo *comms_console_info(uint32_t address)
 {
     return entry_of(address);
+}
+
+bool comms_address_is_shared(const ConsoleInfo &console)
+{
+    return console.shared && double(console.shared) + CONSOLE_LOST_TICKS > double(engine_tick);
 }
 
 void comms_note_call(uint32_t address, bool answered)

@@ -3,6 +3,7 @@
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/adapter.h"
 #include "engine/foundation/host/maker.h"
+#include "engine/foundation/text/text.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/setup.h"
@@ -46,6 +47,18 @@ bool consoleIsHeard()
     constexpr double PAUSE_TICKS = 66.6666; // it tells of itself once a second
     const ConsoleInfo *console = comms_console_info(comms_console_to_follow());
     return console && double(console->last_seen) + PAUSE_TICKS > double(engine_tick);
+}
+
+// Its title would name one of them, and the room show the other's stage.
+QString sharedAddress()
+{
+    const uint32_t address = show_data_sync_ip ? show_data_sync_ip : comms_console_to_follow();
+    const ConsoleInfo *console = net_sync_stopped ? nullptr : comms_console_info(address);
+    if (!console || !comms_address_is_shared(*console))
+        return {};
+    return VisWindow::tr("%1 and %2 have the same address: %3")
+        .arg(QString::fromUtf8(console->names[0].text), QString::fromUtf8(console->names[1].text),
+             ip_to_qstring(address));
 }
 
 // The stored place, moved onto a screen when that is gone where it was. The title bar must stay within reach.
@@ -151,7 +164,8 @@ void VisWindow::updateTitle(ConnectionState state, const QString &text)
 
 void VisWindow::checkNetwork()
 {
-    const QString trouble = QString::fromStdString(net_adapter_trouble());
+    const std::string portTrouble = net_adapter_trouble();
+    const QString trouble = portTrouble.empty() ? sharedAddress() : QString::fromStdString(portTrouble);
     if (trouble != networkTrouble || showIsUnsaved != vis_show_is_unsaved()) {
         networkTrouble = trouble;
         showIsUnsaved = vis_show_is_unsaved();

@@ -4,6 +4,8 @@
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/foundation/time/engine_tick.h"
+#include "engine/foundation/wire/wire.h"
 #include "engine/patch/heads.h"
 #include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
@@ -212,4 +214,26 @@ TEST_F(VisWindowTest, TellsInItsTitleWhereTheShowComesFrom)
                                             ? "Sceniva: Check firewall settings!"
                                             : "Sceniva: Trying to connect to 10.0.0.1");
     }
+}
+
+TEST_F(VisWindowTest, SaysWhenTwoConsolesHaveOneAddress)
+{
+    VisWindow window;
+    uint8_t record[272] = {10, 0, 0, 1, 1};
+    const auto hear = [&record](const std::string &names) { // a letter each, three times a second
+        for (const char name : names) {
+            record[20] = uint8_t(name);
+            comms_update_console_info(record);
+            engine_tick += 11;
+        }
+        return comms_address_is_shared(*comms_console_info(get_le32(record)));
+    };
+    EXPECT_FALSE(hear("AAAAAABBB")); // it was renamed
+    EXPECT_TRUE(hear("ABAB"));
+    EXPECT_TRUE(hear("BBBBAAAAB")); // some got lost
+    EXPECT_TRUE(hear("ACBACB"));    // of three, two are named
+    EXPECT_TRUE(until([&] {
+        return window.windowTitle() == "Sceniva: A and B have the same address: 10.0.0.1";
+    })) << qPrintable(window.windowTitle());
+    EXPECT_FALSE(hear(std::string(40, 'B')));
 }
