@@ -22,6 +22,14 @@ static const ScreenArea *screen_at(const QRect &rect, const ScreenAreas &screens
     return nullptr;
 }
 
+// Mirrored screens lie on one another: a window that still lies on its own one hasn't left it.
+static const ScreenArea *screen_at(const QRect &rect, const QString &own, const ScreenAreas &screens)
+{
+    const ScreenArea *there = screen_at(rect, screens), *same = screen_called(own, screens);
+    const bool isMirrored = there && same && same->area.intersects(there->area);
+    return isMirrored && same->area.intersects(rect) ? same : there;
+}
+
 static bool is_operators(const ScreenArea *screen, const ScreenAreas &screens)
 {
     return screen && screen == &screens.first();
@@ -67,7 +75,7 @@ void OutputPlace::put(const QRect &rect, const ScreenArea *on, const ScreenAreas
 
 void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
 {
-    const ScreenArea *there = screen_at(rect, screens);
+    const ScreenArea *there = screen_at(rect, current.name, screens);
     home = there ? there->name : QString();
     put(rect, there, screens);
     isOff = false;
@@ -75,7 +83,7 @@ void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
 
 void OutputPlace::follow(const QRect &window, bool fills, const ScreenAreas &screens)
 {
-    const ScreenArea *there = screen_at(window, screens);
+    const ScreenArea *there = screen_at(window, current.name, screens);
     if (!there || (isOff && is_operators(there, screens)))
         return;
     if (there->name != current.name)

@@ -1,6 +1,8 @@
 #include "media/src/shell/output_place.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace
 {
@@ -17,6 +19,16 @@ std::optional<QRect> change(OutputPlace &place, const ScreenAreas &now, const QR
 {
     place.watch(now);
     return place.settle(window, fills, now);
+}
+
+// Where a desktop has a window of that place: mirrored screens lie on one another.
+QRect shown(const QRect &window, bool fills, const ScreenAreas &screens)
+{
+    const auto there = std::find_if(screens.begin(), screens.end(), [&window](const ScreenArea &screen) {
+        return screen.area.contains(window.center());
+    });
+    const QRect screen = there == screens.end() ? screens.first().area : there->area;
+    return fills ? screen : there == screens.end() ? QRect(screen.topLeft(), window.size()) : window;
 }
 
 } // namespace
@@ -158,4 +170,36 @@ TEST(OutputPlace, TheUserGivesItANewPlaceWhileItsOwnIsMissing)
     EXPECT_EQ(place.previous(), last);
     place.follow(onDesk, false, screens);
     EXPECT_EQ(place.rect(), onDesk);
+}
+
+TEST(OutputPlace, OnlyTheUserTakesItFromItsScreen)
+{
+    const ScreenAreas desktops[] = {
+        {DESK, RIGHT},
+        {DESK_BESIDE, LEFT},
+        {DESK},
+        {DESK, LEFT},
+        {DESK, SMALL_LEFT},
+        {DESK, {"beam", {0, 0, 640, 480}}},
+        {DESK, {"beam", {0, 0, 1280, 720}}},
+    };
+    std::mt19937 random(1);
+    for (const bool fills : {true, false}) {
+        for (const auto &[chosen, screen] : {std::pair(ON_RIGHT, "beam"), std::pair(ON_DESK, "desk")}) {
+            OutputPlace place({}, {}, desktops[0]);
+            place.choose(chosen, desktops[0]);
+            QRect window = shown(chosen, fills, desktops[0]);
+            for (int i = 0; i < 1000; ++i) {
+                const size_t now = random() % std::size(desktops);
+                place.watch(desktops[now]);
+                window = shown(window, fills, desktops[now]);
+                while (const auto rect = place.settle(window, fills, desktops[now]))
+                    window = shown(*rect, fills, desktops[now]);
+                place.follow(window, fills, desktops[now]);
+                ASSERT_EQ(place.screen().name, screen) << "after desktop " << now;
+            }
+            change(place, desktops[0], window, fills);
+            EXPECT_EQ(place.rect(), chosen);
+        }
+    }
 }
