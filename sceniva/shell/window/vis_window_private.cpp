@@ -45,7 +45,7 @@ VisWindowPrivate::VisWindowPrivate(bool main, int firstMode, int console, VisWin
     layout->setSpacing(0);
     buildMenus();
     updateIsBrisko(settings->isBrisko());
-    layout->addWidget(menuBar);
+    layout->setMenuBar(menuBar);
     followConsoles(shows_linked_consoles(mode));
     useConsoleInputs(consoleNumber || shows_several_consoles(mode));
     updateModeActions();

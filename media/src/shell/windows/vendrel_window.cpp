@@ -36,7 +36,7 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->setSpacing(0);
-    layout->addWidget(menuBar);
+    layout->setMenuBar(menuBar);
     layout->addWidget(container);
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
