@@ -189,8 +189,7 @@ void VisWindow::setFullScreen(bool on)
     if (on && !isFullScreen()) {
         showFullScreen();
     } else if (!on && isFullScreen()) {
-        showNormal();
-        resetGeometry();
+        showNormal(); // the desktop knows its place. Set before the frame is back, it would lie below that
     }
 }
 

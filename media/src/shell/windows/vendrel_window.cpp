@@ -151,6 +151,7 @@ void VendrelWindow::toggleFullscreen()
     if (isFullScreen()) {
         showNormal();
         applyStoredGeometry();
+        settling.start();
     } else {
         showFullScreen();
     }
@@ -228,12 +229,12 @@ void VendrelWindow::storePlace()
 
 void VendrelWindow::placeByUser(const QRect &rect)
 {
-    settling.stop();
     if (isFullScreen() || isMaximized()) // which the desktop would keep so
         showNormal();
     place.choose(rect, Screens::areas());
     storePlace();
     setGeometry(rect);
+    settling.start();
 }
 
 void VendrelWindow::screensChanged()
@@ -244,6 +245,9 @@ void VendrelWindow::screensChanged()
 
 void VendrelWindow::returnToPlace()
 {
+    // GNOME gives a window its frame back late after a full screen, and takes the room from the picture.
+    if (!isFullScreen() && !isMaximized() && frameSize() == place.rect().size())
+        setGeometry(frameGeometry());
     const std::optional<QRect> rect = place.settle(geometry(), fillsScreen(), Screens::areas());
     storePlace();
     if (!rect)
