@@ -28,7 +28,7 @@ int main(int argc, char **argv)
     QApplication::setApplicationName("Sceniva");
     QApplication::setApplicationVersion("1.9.8.3");
     QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
-    QApplication::setPalette(darkPalette());
+    keep_palette(darkPalette());
     QLoggingCategory::setFilterRules("citp.verbose=false");
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
 

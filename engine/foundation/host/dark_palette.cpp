@@ -1,5 +1,8 @@
 #include "engine/foundation/host/dark_palette.h"
 
+#include <QApplication>
+#include <utility>
+
 QPalette darkPalette()
 {
     const QColor text(0xd8, 0xd8, 0xd8), faint(0x80, 0x80, 0x80);
@@ -16,4 +19,15 @@ QPalette darkPalette()
     for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, faint);
     return palette;
+}
+
+void keep_palette(const QPalette &palette)
+{
+    QApplication::setPalette(palette);
+    QObject::connect(qApp, &QGuiApplication::paletteChanged, qApp, [palette, isOurs = false]() mutable {
+        if (!std::exchange(isOurs, true)) {
+            QApplication::setPalette(palette);
+            isOurs = false;
+        }
+    });
 }

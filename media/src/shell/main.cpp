@@ -113,7 +113,7 @@ static int run(int argc, char **argv)
     const QApplication app(argc, argv);
     QPalette palette = darkPalette();
     palette.setColor(QPalette::Window, QColor(0x3c, 0x3c, 0x3c)); // empty boxes to check have to stand out
-    QApplication::setPalette(palette);
+    keep_palette(palette);
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
     const bool captures = wants_screen_capture(app);
     quit_on_signals(quit_program);

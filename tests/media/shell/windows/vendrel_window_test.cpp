@@ -238,6 +238,14 @@ TEST_F(VendrelWindowTest, AFullScreenShowsNothingButThePictureUntilAltIsHeld)
     EXPECT_TRUE(menu->isVisible());
 }
 
+TEST_F(VendrelWindowTest, ADesktopFromRightToLeftLeavesItsWidthAlone)
+{
+    QApplication::setLayoutDirection(Qt::RightToLeft);
+    VendrelWindow *window = start();
+    window->showControlWindow(false); // the output has the menus then
+    EXPECT_LT(window->minimumSizeHint().width(), window->width());
+}
+
 TEST_F(VendrelWindowTest, TheControlWindowHasAHeartForDmx)
 {
     start();

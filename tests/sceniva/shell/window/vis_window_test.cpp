@@ -191,6 +191,15 @@ TEST_F(VisWindowTest, StandsWhereItStood)
     EXPECT_TRUE(QRect(0, 0, 4000, 4000).contains(VisWindow().geometry()));
 }
 
+TEST_F(VisWindowTest, ADesktopFromRightToLeftLeavesItsWidthAlone)
+{
+    QApplication::setLayoutDirection(Qt::RightToLeft);
+    VisWindow window(false, MODE_PLOT, nullptr);
+    window.show();
+    QCoreApplication::processEvents();
+    EXPECT_LT(window.minimumSizeHint().width(), window.width());
+}
+
 TEST_F(VisWindowTest, TellsInItsTitleWhereTheShowComesFrom)
 {
     VisWindow window;
