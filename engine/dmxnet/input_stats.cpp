@@ -7,7 +7,6 @@
 #include "engine/foundation/time/engine_tick.h"
 
 uint64_t universe_rx_tick[MAX_UNIVERSES];
-uint32_t universe_rx_source[MAX_UNIVERSES];
 uint64_t universe_rx_start_tick[MAX_UNIVERSES];
 uint8_t universe_sample[MAX_UNIVERSES];
 uint64_t universe_sample_tick[MAX_UNIVERSES];
@@ -17,6 +16,7 @@ uint32_t universe_conflicts[MAX_UNIVERSES];
 uint64_t universe_conflict_tick[MAX_UNIVERSES];
 uint64_t universe_foreign_tick[MAX_UNIVERSES];
 uint64_t universe_output_tick[MAX_UNIVERSES];
+uint64_t own_network_rx_tick;
 
 uint32_t dmx_packets_sent;
 uint32_t dmx_packets_received;
@@ -76,7 +76,8 @@ void universe_mark_received(int u, uint32_t source)
     if (double(engine_tick - universe_rx_tick[u]) > RESTART_TICKS)
         universe_rx_start_tick[u] = engine_tick;
     universe_rx_tick[u] = engine_tick;
-    universe_rx_source[u] = source;
+    if (!((source ^ net_console_ip) & net_console_mask))
+        own_network_rx_tick = engine_tick;
 }
 
 void dmx_input_stats(int u, uint32_t source, int sample, uint32_t out_flag, int address)

@@ -7,7 +7,6 @@
 
 // Per engine universe. Ticks are engine ticks; 0 = never.
 extern uint64_t universe_rx_tick[MAX_UNIVERSES];
-extern uint32_t universe_rx_source[MAX_UNIVERSES];        // its sender, 0 = not by network
 extern uint64_t universe_rx_start_tick[MAX_UNIVERSES];    // reception (re)started after a gap
 extern uint8_t universe_sample[MAX_UNIVERSES];            // slot 2 of the last packet
 extern uint64_t universe_sample_tick[MAX_UNIVERSES];      // its last change
@@ -17,6 +16,9 @@ extern uint32_t universe_conflicts[MAX_UNIVERSES]; // changes of source, and oth
 extern uint64_t universe_conflict_tick[MAX_UNIVERSES];
 extern uint64_t universe_foreign_tick[MAX_UNIVERSES]; // another sender was seen on our output
 extern uint64_t universe_output_tick[MAX_UNIVERSES];
+
+// When levels last came from the network of the console's address.
+extern uint64_t own_network_rx_tick;
 
 extern uint32_t dmx_packets_sent;
 extern uint32_t dmx_packets_received;

@@ -11,12 +11,14 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
+#include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -64,20 +66,32 @@ constexpr int PATIENCE_SECONDS = 5; // with a port that has lost its address
 struct {
     QString usual;
     int lost_seconds = PATIENCE_SECONDS;
-    uint64_t taken = 0; // engine tick
+    bool silent = false;
 } port;
 
-// By the port in use. Broadcasts of the one before it are still heard, too.
+// By the port in use, since it is. Broadcasts that another one brings are heard, too.
 bool levels_come()
 {
     constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds
-    for (int u = 0; u < MAX_UNIVERSES; ++u) {
-        const uint64_t tick = universe_rx_tick[u];
-        if (tick && tick >= port.taken && tick + longest_pause > engine_tick &&
-            !((universe_rx_source[u] ^ net_console_ip) & net_console_mask))
-            return true;
-    }
-    return false;
+    return own_network_rx_tick && own_network_rx_tick + longest_pause > engine_tick;
+}
+
+// sACN and Pathport come to groups, which are joined on the port in use. Once they are joined on another one
+// by any socket, Linux hands what comes there to the engine's, too.
+void listen_by_other_ports(const std::vector<LocalAddress> &there, bool wanted)
+{
+    static int fd;
+    if (!wanted)
+        return sock_close(&fd);
+    if (!fd)
+        fd = sock_open(AF_INET, SOCK_DGRAM, 0);
+    for (const LocalAddress &address : there)
+        for (int u = 0; u < universes_in_use() && address.ip != net_console_ip; ++u)
+            if (universe_flags[u] & (UF_SACN_IN | UF_PATHPORT_IN))
+                port_socket_join(fd,
+                                 htonl(universe_flags[u] & UF_SACN_IN ? sacn_group(universe_in_address(u) + 1)
+                                                                      : PATHPORT_DMX_GROUP),
+                                 address.ip);
 }
 
 uint8_t *new_channel_buffer(uint8_t *old)
@@ -134,13 +148,20 @@ bool followLocalAddress(uint32_t to_console)
     if (is_there && (port.usual.isEmpty() || now->ip == to_console || levels_come()))
         port.usual = now->port;
 
+    constexpr uint64_t long_silence = 1000; // ticks
+    const uint64_t last = *std::max_element(std::begin(universe_rx_tick), std::end(universe_rx_tick));
+    port.silent = !chosen_port.name[0] && !to_console && !levels_come() &&
+                  (port.silent || last + long_silence < engine_tick);
+    listen_by_other_ports(there, port.silent);
+    artnet_reply_by_route = port.silent;
+
     const LocalAddress *next =
         choose_address(there, {QString::fromUtf8(chosen_port.name), chosen_port.ip, to_console, port.usual,
                                net_console_ip, port.lost_seconds < PATIENCE_SECONDS});
     if (!next || (next->ip == net_console_ip && next->mask == net_console_mask))
         return false;
     use_address(next->ip, next->mask);
-    port.taken = engine_tick;
+    own_network_rx_tick = 0;
     host_log_debug("Network port %s, address %s", qPrintable(next->port),
                    qPrintable(QHostAddress(qFromBigEndian(next->ip)).toString()));
     return true;

@@ -8,6 +8,7 @@
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/program_settings.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/showfile/options.h"
 
@@ -106,6 +107,18 @@ ArtNode universe_reply(int universe)
     return reply;
 }
 
+// Of this computer's addresses the one by which `ip` is reached, 0 = none.
+uint32_t address_towards(uint32_t ip)
+{
+    int fd = sock_open(AF_INET, SOCK_DGRAM, 0);
+    sockaddr_in address = sock_address(ip, ARTNET_PORT);
+    socklen_t length = sizeof address;
+    auto *generic = reinterpret_cast<sockaddr *>(&address);
+    const bool found = !connect(fd, generic, length) && !getsockname(fd, generic, &length);
+    sock_close(&fd);
+    return found ? address.sin_addr.s_addr : 0;
+}
+
 bool replies_per_universe()
 {
     if (option_artnet_type & ARTNET_V4_UNICAST)
@@ -116,7 +129,18 @@ bool replies_per_universe()
             return true;
     return false;
 }
+
+int send_reply(uint32_t ip, uint32_t own, ArtNode reply)
+{
+    if (own) {
+        memcpy(reply.ip, &own, 4);
+        memcpy(reply.bind_ip, &own, 4);
+    }
+    return artnet_sendto(ip, &reply, sizeof reply);
+}
 } // namespace
+
+bool artnet_reply_by_route;
 
 int artnet_send_poll(int node)
 {
@@ -139,15 +163,12 @@ int artnet_send_poll_reply(uint32_t ip)
 {
     if (option_artnet_type & ARTNET_NO_POLL)
         return 0;
-    if (!replies_per_universe()) {
-        ArtNode reply = four_port_reply();
-        return artnet_sendto(ip, &reply, sizeof reply);
-    }
+    const uint32_t own = artnet_reply_by_route && ip ? address_towards(ip) : 0;
+    if (!replies_per_universe())
+        return send_reply(ip, own, four_port_reply());
     int result = 0;
-    for (int u = 0; u < universes_in_use(); ++u) {
-        ArtNode reply = universe_reply(u);
-        result = artnet_sendto(ip, &reply, sizeof reply);
-    }
+    for (int u = 0; u < universes_in_use(); ++u)
+        result = send_reply(ip, own, universe_reply(u));
     return result;
 }
 

@@ -30,7 +30,7 @@ constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, 20, 0x0100, 30, false, 9, 0, 
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int UNIVERSES = 128; // the universe field has seven bits
 
-constexpr uint32_t GROUP_DMX = 0xEFFFED01;    // 239.255.237.1
+constexpr uint32_t GROUP_DMX = PATHPORT_DMX_GROUP;
 constexpr uint32_t GROUP_CONFIG = 0xEFFFED02; // 239.255.237.2
 constexpr uint32_t GROUP_ALL = 0xEFFFEDFF;    // 239.255.237.255
 constexpr uint32_t EVERYONE = 0xFFFFFFFF;

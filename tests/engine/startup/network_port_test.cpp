@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -106,4 +108,44 @@ TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
         follows("ip addr add 192.168.3.5/24 dev stage0");
         EXPECT_EQ(net_console_ip, address(outage.taken));
     }
+}
+
+// The program started before the console's cable was plugged in.
+TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
+{
+    const TwoHosts hosts;
+    engine_set_universes(1);
+    chosen_port = {};
+    ASSERT_EQ(system("ip addr add 2.0.0.1/8 dev lo"), 0);
+    initEngineBuffers([] { universe_flags[0] = UF_ENABLED | UF_SACN_IN; });
+    ASSERT_EQ(net_console_ip, address("2.0.0.1"));
+
+    const int console = hosts.socketThere("10.77.0.2", 0);
+    const auto comes = [console](uint8_t level) {
+        uint8_t packet[SACN_HEADER_SIZE + 1];
+        sacn_init_packet(packet, reinterpret_cast<const uint8_t *>("a test's console"), "test", 100, 1, 1, 0,
+                         0);
+        packet[SACN_HEADER_SIZE] = level;
+        TwoHosts::send(console, "239.255.0.1", SACN_PORT, packet, sizeof packet);
+        sacn_poll_input(dmx_input_buffer);
+        return dmx_input_buffer[0] == level;
+    };
+    const auto follow_after = [](uint64_t ticks) {
+        engine_tick += ticks;
+        EXPECT_FALSE(followLocalAddress());
+        return artnet_reply_by_route;
+    };
+    EXPECT_FALSE(follow_after(900));
+    EXPECT_FALSE(comes(1));
+    EXPECT_TRUE(follow_after(200));
+    EXPECT_TRUE(comes(2));
+    EXPECT_TRUE(follow_after(33));
+    EXPECT_TRUE(comes(3));
+
+    universe_mark_received(0, address("2.0.0.9"));
+    EXPECT_FALSE(follow_after(1));
+    EXPECT_FALSE(comes(4));
+    choosePortOf(net_console_ip);
+    EXPECT_FALSE(follow_after(2000));
+    EXPECT_FALSE(comes(5));
 }

@@ -208,6 +208,17 @@ TEST(ArtNetNodes, AnswerNamesTheProgramAndItsUniverses)
     EXPECT_EQ(get_be16(node->num_ports), 4);
     EXPECT_EQ(node->sw_out[3], 0x25);
 
+    // Who is in another network than the console's address can't reach that.
+    net_console_ip = address("192.168.7.5");
+    for (const char *told : {"192.168.7.5", "10.77.0.1"}) {
+        artnet_send_poll_reply_checked(PEER);
+        packet = next_packet(peer);
+        uint32_t ip;
+        memcpy(&ip, packet.data() + 10, sizeof ip);
+        EXPECT_EQ(ip, address(told));
+        artnet_reply_by_route = true;
+    }
+
     // With Art-Net 4 each universe answers for itself.
     option_artnet_type = ARTNET_V4_UNICAST;
     universe_flags[5] = UF_ENABLED | UF_SACN_IN;
