@@ -123,12 +123,6 @@ int load_show_again()
     return loaded;
 }
 
-// Each console has one of its own: a guest's show may bear the name of the house's.
-QString folder_for_copies(uint32_t console)
-{
-    return datadir_file_path(COMMS_COPIED_SHOWS) + '/' + QHostAddress(qFromBigEndian(console)).toString();
-}
-
 // Every console brings more. The home's latest stays: it may be the last there is of that show.
 void remove_old_copies(const QString &file)
 {
@@ -139,7 +133,9 @@ void remove_old_copies(const QString &file)
          each.hasNext();)
         copies.emplace_back(each.next());
     std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
-    const auto of_home = std::ranges::find(copies, folder_for_copies(comms_home()), &QFileInfo::path);
+    const QString home = ' ' + QHostAddress(qFromBigEndian(comms_home())).toString();
+    const auto of_home =
+        std::ranges::find_if(copies, [&home](const QFileInfo &copy) { return copy.path().endsWith(home); });
     for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
         if (copy <= copies.begin() + others || copy == of_home || copy->filePath() == file)
             continue;
@@ -186,15 +182,18 @@ void load_show(const QString &file, const ConsoleShow &show)
     start_checking();
 }
 
-// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows.
+// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows
+// and those of other consoles: a guest's may bear the name of the house's, and his console its address.
 QString place_for_copy(const char *show_file, uint32_t console)
 {
-    const QString folder = folder_for_copies(console);
     const QString file = QString::fromUtf8(show_file).replace('\\', '/');
     const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
-    const QString path = folder + '/' + name + ".shw";
+    char label[64];
+    comms_console_label(console, label);
+    const QString folder = fs_safe_name(QString::fromUtf8(label));
+    const QString path = datadir_file_path(COMMS_COPIED_SHOWS + ('/' + folder + '/' + name) + ".shw");
     const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
-    return usable ? path : folder + "/show.shw";
+    return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));
 }
 
 // The console can open another one at any time. Older consoles tell only its name.

@@ -159,7 +159,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     EXPECT_FALSE(comms_state_flags & COMMS_STATE_SYNCED);
 
     for (int day = 1; day <= 12; ++day) {
-        const QString older = QString("show/synced/10.77.0.%1/tour").arg(day);
+        const QString older = QString("show/synced/Guest 10.77.0.%1/tour").arg(day);
         patch.data.write(older + ".console/models/stage.vmo", "");
         patch.data.write(older + ".shw", "");
         const utimbuf times = {day, day};
@@ -168,9 +168,10 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
     comms_home_ip = address("10.77.0.1"); // which hasn't been on since
     console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/10.77.0.2/demo.shw"));
+    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/Test console 10.77.0.2/demo.shw"));
     for (int day = 1; day <= 12; ++day)
-        EXPECT_EQ(patch.data.has(QString("show/synced/10.77.0.%1/tour.console").arg(day)), day != 2) << day;
+        EXPECT_EQ(patch.data.has(QString("show/synced/Guest 10.77.0.%1/tour.console").arg(day)), day != 2)
+            << day;
     EXPECT_NE(patched_channels, nullptr);
 }
 

@@ -205,12 +205,16 @@ TEST_F(Dispatcher, TheUsersOwnShowOfThatNameGoesToTheBackups)
     };
     data.write("show/tour.shw", "my own");
     data.write("show/tour.xhw", "its pictures");
+    data.write("show/tour.console/models/stage.vmo", "its model");
     data.write("show/splash.png", "a picture of the console's");
     strcpy(show_splash_image, "show/splash.png");
     save("show/synced/tour.shw");
     ASSERT_EQ(kept().size(), 1);
     EXPECT_EQ(data.read("backuparchive/" + kept()[0]), "my own");
     EXPECT_EQ(data.read("backuparchive/" + kept()[0].replace(".shw", ".xhw")), "its pictures");
+    EXPECT_EQ(data.read("backuparchive/" + kept()[0].replace(".shw", ".console/models/stage.vmo")),
+              "its model");
+    EXPECT_FALSE(data.has("show/tour.console")); // it isn't the console's
     for (int day = 2; day < 5; ++day)
         save("show/synced/tour.shw");
     EXPECT_EQ(kept().size(), 2); // and the console's own of the day before

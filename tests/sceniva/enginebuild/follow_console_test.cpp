@@ -148,17 +148,19 @@ TEST_F(FollowConsole, EachShowKeepsItsOwnFilesAndTheUserHis)
     console.run("save all");
     ASSERT_TRUE(console.settle());
     console.quit();
-    data.write("show/synced/10.77.0.2/demo.console/models/piano.vmo", "only the house's");
+    data.write("show/synced/Test console 10.77.0.2/demo.console/models/piano.vmo", "only the house's");
 
     comms_drop_all();
     std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
     TestConsole guest(hosts, "show/demo.shw", {"--address", "10.77.0.3"});
     bring(guest, 32, "a guest's");
     guest.quit();
-    EXPECT_TRUE(data.has("show/synced/10.77.0.3/demo.console/models/piano.vmo")); // the show has the same rig
+    // It has the same rig.
+    EXPECT_TRUE(data.has("show/synced/Test console 10.77.0.3/demo.console/models/piano.vmo"));
 
     EXPECT_EQ(data.read("show/models/stage.vmo"), "mine");
-    for (const char *show : {"show/synced/10.77.0.2/demo.shw", "show/demo.shw"}) { // without a console
+    // Without a console:
+    for (const char *show : {"show/synced/Test console 10.77.0.2/demo.shw", "show/demo.shw"}) {
         show_new(0);
         ASSERT_TRUE(show_load_file(data.path(show).toUtf8(), 0)) << show;
         EXPECT_EQ(model_in_use(), "the house's") << show;
@@ -295,8 +297,8 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
         other.run("save");
         ASSERT_TRUE(follows(stand_in));
         EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
-        EXPECT_TRUE(
-            QFile::exists(patch.data.path("show/synced/10.77.0.2/demo.shw"))); // the home may never come back
+        // The home may never come back.
+        EXPECT_TRUE(patch.data.has("show/synced/Test console 10.77.0.2/demo.shw"));
     }
 }
 
@@ -355,7 +357,7 @@ TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
 
 TEST_F(FollowConsole, AnotherShowThatIsOpenedDuringTheCopyIsTaken)
 {
-    const QString copy = patch.data.path("show/synced/10.77.0.2/demo.shw");
+    const QString copy = patch.data.path("show/synced/Test console 10.77.0.2/demo.shw");
     // It has come, but only the next tick would load it.
     console.call();
     ASSERT_TRUE(TestConsole::runUntil([&copy] {

@@ -18,5 +18,5 @@ TEST(Choices, AreWrittenWhenTheyAreMade)
     chosen_port = {};
     ASSERT_TRUE(status_read_file(show, nullptr));
     EXPECT_STREQ(chosen_port.name, "wlan0");
-    EXPECT_EQ(QString(show), datadir_file_path("show/synced/10.77.0.2/demo.shw"));
+    EXPECT_EQ(QString(show), datadir_file_path("show/synced/Test console 10.77.0.2/demo.shw"));
 }

@@ -37,7 +37,7 @@ protected:
         return show_dump("items");
     }
 
-    const QString copy = datadir_file_path("show/synced/10.77.0.2/demo.shw");
+    const QString copy = datadir_file_path("show/synced/Test console 10.77.0.2/demo.shw");
     std::string edited;
 };
 
