@@ -108,8 +108,11 @@ bool SoundDevice::choose(uint index, int rate, bool anyFormat)
     if (Logger::isEnabled(level))
         log_printf(level, "[%c] device %u/%d '%s'", tag, index, int(devices.size()),
                    qPrintable(info.deviceName()));
-    // Listing the devices takes a while, so the server is asked about after it.
-    if (!QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info) || awaitsSoundServer(info)) {
+    // Listing the devices takes a while, above all ALSA's: the usual one is known without. So the server is
+    // asked about after it.
+    const bool is_there = info == QAudioDeviceInfo::defaultOutputDevice() ||
+                          QAudioDeviceInfo::availableDevices(QAudio::AudioOutput).contains(info);
+    if (!is_there || awaitsSoundServer(info)) {
         report(LEVEL_ERROR, QStringLiteral("Audio device '%1' isn't there any more").arg(info.deviceName()));
         return false;
     }
