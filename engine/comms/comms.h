@@ -55,7 +55,8 @@ struct ConsoleInfo {
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
-constexpr double CONSOLE_LOST_TICKS = 333.333; // so long a console may be silent
+constexpr double CONSOLE_LOST_TICKS = 333.333;  // so long a console may be silent
+constexpr double CONSOLE_CALL_TICKS = 166.6665; // so long a call waits for an answer
 
 constexpr char COMMS_COPIED_SHOWS[] = "show/synced"; // the folder for shows of followed consoles
 bool comms_is_copied_show(const QString &path);

@@ -8,6 +8,7 @@
 #include <tuple>
 #include <unistd.h>
 
+#include "engine/comms/following.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/interfaces.h"
@@ -81,10 +82,11 @@ void note_name(ConsoleInfo &console)
     name.heard = engine_tick;
 }
 
-// One that restarts, or that waits for the end of its last link, answers sooner.
+// The home gets longer, as it may restart, or wait for the end of its last link.
 bool is_mute(const ConsoleInfo &console)
 {
-    return console.called && double(console.called) + CONSOLE_LOST_TICKS < double(engine_tick);
+    const double patience = console.ip == comms_home() ? CONSOLE_LOST_TICKS : CONSOLE_CALL_TICKS;
+    return console.called && double(console.called) + patience < double(engine_tick);
 }
 
 } // namespace

@@ -30,7 +30,6 @@ namespace
 {
 
 constexpr int ANNOUNCE_VISUALISER = 0x20;
-constexpr double CONNECT_TICKS = 166.6665;
 constexpr double SEARCH_TICKS = 66.6666; // until all consoles that are on have been heard
 constexpr int DATAGRAMS_A_RUN = 256;     // a flood is left to the socket to drop
 
@@ -110,7 +109,7 @@ bool still_connecting(uint32_t ip)
         const int state = row.peer_ip == ip ? answer_to_call(row.socket) : -1;
         if (!state)
             comms_link_opened(link, row.socket, ip);
-        else if (state < 0 || double(row.heard) + CONNECT_TICKS < double(engine_tick))
+        else if (state < 0 || double(row.heard) + CONSOLE_CALL_TICKS < double(engine_tick))
             comms_link_close(link);
         found |= row.socket != 0;
     }
