@@ -151,6 +151,7 @@ void VendrelWindow::toggleFullscreen()
     if (isFullScreen()) {
         showNormal();
         applyStoredGeometry();
+        frameIsDue = true;
         settling.start();
     } else {
         showFullScreen();
@@ -198,7 +199,12 @@ void VendrelWindow::rememberScreenGeometry()
     if (isFullScreen() || isMaximized())
         log_windows("VendrelWindow::rememberScreenGeometry() not saving (full=%s, max=%s)",
                     isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
-    if (settling.isActive()) {
+    if (frameIsDue && !isFullScreen() && frameSize() != size() && frameSize() == place.rect().size()) {
+        // GNOME gives the frame back some time after a full screen, and takes its room from the picture.
+        frameIsDue = false;
+        settling.start();
+        applyStoredGeometry();
+    } else if (settling.isActive()) {
         settling.start();
     } else if (configuration->geometryTracking) {
         place.follow(geometry(), fillsScreen(), Screens::areas());
@@ -229,8 +235,10 @@ void VendrelWindow::storePlace()
 
 void VendrelWindow::placeByUser(const QRect &rect)
 {
-    if (isFullScreen() || isMaximized()) // which the desktop would keep so
+    if (isFullScreen() || isMaximized()) { // which the desktop would keep so
         showNormal();
+        frameIsDue = true;
+    }
     place.choose(rect, Screens::areas());
     storePlace();
     setGeometry(rect);
@@ -245,9 +253,8 @@ void VendrelWindow::screensChanged()
 
 void VendrelWindow::returnToPlace()
 {
-    // GNOME gives a window its frame back late after a full screen, and takes the room from the picture.
-    if (!isFullScreen() && !isMaximized() && frameSize() == place.rect().size())
-        setGeometry(frameGeometry());
+    if (frameSize() != size())
+        frameIsDue = false;
     const std::optional<QRect> rect = place.settle(geometry(), fillsScreen(), Screens::areas());
     storePlace();
     if (!rect)

@@ -114,6 +114,7 @@ private:
     bool fullScreenOnFirstShow;
     bool firstShow = true;
     bool firstExposure = true;
+    bool frameIsDue = false; // since the last full screen
     bool cursorHidden = false;
     bool mouseInside = false;
     int menuKey = NO_KEY;    // shows the menu bar while it is held

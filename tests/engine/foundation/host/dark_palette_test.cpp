@@ -8,7 +8,7 @@ TEST(DarkPalette, StaysWhenTheDesktopSetsItsOwn)
 {
     keep_palette(darkPalette());
     QWidget window;
-    for (const QColor &scheme : {Qt::white, Qt::blue}) {
+    for (const QColor scheme : {Qt::white, Qt::blue}) {
         QApplication::setPalette(QPalette(scheme));
         QCoreApplication::processEvents();
         EXPECT_EQ(QApplication::palette(), darkPalette());
