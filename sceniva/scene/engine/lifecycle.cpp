@@ -100,7 +100,7 @@ void load_last_show()
     char name[PATH_FIELD_SIZE] = "";
     media_servers_reset(); // first: the status file has those of the last show, for its screens
     // On a full disk the first start gets no copy of the installed one. The next start opens its show.
-    if (!status_read_file(name, nullptr))
+    if (!status_read_file(name, nullptr) && !QFileInfo::exists(datadir_file_path(status_file_name)))
         status_read_file(name, "user/show/scstatus.dat");
     setup_universe_count = UNIVERSES;
     comms_target_ip = chosen_console_ip;

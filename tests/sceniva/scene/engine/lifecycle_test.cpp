@@ -110,6 +110,14 @@ TEST_F(LifecycleTest, WhatAFullDiskKeptFromTheFirstStartOpensAtTheNext)
     EXPECT_EQ(QString(name), show);
 }
 
+TEST_F(LifecycleTest, DamagedStatusFilesOpenNoShow)
+{
+    data.write("user/show/scstatus.dat", data.read("show/scstatus.dat"));
+    data.write("show/scstatus.dat", "");
+    vis_start_engine();
+    EXPECT_FALSE(item_find_by_name("Front truss"));
+}
+
 TEST_F(LifecycleTest, TheTimerTicksUntilTheEnd)
 {
     vis_start_engine();
