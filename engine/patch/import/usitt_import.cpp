@@ -139,7 +139,9 @@ private:
             dimmers.first = head && int(head->head_number) == number ? dimmer : 0;
         } else if (dimmer != dimmers.first && patch_slots_usable(dimmer, 1) &&
                    patch_clear_slots(dimmer, 1, dimmer, dimmer)) {
-            dimmers.further += (dimmers.further.empty() ? "" : "+") + std::to_string(dimmer);
+            if (!dimmers.further.empty())
+                dimmers.further += '+';
+            dimmers.further += std::to_string(dimmer);
             patch_multi_address(dimmers.first, dimmers.further.c_str());
         }
     }
