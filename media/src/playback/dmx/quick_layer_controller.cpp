@@ -50,7 +50,7 @@ void QuickLayerController::playOn(MediaLayer *layer, float seconds)
 void QuickLayerController::libraryChanged()
 {
     const QuickModeLayerPersonality &p = personality;
-    const MediaLayer *newest = transitioning ? next() : current();
+    MediaLayer *newest = transitioning ? next() : current();
     const QString found = library->filePath(p.folder.value, p.file.value);
     if (!firstStart && newest->lacksFile() && path != found)
         cut();

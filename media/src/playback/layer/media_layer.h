@@ -63,8 +63,9 @@ public:
     bool isOpening() const;
     bool lacksFile() const;     // none was chosen, or it isn't there
     bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
-    // Calls back if this file, which the asker finds for its film now, is another one than plays, and whole.
-    void ifReplaced(const QString &path, QObject *asker, std::function<void()> then) const;
+    // Calls back if this file, which the asker finds for its film now, is a new version of the one that
+    // plays, and can be played. Another film waits until it is called.
+    void ifReplaced(const QString &path, QObject *asker, std::function<void()> then);
     void stop();
     void reset();
 
@@ -169,6 +170,7 @@ private:
     void cancelOpening();
     std::shared_ptr<Deck> nextDeck() const;
     void openElsewhere();
+    void tryFile(const QString &path, QObject *asker, std::function<void()> then) const;
     void onOpened(Deck *deck, bool isOpen, QSize size);
     void begin(SequenceNumber first);
     void leave(Pts_us untilShown);

@@ -126,7 +126,7 @@ static bool may_begin_again(PlayMode mode)
     }
 }
 
-void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<void()> then) const
+void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<void()> then)
 {
     const Clip &clip = change.next();
     const bool is_still = playing->decoder.info().frameCount == 1;
@@ -135,8 +135,24 @@ void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<v
     askDisk(path, asker, [=, this, choice = clip.choice, self = QPointer<QObject>(asker)](bool) {
         const FileStamp found = FileStamp::of(path);
         callBack(self, [=, this] {
-            if (found.exists() && found.isSettled() && found != playing->decoder.version() &&
-                choice == change.next().choice)
+            if (!found.exists() || !found.isSettled() || choice != change.next().choice)
+                return;
+            if (found == playing->decoder.version())
+                change.setFile(&Clip::file, path); // it may have another name now
+            else if (path == change.next().file)
+                tryFile(path, self, then);
+        });
+    });
+}
+
+// On a deck that is free: half a download would turn the layer black.
+void MediaLayer::tryFile(const QString &path, QObject *asker, std::function<void()> then) const
+{
+    nextDeck()->post([=, this, choice = change.next().choice, self = QPointer<QObject>(asker)] {
+        MediaDecoder decoder(LayerContext::none());
+        const bool is_playable = decoder.open(path, true) && !decoder.prepare(0).isEmpty();
+        callBack(self, [=, this] {
+            if (is_playable && choice == change.next().choice)
                 then();
         });
     });

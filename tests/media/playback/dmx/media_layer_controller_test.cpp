@@ -201,22 +201,58 @@ TEST_F(MediaLayerControllerTest, AFilmThatIsReplacedWhileItLoopsIsTakenAnew)
         QFile::copy(other, film);
         setAge(film, 60);
     };
-    const auto is_taken_anew = [&] {
+    const auto is_taken_anew = [&](int longest = 500) {
         calls.clear();
         controller->libraryChanged();
-        return waitFor([this] { return calls.contains("open 008_rain.mov"); }, 500);
+        return waitFor([this] { return !calls.filter("open").isEmpty(); }, longest);
     };
     replace_by(clips.make("first.mov", "-c:v mjpeg", 10));
     send({{23, 8}});
     EXPECT_FALSE(is_taken_anew());
     replace_by(clips.make("second.mov", "-c:v mjpeg", 20));
-    EXPECT_TRUE(is_taken_anew());
+    EXPECT_TRUE(is_taken_anew(10000));
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
     EXPECT_FALSE(is_taken_anew());
 
-    send({{32, 0}}); // "Once" isn't to begin again by itself
+    QFile::copy(clips.path("first.mov"), clips.path("half.mov"));
+    QFile::resize(clips.path("half.mov"), QFileInfo(clips.path("half.mov")).size() / 2);
+    replace_by(clips.path("half.mov"));
+    EXPECT_FALSE(is_taken_anew()) << "the layer would turn black";
     replace_by(clips.path("first.mov"));
+    EXPECT_TRUE(is_taken_anew(10000));
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+
+    send({{32, 0}}); // "Once" isn't to begin again by itself
+    replace_by(clips.path("second.mov"));
     EXPECT_FALSE(is_taken_anew());
+}
+
+TEST_F(MediaLayerControllerTest, AnotherFilmWithTheNumberOfALoopWaitsUntilItIsCalled)
+{
+    const ClipFolder clips;
+    const QString folder = data.path("show/media/012_Concert/");
+    const auto put = [&](const QString &clip, const QString &name) {
+        QFile::remove(folder + name);
+        QFile::copy(clip, folder + name);
+        setAge(folder + name, 60);
+    };
+    const auto opens_by_itself = [&](const QString &name, int longest = 500) {
+        library->add(12, 8, "thumb_012_008.jpg", "rain", 320, 240, 10, 25, name);
+        calls.clear();
+        controller->libraryChanged();
+        return waitFor([this] { return !calls.filter("open").isEmpty(); }, longest);
+    };
+    put(clips.make("loop.mov", "-c:v mjpeg", 10), "008_rain.mov");
+    send({{23, 8}});
+    ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+    put(clips.make("other.mov", "-c:v mjpeg", 20), "008_snow.mov");
+    EXPECT_FALSE(opens_by_itself("008_snow.mov"));
+
+    // The loop may get another name while it plays, and a new version after that.
+    QFile::rename(folder + "008_rain.mov", folder + "008_long_rain.mov");
+    EXPECT_FALSE(opens_by_itself("008_long_rain.mov"));
+    put(clips.path("other.mov"), "008_long_rain.mov");
+    EXPECT_TRUE(opens_by_itself("008_long_rain.mov", 10000));
 }
 
 TEST_F(MediaLayerControllerTest, PlacesPictureAndMask)
