@@ -5,6 +5,8 @@
 #include "media/src/convert/conversion_info.h"
 #include "media/src/library/media_names.h"
 
+#include <QSet>
+
 namespace
 {
 
@@ -22,11 +24,16 @@ bool is_same(const FileStamp &a, const FileStamp &b)
     return a.size == b.size && qAbs(a.time - b.time) <= coarsest;
 }
 
-bool has_newer(const QList<QFileInfo> &results, const QFileInfo &file)
+bool has_newer(const QList<QFileInfo> &results, const QDateTime &time)
 {
-    return std::any_of(results.begin(), results.end(), [&file](const QFileInfo &result) {
-        return result.lastModified() >= file.lastModified();
-    });
+    return std::any_of(results.begin(), results.end(),
+                       [&time](const QFileInfo &result) { return result.lastModified() >= time; });
+}
+
+// Two shows may have files of one number and name, and so does what is made of them.
+QString result_name(const QFileInfo &file)
+{
+    return threeDigitNumber(folderNumberOfFile(file.filePath())) + fs_strip_extension(file.fileName());
 }
 
 } // namespace
@@ -59,6 +66,10 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
     const bool hasOtherDates = std::none_of(before.keyValueBegin(), before.keyValueEnd(), [this](auto file) {
         return known.contains(file.first) && is_same(file.second, known.value(file.first));
     });
+    QSet<QString> resultsOfKnown;
+    for (const QFileInfo &found : files)
+        if (before.contains(name_within(folder, found.filePath())))
+            resultsOfKnown += result_name(found);
     QList<QFileInfo> arrived;
     for (const QFileInfo &found : files) {
         const QString name = name_within(folder, found.filePath());
@@ -68,10 +79,13 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
             continue;
         const QList<QFileInfo> results =
             before.contains(name) ? QList<QFileInfo>() : ConversionInfo(found).earlierResults();
-        if (has_newer(results, found))
+        // Where the film may be that of another show, it counts when the file came here.
+        const bool isShared = resultsOfKnown.contains(result_name(found));
+        if (has_newer(results, isShared ? fs_file_time(found) : found.lastModified()))
             continue;
         arrived += found;
-        if (results.isEmpty()) // else the film is there. It may be of a copy, and the file have a new date
+        if (results.isEmpty() ||
+            isShared) // else the film is there. It may be of a copy, and the file have a new date
             known[name] = {};
     }
     unsaved = true;

@@ -225,12 +225,19 @@ TEST_F(MediaManagerTest, WhatTheLibraryHasIsNotConvertedAnewForWantOfARecord)
     write("show/media/014_Texts/002_late.txt", "converted", 300);
     for (const char *name : {"001_carmen.txt", "002_late.txt", "003_new.txt"})
         write(QString("convert/014_Opera/") + name, "source", 200);
-    data.write(".converted_media", "");
+    // Of two shows with the same names, one was converted and the other has just come.
+    write("convert/014_Opera/004_intro.txt", "opera", 200);
+    write("convert/014_Ballet/004_intro.txt", "ballet", 200);
+    write("show/media/014_Texts/004_intro.txt", "opera", 100);
+    const FileStamp opera = FileStamp::of(data.path("convert/014_Opera/004_intro.txt"));
+    data.write(".converted_media",
+               QString("%1 %2 014_Opera/004_intro.txt\n").arg(opera.time).arg(opera.size).toUtf8());
     MediaManager manager(50);
     manager.start();
     ASSERT_TRUE(waitFor([&] { return data.has("show/media/014_Texts/003_new.txt"); }));
     EXPECT_EQ(data.read("show/media/014_Texts/002_late.txt"), "source");
     EXPECT_EQ(data.read("show/media/014_Texts/001_carmen.txt"), "converted");
+    EXPECT_TRUE(waitFor([&] { return data.read("show/media/014_Texts/004_intro.txt") == "ballet"; }));
 }
 
 TEST_F(MediaManagerTest, WhatWaitedForItsConversionIsConvertedByTheNextRun)
