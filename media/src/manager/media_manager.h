@@ -41,7 +41,7 @@ public:
 
     void writeMediaLibrary();
 
-    void convertFile(); // asks which, and emits filesChosen
+    void convertFile(QWidget *parent); // asks which, and emits filesChosen
     void convertChosen(const QList<ConversionInfo> &requests);
     void convertFiles(const QList<ConversionInfo> &list);
     // Requests for the files that may be converted, each into the folder that its library has. The others are

@@ -6,7 +6,6 @@
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
 
-#include <QApplication>
 #include <QFileDialog>
 
 namespace
@@ -164,10 +163,10 @@ QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files
     return list;
 }
 
-void MediaManager::convertFile()
+void MediaManager::convertFile(QWidget *parent)
 {
     // The output may stay on top. A desktop's own dialog takes no flag, but stays before its parent.
-    QFileDialog dialog(QApplication::activeWindow(), tr("Choose media to convert"), lastConversionFolder);
+    QFileDialog dialog(parent, tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     if (dialog.exec() == QDialog::Accepted)

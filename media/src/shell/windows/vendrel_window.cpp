@@ -41,12 +41,16 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     output->installEventFilter(this);
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
+    setWindowRole("output"); // else KDE takes it for the control window at the next login
     if (keepScreen())
         configuration->setWindowRect(place.rect());
     applyStoredGeometry();
     settling.setSingleShot(true);
     settling.setInterval(SETTLE_MS);
     connect(&settling, &QTimer::timeout, this, &VendrelWindow::returnToPlace);
+    arranging.setSingleShot(true);
+    arranging.setInterval(SETTLE_MS);
+    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
     menuCheck.setInterval(MENU_CHECK_MS);
     connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
 }
@@ -133,6 +137,8 @@ void VendrelWindow::stateChange()
 {
     log_windows("VendrelWindow::stateChange() state %s %x isMaximised=%s", name_of(windowState()),
                 unsigned(windowState()), isMaximized() ? "true" : "false");
+    if (isTakenFromAudience())
+        return setWindowState(windowState() & ~Qt::WindowMinimized);
     const bool full = isFullScreen();
     if (full) {
         hideCursor();
@@ -143,6 +149,12 @@ void VendrelWindow::stateChange()
     }
     configuration->fullScreen(full);
     emit fullScreenChanged(full);
+}
+
+// By a click in the task bar, which the operator has on his own screen.
+bool VendrelWindow::isTakenFromAudience() const
+{
+    return isMinimized() && isFullScreen() && isControlApart();
 }
 
 void VendrelWindow::toggleFullscreen()
@@ -196,6 +208,7 @@ void VendrelWindow::resizeEvent(QResizeEvent *)
 
 void VendrelWindow::rememberScreenGeometry()
 {
+    arranging.start();
     if (isFullScreen() || isMaximized())
         log_windows("VendrelWindow::rememberScreenGeometry() not saving (full=%s, max=%s)",
                     isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
@@ -249,6 +262,7 @@ void VendrelWindow::screensChanged()
 {
     place.watch(Screens::areas());
     settling.start();
+    arranging.start();
 }
 
 void VendrelWindow::returnToPlace()
@@ -306,7 +320,8 @@ void VendrelWindow::showEvent(QShowEvent *)
 
 void VendrelWindow::hideEvent(QHideEvent *)
 {
-    emit visibleChanged(false);
+    if (!isTakenFromAudience()) // else it comes back at once, and films play on
+        emit visibleChanged(false);
 }
 
 void VendrelWindow::closeEvent(QCloseEvent *event)
@@ -428,6 +443,8 @@ void VendrelWindow::checkMenuKey()
 // The output lies over this window, and gets its keys and its mouse.
 bool VendrelWindow::eventFilter(QObject *watched, QEvent *event)
 {
+    if (watched == controlWindow && event->type() == QEvent::Move)
+        arranging.start();
     if (watched != output)
         return QWidget::eventFilter(watched, event);
     switch (event->type()) {

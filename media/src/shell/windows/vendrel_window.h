@@ -83,10 +83,14 @@ private:
     void createControlWindow();
     void applySettings(const HdSettingsDialog &dialog);
     void convertChosen(const QStringList &files);
+    bool isControlApart() const;
+    void arrangeControlWindow();
+    QWidget *dialogParent();
     void placeBesideControlWindow(QWidget *dialog) const;
 
     void setBorderAndMenu(bool border, bool onTop);
     void stateChange();
+    bool isTakenFromAudience() const;
     void applyStoredGeometry();
     void rememberScreenGeometry();
     bool keepScreen(); // false when it is known
@@ -106,6 +110,7 @@ private:
     MediaManager *media;
     QMenuBar *menuBar;
     QPointer<HdControlDialog> controlWindow; // made when it is first shown
+    QTimer arranging;                        // runs until that and the output have come to rest
     QString titleSuffix;
 
     OutputPlace place;

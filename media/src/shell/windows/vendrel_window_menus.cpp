@@ -79,7 +79,7 @@ void VendrelWindow::buildMediaMenu(QMenuBar *bar)
 {
     QMenu *menu = bar->addMenu(tr("&Media"));
     menu->addAction(tr("&Convert all media"), media, &MediaManager::restartConversion);
-    menu->addAction(tr("Convert &file..."), media, &MediaManager::convertFile);
+    menu->addAction(tr("Convert &file..."), this, [this] { media->convertFile(dialogParent()); });
     menu->addAction(tr("&Stop conversion"), media, &MediaManager::stopConversion);
     menu->addAction(tr("&Rebuild index"), media, &MediaManager::rebuildIndex);
     menu->addAction(tr("Rebuild &thumbnails"), media, &MediaManager::rebuildThumbnails);
@@ -132,6 +132,9 @@ void VendrelWindow::createControlWindow()
 {
     log_windows("Creating control window");
     controlWindow = new HdControlDialog(this);
+    controlWindow->installEventFilter(this);
+    controlWindow->setWindowRole("control");
+    controlWindow->setAttribute(Qt::WA_ShowWithoutActivating); // the operator may use another program
     setAppIconAndTitle(controlWindow);
     controlWindow->setNameText(titleSuffix);
     buildMenus(controlWindow->menuBar);
@@ -145,6 +148,7 @@ void VendrelWindow::showControlWindow(bool show)
     configuration->setOption(VO_OWN_MENU, !show);
     if (show && !controlWindow)
         createControlWindow();
+    arrangeControlWindow();
     if (controlWindow) {
         log_windows("%s control window", show ? "Showing" : "Hiding");
         controlWindow->setVisible(show);
@@ -157,8 +161,48 @@ void VendrelWindow::showControlWindow(bool show)
     emit controlWindowOpen(show);
 }
 
+// Whether the operator has a screen without the output.
+bool VendrelWindow::isControlApart() const
+{
+    const QScreen *screen =
+        controlWindow ? Screens::screenForRect(controlWindow->geometry()) : QGuiApplication::primaryScreen();
+    return screen && !screen->geometry().intersects(geometry());
+}
+
+// A dialog stays before the output, but desktops also minimise both together, and keep it before all other
+// windows of its screen.
+void VendrelWindow::arrangeControlWindow()
+{
+    const bool apart = isControlApart();
+    const Qt::WindowType type = apart ? Qt::Window : Qt::Dialog;
+    if (!controlWindow || controlWindow->windowType() == type)
+        return;
+    Qt::WindowFlags flags = (controlWindow->windowFlags() & ~Qt::WindowType_Mask) | type;
+    flags.setFlag(Qt::WindowMinimizeButtonHint, apart);
+    const bool wasVisible = controlWindow->isVisible(), wasActive = controlWindow->isActiveWindow();
+    controlWindow->hide(); // desktops look at it when it appears
+    controlWindow->overrideWindowFlags(flags);
+    if (controlWindow->windowHandle())
+        controlWindow->windowHandle()->setFlags(flags);
+    controlWindow->setVisible(wasVisible);
+    if (wasActive)
+        controlWindow->activateWindow();
+}
+
+// The audience sees nothing of a dialog while the operator has a screen of his own.
+QWidget *VendrelWindow::dialogParent()
+{
+    if (controlWindow && controlWindow->isVisible())
+        return controlWindow;
+    return isControlApart() ? nullptr : this;
+}
+
 void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
 {
+    if (!controlWindow) {
+        dialog->move(Screens::centredPosition(QGuiApplication::primaryScreen(), dialog->geometry()));
+        return;
+    }
     QRect rect = Screens::fitWindowRect({controlWindow->pos() + QPoint(100, 100), dialog->size()});
     constexpr int frame = 30; // with its title
     if (const QScreen *screen = Screens::screenForRect(rect)) {
@@ -172,13 +216,13 @@ void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
 
 void VendrelWindow::showSettingsDialog()
 {
-    HdSettingsDialog dialog(this);
+    HdSettingsDialog dialog(dialogParent());
     dialog.setQuickMode(configuration->hasOption(VO_QUICK_MODE));
     dialog.setProtocol(configuration->dmxProtocol());
     dialog.setUniverse(configuration->dmxUniverse());
     dialog.setChannel(configuration->dmxChannel());
     dialog.setAudioDevice(configuration->audioDevice());
-    if (controlWindow && controlWindow->isVisible())
+    if ((controlWindow && controlWindow->isVisible()) || !dialog.parentWidget())
         placeBesideControlWindow(&dialog);
     connect(&dialog, &HdSettingsDialog::liveUpdate, this, [&] { applySettings(dialog); });
     connect(&dialog, &HdSettingsDialog::addressChosen, configuration, &Configuration::setNetwork);
@@ -198,15 +242,12 @@ void VendrelWindow::showWindowSizeDialog()
 {
     // The stored place may be on a screen that is gone.
     WindowSizeDialog dialog(
-        isFullScreen() || isMaximized() ? Screens::fitWindowRect(place.rect()) : geometry(), this);
+        isFullScreen() || isMaximized() ? Screens::fitWindowRect(place.rect()) : geometry(), dialogParent());
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
     dialog.setFixedSize(configuration->hasOption(VO_WINDOWED)); // as it starts, not as it is just now
     dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
-    if (controlWindow)
-        placeBesideControlWindow(&dialog);
-    else
-        dialog.move(Screens::centredPosition(QGuiApplication::primaryScreen(), dialog.geometry()));
+    placeBesideControlWindow(&dialog);
 
     connect(&dialog, &WindowSizeDialog::border, this, [this](bool on) {
         configuration->setOption(VO_FRAMELESS, !on);
@@ -235,10 +276,9 @@ void VendrelWindow::convertChosen(const QStringList &files)
 
 void VendrelWindow::showAbout()
 {
-    // Over its parent, which mustn't be the picture that the audience sees.
-    QWidget *parent =
-        controlWindow && controlWindow->isVisible() ? static_cast<QWidget *>(controlWindow) : this;
-    QMessageBox box(QMessageBox::Information, tr("About Vendrel"), {}, QMessageBox::Ok, parent);
+    QMessageBox box(QMessageBox::Information, tr("About Vendrel"), {}, QMessageBox::Ok, dialogParent());
+    if (!box.parentWidget())
+        placeBesideControlWindow(&box);
     box.setTextFormat(Qt::RichText);
     box.setText("<b>Vendrel Media Player</b><br/>" + Configuration::versionText() + "<br/><br/>" +
                 QString("<table border=\"0\"><tr><td>OpenGL version&nbsp;</td><td>%1</td></tr></table>")

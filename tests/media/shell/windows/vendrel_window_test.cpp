@@ -172,6 +172,56 @@ TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
     EXPECT_TRUE(waitFor([&] { return !isStoredAt("00001388,00000064"); })); // the next start finds it, too
 }
 
+// Else a click in the task bar would minimise both, and dialogs would open before the audience.
+TEST_F(VendrelWindowTest, TheControlWindowStandsAloneWhileTheOutputIsOnAnotherScreen)
+{
+    VendrelWindow *window = start();
+    auto *control = find<HdControlDialog>();
+    const auto settingsOpenOver = [window]() -> QWidget * {
+        QWidget *parent = nullptr;
+        QTimer::singleShot(0, window, [&parent] {
+            auto *dialog = find<HdSettingsDialog>();
+            parent = dialog->parentWidget();
+            dialog->close();
+        });
+        window->showSettingsDialog();
+        return parent;
+    };
+    EXPECT_TRUE(waitFor([control] { return control->windowType() == Qt::Dialog; }));
+    const QPoint place = control->pos();
+    window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
+    EXPECT_TRUE(waitFor([control] { return control->windowType() == Qt::Window && control->isVisible(); }));
+    EXPECT_EQ(settingsOpenOver(), control);
+    window->showControlWindow(false);
+    EXPECT_EQ(settingsOpenOver(), nullptr);
+    window->showControlWindow(true);
+    window->move(0, 0);
+    EXPECT_TRUE(waitFor([control] { return control->windowType() == Qt::Dialog && control->isVisible(); }));
+    EXPECT_EQ(control->pos(), place);
+    window->showControlWindow(false);
+    EXPECT_EQ(settingsOpenOver(), window);
+}
+
+TEST_F(VendrelWindowTest, AFullScreenStaysBeforeTheAudienceWhateverIsClickedInTheTaskBar)
+{
+    VendrelWindow *window = start();
+    bool shown = true;
+    QObject::connect(window, &VendrelWindow::visibleChanged, [&shown](bool on) { shown = on; });
+    const auto staysMinimised = [window] {
+        window->setWindowState(window->windowState() | Qt::WindowMinimized);
+        return window->isMinimized();
+    };
+    window->fullScreen(true);
+    EXPECT_TRUE(staysMinimised()) << "on the operator's screen it would be in his way";
+    EXPECT_FALSE(shown);
+    window->setWindowState(Qt::WindowNoState);
+    window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
+    window->fullScreen(true);
+    EXPECT_TRUE(shown);
+    EXPECT_FALSE(staysMinimised());
+    EXPECT_TRUE(shown) << "films would start anew";
+}
+
 TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
 {
     start();
