@@ -76,6 +76,12 @@ bool levels_come()
     return own_network_rx_tick && own_network_rx_tick + longest_pause > engine_tick;
 }
 
+bool misses_levels(int universe)
+{
+    constexpr uint64_t long_silence = 1000; // ticks
+    return universe_flags[universe] & UF_ENABLED && universe_rx_tick[universe] + long_silence < engine_tick;
+}
+
 // sACN and Pathport come to groups, which are joined on the port in use. Once they are joined on another one
 // by any socket, Linux hands what comes there to the engine's, too.
 void listen_by_other_ports(const std::vector<LocalAddress> &there, bool wanted)
@@ -87,7 +93,7 @@ void listen_by_other_ports(const std::vector<LocalAddress> &there, bool wanted)
         fd = sock_open(AF_INET, SOCK_DGRAM, 0);
     for (const LocalAddress &address : there)
         for (int u = 0; u < universes_in_use() && address.ip != net_console_ip; ++u)
-            if (universe_flags[u] & (UF_SACN_IN | UF_PATHPORT_IN))
+            if (misses_levels(u) && universe_flags[u] & (UF_SACN_IN | UF_PATHPORT_IN))
                 port_socket_join(fd,
                                  htonl(universe_flags[u] & UF_SACN_IN ? sacn_group(universe_in_address(u) + 1)
                                                                       : PATHPORT_DMX_GROUP),
@@ -148,10 +154,11 @@ bool followLocalAddress(uint32_t to_console)
     if (is_there && (port.usual.isEmpty() || now->ip == to_console || levels_come()))
         port.usual = now->port;
 
-    constexpr uint64_t long_silence = 1000; // ticks
-    const uint64_t last = *std::max_element(std::begin(universe_rx_tick), std::end(universe_rx_tick));
-    port.silent = !chosen_port.name[0] && !to_console && !levels_come() &&
-                  (port.silent || last + long_silence < engine_tick);
+    // Some may come already, because another program of this computer listens by more ports.
+    bool some_missing = false;
+    for (int u = 0; u < universes_in_use(); ++u)
+        some_missing = some_missing || misses_levels(u);
+    port.silent = !chosen_port.name[0] && !to_console && !levels_come() && (port.silent || some_missing);
     listen_by_other_ports(there, port.silent);
     artnet_reply_by_route = port.silent;
 

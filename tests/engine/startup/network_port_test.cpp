@@ -114,10 +114,15 @@ TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
 TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
 {
     const TwoHosts hosts;
-    engine_set_universes(1);
+    engine_set_universes(2);
     chosen_port = {};
     ASSERT_EQ(system("ip addr add 2.0.0.1/8 dev lo"), 0);
-    initEngineBuffers([] { universe_flags[0] = UF_ENABLED | UF_SACN_IN; });
+    initEngineBuffers([] {
+        for (int u = 0; u < 2; ++u) {
+            universe_flags[u] = UF_ENABLED | UF_SACN_IN;
+            universe_set_in_address(u, u);
+        }
+    });
     ASSERT_EQ(net_console_ip, address("2.0.0.1"));
 
     const int console = hosts.socketThere("10.77.0.2", 0);
@@ -137,6 +142,7 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
     };
     EXPECT_FALSE(follow_after(900));
     EXPECT_FALSE(comes(1));
+    universe_mark_received(1, address("10.77.0.2")); // another program's doing
     EXPECT_TRUE(follow_after(200));
     EXPECT_TRUE(comes(2));
     EXPECT_TRUE(follow_after(33));
