@@ -84,8 +84,8 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
         if (has_newer(results, isShared ? fs_file_time(found) : found.lastModified()))
             continue;
         arrived += found;
-        if (results.isEmpty() ||
-            isShared) // else the film is there. It may be of a copy, and the file have a new date
+        // Else the film is there. It may be of a copy, and the file have a new date.
+        if (results.isEmpty() || isShared)
             known[name] = {};
     }
     unsaved = true;
