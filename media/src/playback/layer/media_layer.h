@@ -246,7 +246,8 @@ private:
     QTimer steps;     // while something waits for other layers, also when nothing is drawn
     QTimer reopening; // of a file whose disk is away
     GrowingPause reopeningPause;
-    uint32_t lostAt = 0; // the frame where it goes on then
+    uint32_t lostAt = 0;     // the frame where it goes on then
+    bool looksAgain = false; // for a new version that may still be being copied
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";

@@ -135,12 +135,18 @@ void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<v
     askDisk(path, asker, [=, this, choice = clip.choice, self = QPointer<QObject>(asker)](bool) {
         const FileStamp found = FileStamp::of(path);
         callBack(self, [=, this] {
-            if (!found.exists() || !found.isSettled() || choice != change.next().choice)
+            if (!found.exists() || choice != change.next().choice)
                 return;
             if (found == playing->decoder.version())
                 change.setFile(&Clip::file, path); // it may have another name now
-            else if (path == change.next().file)
+            else if (path == change.next().file && found.isSettled())
                 tryFile(path, self, then);
+            else if (path == change.next().file && !std::exchange(looksAgain, true))
+                QTimer::singleShot(3000, this, [=, this] { // nobody may tell of it once more
+                    looksAgain = false;
+                    if (self)
+                        ifReplaced(path, self, then);
+                });
         });
     });
 }

@@ -219,6 +219,7 @@ TEST_F(MediaLayerControllerTest, AFilmThatIsReplacedWhileItLoopsIsTakenAnew)
     replace_by(clips.path("half.mov"));
     EXPECT_FALSE(is_taken_anew()) << "the layer would turn black";
     replace_by(clips.path("first.mov"));
+    setAge(film, 0); // it may still grow
     EXPECT_TRUE(is_taken_anew(10000));
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
 
