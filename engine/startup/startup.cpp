@@ -158,7 +158,7 @@ bool followLocalAddress(uint32_t to_console)
     bool some_missing = false;
     for (int u = 0; u < universes_in_use(); ++u)
         some_missing = some_missing || misses_levels(u);
-    port.silent = !chosen_port.name[0] && !to_console && !levels_come() && (port.silent || some_missing);
+    port.silent = !chosen_port.name[0] && !levels_come() && (port.silent || some_missing);
     listen_by_other_ports(there, port.silent);
     artnet_reply_by_route = port.silent;
 

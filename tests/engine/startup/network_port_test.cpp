@@ -110,7 +110,7 @@ TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
     }
 }
 
-// The program started before the console's cable was plugged in.
+// The program started before the console's cable was plugged in, or follows it by Wi-Fi since that was out.
 TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
 {
     const TwoHosts hosts;
@@ -137,7 +137,7 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
     };
     const auto follow_after = [](uint64_t ticks) {
         engine_tick += ticks;
-        EXPECT_FALSE(followLocalAddress());
+        EXPECT_FALSE(followLocalAddress(net_console_ip));
         return artnet_reply_by_route;
     };
     EXPECT_FALSE(follow_after(900));
