@@ -122,6 +122,11 @@ void comms_update_console_info(const uint8_t *record)
     if (!console)
         console = std::find_if(std::begin(console_info), std::end(console_info),
                                [](const ConsoleInfo &entry) { return !entry.last_seen; });
+    if (console == std::end(console_info) && ip && ip == comms_home()) { // a crowd doesn't keep it out
+        console = std::find_if(std::begin(console_info), std::end(console_info),
+                               [](const ConsoleInfo &entry) { return entry.ip != show_data_sync_ip; });
+        *console = {};
+    }
     if (!ip || console == std::end(console_info))
         return;
     console->last_seen = std::max<uint64_t>(engine_tick, 1);

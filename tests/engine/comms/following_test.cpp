@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/comms/comms.h"
+#include "engine/foundation/wire/wire.h"
+
 // Consoles that come and go, as Sceniva hears them. It follows the one that the rule names each time.
 TEST(ConsoleToFollow, OthersOnlyStandInForTheHome)
 {
@@ -32,4 +35,20 @@ TEST(ConsoleToFollow, OthersOnlyStandInForTheHome)
     EXPECT_EQ(console_to_follow({home, true, true, backup, backup}), home) << "and is called on";
     EXPECT_EQ(console_to_follow({0, false, false, 0, strange}), strange) << "the first one ever";
     EXPECT_EQ(console_to_follow({0, false, false, 0, 0}), 0u);
+}
+
+TEST(ConsoleToFollow, TheHomeIsHeardInACrowd)
+{
+    const auto hear = [](uint8_t number) {
+        const uint8_t record[272] = {10, 0, 0, number, 1};
+        comms_update_console_info(record);
+        return comms_console_info(get_le32(record)) != nullptr;
+    };
+    for (uint8_t number = 1; number <= CONSOLE_INFO_COUNT; ++number)
+        EXPECT_TRUE(hear(number));
+    EXPECT_FALSE(hear(99));
+    show_data_sync_ip = console_info[0].ip;
+    comms_home_ip = console_info[0].ip + (98u << 24);
+    EXPECT_TRUE(hear(99));
+    EXPECT_TRUE(comms_console_info(show_data_sync_ip));
 }
