@@ -39,6 +39,9 @@ void MediaLister::listNext()
         const QString line = makeIndexLine(QFileInfo(file), problem);
         if (line.isEmpty() && Logger::isEnabled(LEVEL_WARNING))
             log_printf(LEVEL_WARNING, "%s", problem.toUtf8().constData());
+        lock.relock();
+        current.clear(); // who hears of it may want it once more
+        lock.unlock();
         emit listed(file, version, line);
     }
     emit finished();
