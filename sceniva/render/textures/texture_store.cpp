@@ -6,8 +6,11 @@
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/icon_image.h"
 
+#include <QFileInfo>
 #include <QImage>
 #include <QOpenGLFunctions_3_3_Core>
+#include <algorithm>
+#include <iterator>
 #include <vector>
 
 namespace
@@ -164,5 +167,7 @@ void TextureStore::destroyTextures(QOpenGLFunctions_3_3_Core *gl)
         files.emplace(number, path);
     }
     std::erase_if(pending, [this](const File &file) { return files.count(file.first); });
-    pending.insert(pending.end(), files.begin(), files.end());
+    // What only the last show had isn't missed.
+    std::ranges::copy_if(files, std::back_inserter(pending),
+                         [](const File &file) { return QFileInfo::exists(file_in_use(file.second)); });
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/personality/icons/icons.h"
+#include "engine/showfile/own_files.h"
 #include "sceniva/render/textures/icon_texture.h"
 #include "sceniva/render/textures/texture_array.h"
 #include "sceniva/render/textures/texture_store.h"
@@ -79,6 +80,35 @@ TEST(TextureStore, AMissingFileOrIconLeavesItsNumberEmpty)
     EXPECT_EQ(store.texture(0x0AFFFFFF, gl), 0u);
     EXPECT_EQ(log.lines().join('\n'), "Failed to load texture file : nowhere.png, icon number: 31\n"
                                       "Vis: Can not create texture for icon 184549375");
+    store.destroyTextures(gl);
+}
+
+// Each show has a place of its own for what came with it.
+TEST(TextureStore, APictureOfThePastShowIsMissedByNobody)
+{
+    DataDirectory data;
+    data.write("show/past.console/bitmaps/logo.png", {});
+    saveImage(data, "show/past.console/bitmaps/logo.png", 8, Qt::red);
+    const QString logo = data.path("show/bitmaps/logo.png");
+    LogCapture log;
+    GlContext gl;
+    TextureStore store;
+    const auto load = [&] {
+        const uint32_t number = store.requestTexture(logo);
+        store.destroyTextures(gl);
+        store.loadPendingTextures(gl);
+        return firstTexel(gl, store.texture(number, gl));
+    };
+    own_files_use(data.path("show/past.shw"));
+    EXPECT_EQ(load(), qRgb(255, 0, 0));
+
+    own_files_use(data.path("show/next.shw"));
+    store.destroyTextures(gl);
+    store.loadPendingTextures(gl);
+    EXPECT_EQ(log.lines().join('\n'), "");
+
+    own_files_use(data.path("show/past.shw"));
+    EXPECT_EQ(load(), qRgb(255, 0, 0));
     store.destroyTextures(gl);
 }
 
