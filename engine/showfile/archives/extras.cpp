@@ -19,6 +19,7 @@
 #include "engine/showfile/archives/show_file_extra_worker.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/options.h"
+#include "engine/showfile/own_files.h"
 #include "engine/showfile/show_images.h"
 #include "engine/showfile/views.h"
 
@@ -95,8 +96,8 @@ QStringList collect_extra_files()
         if (grid)
             add_exec_grid_files(files, *grid);
     add_named_file(files, show_splash_image);
-    for (int n = 0; const uint32_t icon = icon_nth_show_icon(n); ++n)
-        if (icons.count(icon))
+    for (const uint32_t icon : icons) // the list of icons lacks what came with the show
+        if (icon_kind(icon) == ICON_USER && QFile::exists(file_in_use(icon_file_name(icon))))
             files += icon_file_name(icon);
     for (const auto &[view, index] : show_images_collect(show_images()))
         add_named_file(files, show_image_get_path(*show_image_get(show_images(), view, index)));

@@ -137,12 +137,16 @@ TEST_F(Archives, HaveTheShowsOwnFilesInPlaceOfTheUsers)
     add_model("the user's");
     add_object(ITEM_MODEL, "link.obj");
     data.write("show/my tour.console/models/piano.obj", "the show's");
+    cue_table[1]->icon = icon_id_of(ICON_USER, 1);
+    data.write("show/my tour.console/icons/icon29000001.ac2", "its gobo\n");
     data.write("private.txt", "secret");
     QFile::link(data.path("private.txt"), data.path("show/my tour.console/models/link.obj"));
     own_files_use(show_path);
     ASSERT_EQ(show_list_extra_files(show_path, {}), archive);
-    EXPECT_EQ(output_of("tar", {"-tf", archive}), QStringList("models/piano.obj"));
-    EXPECT_EQ(output_of("tar", {"-xOf", archive}), QStringList("the show's"));
+    const QStringList names = {"icons/icon29000001.ac2", "models/piano.obj"};
+    EXPECT_EQ(output_of("tar", {"-tf", archive}), names);
+    EXPECT_EQ(output_of("tar", {"-xOf", archive, names[0]}), QStringList("its gobo"));
+    EXPECT_EQ(output_of("tar", {"-xOf", archive, names[1]}), QStringList("the show's"));
 }
 
 TEST_F(Archives, OnlyPlainFilesComeOutAndNoneOutsideTheFolder)
