@@ -4,10 +4,13 @@
 
 #include "engine/comms/comms.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDirIterator>
 #include <QFileInfo>
 #include <QHostAddress>
+#include <QRegularExpression>
+#include <QThreadPool>
 #include <QtEndian>
 #include <algorithm>
 #include <cstdio>
@@ -30,6 +33,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/patch/heads.h"
+#include "engine/personality/icons/icons.h"
 #include "engine/personality/personality.h"
 #include "engine/showfile/data_dir.h"
 #include "engine/showfile/own_files.h"
@@ -133,16 +137,33 @@ void remove_old_copies(const QString &file)
          each.hasNext();)
         copies.emplace_back(each.next());
     std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
-    const QString home = ' ' + QHostAddress(qFromBigEndian(comms_home())).toString();
-    const auto of_home =
-        std::ranges::find_if(copies, [&home](const QFileInfo &copy) { return copy.path().endsWith(home); });
+    const auto latest_of = [&copies](uint32_t console) {
+        const QString address = ' ' + QHostAddress(qFromBigEndian(console)).toString();
+        return std::ranges::find_if(
+            copies, [&address](const QFileInfo &copy) { return copy.path().endsWith(address); });
+    };
+    const auto of_home = latest_of(comms_home_ip), of_chosen = latest_of(comms_target_ip);
     for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
-        if (copy <= copies.begin() + others || copy == of_home || copy->filePath() == file)
+        if (copy <= copies.begin() + others || copy == of_home || copy == of_chosen ||
+            copy->filePath() == file)
             continue;
         fs_remove_file(copy->filePath());
         fs_remove_dir_recursive(own_files_folder(copy->filePath()));
         QDir().rmdir(copy->path()); // once it is empty
     }
+}
+
+// A backup may have the show without its models.
+void lend_files(const QString &copy, const QString &file)
+{
+    QThreadPool::globalInstance()->start([copy, file] {
+        own_files_lend(copy, file);
+        const auto show_them = [] {
+            icons_forget_pictures();
+            engine_refresh_flags |= REFRESH_ITEMS;
+        };
+        QMetaObject::invokeMethod(qApp, show_them, Qt::QueuedConnection);
+    });
 }
 
 void load_show(const QString &file, const ConsoleShow &show)
@@ -156,9 +177,11 @@ void load_show(const QString &file, const ConsoleShow &show)
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
     static Rig home_rig;
     static QString home_copy;
+    static uint32_t home; // until now: the user may just have chosen another one
     const bool stands_in = show.console != comms_home();
     const uint32_t shown = std::exchange(comms_show_ip, show.console);
-    if (stands_in && (!shown || shown == comms_home())) {
+    const bool is_other = show.console != shown;
+    if (is_other && (!shown || shown == home || shown == comms_home_ip)) {
         home_rig = rig_in_tables();
         home_copy = last_loaded_show;
     }
@@ -171,8 +194,9 @@ void load_show(const QString &file, const ConsoleShow &show)
     taken_show = show;
     if (stands_in && !comms_console_info(comms_home()) && is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
-    if (stands_in && is_same_show(home_rig, rig_in_tables()))
-        own_files_copy(home_copy, file); // a backup may have the show without its models
+    if (is_other && home_copy != file && is_same_show(home_rig, rig_in_tables()))
+        lend_files(home_copy, file);
+    home = comms_home();
     remove_old_copies(file);
     forget_head_counts();
     if (show.identity)
@@ -190,7 +214,9 @@ QString place_for_copy(const char *show_file, uint32_t console)
     const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
     char label[64];
     comms_console_label(console, label);
-    const QString folder = fs_safe_name(QString::fromUtf8(label));
+    // Status files have no double quotes, and the disks of other systems neither these.
+    static const QRegularExpression unusual(R"(["*:<>?|\x01-\x1f])");
+    const QString folder = fs_safe_name(QString::fromUtf8(label)).replace(unusual, "_");
     const QString path = datadir_file_path(COMMS_COPIED_SHOWS + ('/' + folder + '/' + name) + ".shw");
     const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
     return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));

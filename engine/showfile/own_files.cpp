@@ -2,9 +2,13 @@
 
 #include <QDirIterator>
 #include <QMutexLocker>
+#include <unistd.h>
 
 #include "engine/foundation/files/files.h"
 #include "engine/showfile/data_dir.h"
+
+// Within a show's folder: what it has from another. Hidden, so that it doesn't count for the show's own.
+static const char LENT[] = "/.lent";
 
 static QMutex mutex; // guards what follows
 static QString folder_in_use;
@@ -20,19 +24,36 @@ void own_files_use(const QString &show_path)
     folder_in_use = own_files_folder(QFileInfo(show_path).absoluteFilePath());
 }
 
-bool own_files_copy(const QString &show_path, const QString &other_show_path)
+static bool copy_files(const QString &from, const QString &to)
 {
-    const QString from = own_files_folder(show_path), to = own_files_folder(other_show_path);
     bool all = true;
     for (QDirIterator each(from, QDir::Files | QDir::NoSymLinks, QDirIterator::Subdirectories);
          each.hasNext();) {
         const QString file = each.next(), other = to + file.mid(from.size());
-        all &= QFile::exists(other) || fs_second_file(file, other);
+        fs_make_parent_dir(other);
+        // Hundreds of gobos would wait for the disk one by one.
+        all &= !link(QFile::encodeName(file), QFile::encodeName(other)) || fs_second_file(file, other);
     }
     return all;
 }
 
-QString own_file(const QString &path)
+bool own_files_copy(const QString &show_path, const QString &other_show_path)
+{
+    const QString from = own_files_folder(show_path), to = own_files_folder(other_show_path);
+    const bool lent = copy_files(from + LENT, to + LENT);
+    return copy_files(from, to) && lent;
+}
+
+void own_files_lend(const QString &show_path, const QString &other_show_path)
+{
+    const QString from = own_files_folder(show_path), to = own_files_folder(other_show_path);
+    if (from == to)
+        return;
+    copy_files(from + LENT, to + LENT);
+    copy_files(from, to + LENT);
+}
+
+static QString place_in_use(const QString &path, const char *part)
 {
     const QString file = QDir::cleanPath(QFileInfo(path).absoluteFilePath());
     const QMutexLocker lock(&mutex);
@@ -41,13 +62,20 @@ QString own_file(const QString &path)
     for (const QString &folder : {datadir_show_file({}), datadir_dir().path()}) {
         const QString start = QDir::cleanPath(QFileInfo(folder).absoluteFilePath()) + '/';
         if (file.startsWith(start))
-            return folder_in_use + '/' + file.mid(start.size());
+            return folder_in_use + part + '/' + file.mid(start.size());
     }
     return {};
 }
 
+QString own_file(const QString &path)
+{
+    return place_in_use(path, "");
+}
+
 QString file_in_use(const QString &path)
 {
-    const QString own = own_file(path);
-    return QFileInfo(own).isFile() ? own : path;
+    for (const char *part : {"", LENT})
+        if (const QString file = place_in_use(path, part); QFileInfo(file).isFile())
+            return file;
+    return path;
 }

@@ -8,9 +8,11 @@
 
 QString own_files_folder(const QString &show_path); // of "tour.shw" it is "tour.console"
 void own_files_use(const QString &show_path);       // from here on that show is used
-// Another show gets those that it lacks. False when one can't be written.
+// Another show gets them, too. False when one can't be written.
 bool own_files_copy(const QString &show_path, const QString &other_show_path);
+// Another show has them where it has none of its own. It may take long: not all disks have second names.
+void own_files_lend(const QString &show_path, const QString &other_show_path);
 
 // For a path in the show folder or the data directory, on any thread.
 QString own_file(const QString &path);    // where the show in use would have its own; empty = nowhere
-QString file_in_use(const QString &path); // that one when it is there, else the path itself
+QString file_in_use(const QString &path); // that or a lent one when it is there, else the path itself

@@ -144,7 +144,7 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
 {
     const EmptyPatch patch(16);
     const LogCapture log;
-    TestConsole console(hosts, "show/demo.shw");
+    TestConsole console(hosts, "show/demo.shw", {"--name", "The \"House\""});
     QFile saved(QString::fromStdString(console.run("path show/demo.shw")).trimmed());
     // Within a record: a file that ends between two is a shorter show.
     ASSERT_TRUE(saved.open(QIODevice::ReadWrite));
@@ -166,9 +166,10 @@ TEST_F(LinksTest, AreSyncedOnlyWithAWholeShow)
         utime(qPrintable(patch.data.path(older + ".shw")), &times);
     }
     comms_home_ip = address("10.77.0.1"); // which hasn't been on since
+    comms_target_ip = TestConsole::ip();  // the user has chosen this one
     console.run("save");
     EXPECT_TRUE(runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/Test console 10.77.0.2/demo.shw"));
+    EXPECT_EQ(QString(show_file_name), patch.data.path("show/synced/The _House_ 10.77.0.2/demo.shw"));
     for (int day = 1; day <= 12; ++day)
         EXPECT_EQ(patch.data.has(QString("show/synced/Guest 10.77.0.%1/tour.console").arg(day)), day != 2)
             << day;

@@ -155,8 +155,10 @@ TEST_F(FollowConsole, EachShowKeepsItsOwnFilesAndTheUserHis)
     TestConsole guest(hosts, "show/demo.shw", {"--address", "10.77.0.3"});
     bring(guest, 32, "a guest's");
     guest.quit();
-    // It has the same rig.
-    EXPECT_TRUE(data.has("show/synced/Test console 10.77.0.3/demo.console/models/piano.vmo"));
+    EXPECT_TRUE(TestConsole::runUntil([&data] { // it has the same rig
+        const QString piano = file_in_use(data.path("show/models/piano.vmo"));
+        return data.read(datadir_relative_path(piano)) == "only the house's";
+    }));
 
     EXPECT_EQ(data.read("show/models/stage.vmo"), "mine");
     // Without a console:
