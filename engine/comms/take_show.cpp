@@ -27,6 +27,7 @@
 #include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
+#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
@@ -192,7 +193,10 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
-    if (stands_in && !comms_console_info(comms_home()) && is_same_show(home_rig, rig_in_tables()))
+    // A guest's, or the home by Wi-Fi while its cable is out.
+    const bool other_network = (show.console ^ comms_home()) & net_console_mask;
+    if (stands_in && !other_network && !comms_console_info(comms_home()) &&
+        is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
     if (is_other && home_copy != file && is_same_show(home_rig, rig_in_tables()))
         lend_files(home_copy, file);

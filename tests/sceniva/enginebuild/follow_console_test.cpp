@@ -316,16 +316,19 @@ TEST_F(FollowConsole, AStandInIsStillOneAfterTheNextStart)
     EXPECT_EQ(comms_home_ip, address("10.77.0.9"));
 }
 
-// Its backup has the same show.
-TEST_F(FollowConsole, AHomeThatIsHeardButDoesNotAnswerStaysTheHome)
+// Another console has the same show: the backup, or one on Wi-Fi while the home's cable is out.
+TEST_F(FollowConsole, AHomeThatIsHeardOrInAnotherNetworkStaysTheHome)
 {
     ASSERT_TRUE(show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0));
-    comms_home_ip = comms_show_ip = console_info[0].ip = address("10.77.0.9");
-    console_info[0].last_seen = 1;
-    console.call();
-    comms_target_ip = 0;
-    ASSERT_TRUE(TestConsole::runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-    EXPECT_EQ(comms_home_ip, address("10.77.0.9"));
+    for (const uint32_t home : {address("10.77.0.9"), address("192.168.8.9")}) {
+        comms_drop_all();
+        comms_home_ip = comms_show_ip = console_info[0].ip = home;
+        console_info[0].last_seen = home == address("10.77.0.9");
+        console.call();
+        comms_target_ip = 0;
+        ASSERT_TRUE(TestConsole::runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
+        EXPECT_EQ(comms_home_ip, home);
+    }
 }
 
 TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
