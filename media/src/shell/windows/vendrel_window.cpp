@@ -258,6 +258,15 @@ void VendrelWindow::placeByUser(const QRect &rect)
     settling.start();
 }
 
+// GNOME gives the room of a border that goes to the picture.
+void VendrelWindow::placeAgain(const QRect &rect)
+{
+    QTimer::singleShot(MOVE_MS, this, [this, rect] {
+        if (!fillsScreen())
+            placeByUser(rect);
+    });
+}
+
 void VendrelWindow::screensChanged()
 {
     place.watch(Screens::areas());

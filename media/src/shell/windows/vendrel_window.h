@@ -97,6 +97,7 @@ private:
     void storePlace();
     bool fillsScreen() const;
     void placeByUser(const QRect &rect);
+    void placeAgain(const QRect &rect); // when its border has changed
     void returnToPlace();
     void goTo(const QRect &rect);
     bool isOn(const QRect &rect) const;

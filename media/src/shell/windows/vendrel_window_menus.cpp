@@ -249,9 +249,10 @@ void VendrelWindow::showWindowSizeDialog()
     dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
     placeBesideControlWindow(&dialog);
 
-    connect(&dialog, &WindowSizeDialog::border, this, [this](bool on) {
+    connect(&dialog, &WindowSizeDialog::border, this, [this, &dialog](bool on) {
         configuration->setOption(VO_FRAMELESS, !on);
         restoreWindowState();
+        placeAgain(dialog.outputRect());
     });
     connect(&dialog, &WindowSizeDialog::onTop, this, [this](bool on) {
         configuration->setOption(VO_ON_TOP, on);

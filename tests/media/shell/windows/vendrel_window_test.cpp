@@ -150,6 +150,21 @@ TEST_F(VendrelWindowTest, AWindowThatFillsItsScreenComesBackFromFullScreenAsItWa
     EXPECT_TRUE(waitFor([&] { return !window->isFullScreen() && window->geometry() == screen; }));
 }
 
+TEST_F(VendrelWindowTest, APictureWithoutBorderLiesWhereTheDialogSays)
+{
+    VendrelWindow *window = start();
+    const QRect rect = window->geometry();
+    QTimer::singleShot(0, window, [window] {
+        auto *dialog = find<WindowSizeDialog>();
+        dialog->setNoBorder(true);
+        window->setGeometry(
+            window->geometry().adjusted(0, -37, 0, 0)); // GNOME gives it the room of its title
+        dialog->close();
+    });
+    window->showWindowSizeDialog();
+    EXPECT_TRUE(waitFor([&] { return window->geometry() == rect; }));
+}
+
 TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
 {
     start()->setGeometry(200, 100, 512, 384);
