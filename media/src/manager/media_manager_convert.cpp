@@ -7,6 +7,8 @@
 #include "media/src/library/media_names.h"
 
 #include <QFileDialog>
+#include <QGuiApplication>
+#include <QScreen>
 
 namespace
 {
@@ -169,6 +171,9 @@ void MediaManager::convertFile(QWidget *parent)
     QFileDialog dialog(parent, tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
+    if (const QScreen *screen = QGuiApplication::primaryScreen();
+        screen && !parent) // else where the pointer is
+        dialog.move(screen->availableGeometry().center() - dialog.rect().center());
     if (dialog.exec() == QDialog::Accepted)
         emit filesChosen(dialog.selectedFiles());
     lastConversionFolder = dialog.directory().path();

@@ -84,6 +84,7 @@ private:
     void applySettings(const HdSettingsDialog &dialog);
     void convertChosen(const QStringList &files);
     bool isControlApart() const;
+    bool isControlInUse(bool apart) const;
     void arrangeControlWindow();
     QWidget *dialogParent();
     void placeBesideControlWindow(QWidget *dialog) const;

@@ -169,6 +169,16 @@ bool VendrelWindow::isControlApart() const
     return screen && !screen->geometry().intersects(geometry());
 }
 
+// Shown anew, it loses its open menu, falls out of the hand that moves it by its title, and with a picture on
+// the operator's screen both come before the program that he works with.
+bool VendrelWindow::isControlInUse(bool apart) const
+{
+    const QPoint pointer = QCursor::pos();
+    const bool isAtFrame =
+        controlWindow->frameGeometry().contains(pointer) && !controlWindow->geometry().contains(pointer);
+    return isAtFrame || QApplication::activePopupWidget() || (!apart && !QApplication::activeWindow());
+}
+
 // A dialog stays before the output, but desktops also minimise both together, and keep it before all other
 // windows of its screen.
 void VendrelWindow::arrangeControlWindow()
@@ -177,6 +187,8 @@ void VendrelWindow::arrangeControlWindow()
     const Qt::WindowType type = apart ? Qt::Window : Qt::Dialog;
     if (!controlWindow || controlWindow->windowType() == type)
         return;
+    if (controlWindow->isVisible() && isControlInUse(apart))
+        return arranging.start();
     Qt::WindowFlags flags = (controlWindow->windowFlags() & ~Qt::WindowType_Mask) | type;
     flags.setFlag(Qt::WindowMinimizeButtonHint, apart);
     const bool wasVisible = controlWindow->isVisible(), wasActive = controlWindow->isActiveWindow();

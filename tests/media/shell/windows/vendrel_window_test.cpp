@@ -217,6 +217,28 @@ TEST_F(VendrelWindowTest, TheControlWindowStandsAloneWhileTheOutputIsOnAnotherSc
     EXPECT_EQ(settingsOpenOver(), window);
 }
 
+TEST_F(VendrelWindowTest, TheProjectorGoesOffWithoutDisturbingTheOperator)
+{
+    VendrelWindow *window = start();
+    auto *control = find<HdControlDialog>();
+    const auto becomes = [control](Qt::WindowType type, int ms) {
+        return waitFor([control, type] { return control->windowType() == type; }, ms);
+    };
+    window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
+    ASSERT_TRUE(becomes(Qt::Window, 10000));
+    QApplication::setActiveWindow(nullptr);
+    window->move(0, 0);
+    EXPECT_FALSE(becomes(Qt::Dialog, 2000)) << "both would come before the program that he uses";
+    QApplication::setActiveWindow(control);
+    EXPECT_TRUE(becomes(Qt::Dialog, 10000));
+    auto *menu = control->findChild<QMenu *>();
+    menu->popup(control->pos());
+    window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
+    EXPECT_FALSE(becomes(Qt::Window, 2000)) << "the menu would close";
+    menu->close();
+    EXPECT_TRUE(becomes(Qt::Window, 10000));
+}
+
 TEST_F(VendrelWindowTest, AFullScreenStaysBeforeTheAudienceWhateverIsClickedInTheTaskBar)
 {
     VendrelWindow *window = start();
