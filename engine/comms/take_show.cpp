@@ -193,8 +193,12 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
-    // A guest's, or the home by Wi-Fi while its cable is out.
-    const bool other_network = (show.console ^ comms_home()) & net_console_mask;
+    // A guest's, or the home by Wi-Fi while its cable is out. A home that wasn't met since the start may be
+    // of another venue.
+    static uint32_t met_home;
+    if (!stands_in)
+        met_home = show.console;
+    const bool other_network = met_home == comms_home() && (show.console ^ met_home) & net_console_mask;
     if (stands_in && !other_network && !comms_console_info(comms_home()) &&
         is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back

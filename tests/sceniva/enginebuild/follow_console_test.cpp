@@ -291,14 +291,22 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
     ASSERT_TRUE(follows(home));
     EXPECT_EQ(comms_home_ip, home);
     console.quit();
-    for (const char *show : {"show/screen.shw", "show/demo.shw"}) {
+    const uint32_t same_network = net_console_mask, other_network = ~0u;
+    struct Case {
+        const char *show;
+        uint32_t mask, home;
+    };
+    for (const auto &[show, mask, home_after] :
+         {Case{"show/screen.shw", same_network, home}, Case{"show/demo.shw", other_network, home},
+          Case{"show/demo.shw", same_network, stand_in}}) {
         comms_drop_all();
         std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
+        net_console_mask = mask;
         TestConsole other(hosts, show, {"--address", "10.77.0.3"});
         other.run("patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2");
         other.run("save");
         ASSERT_TRUE(follows(stand_in));
-        EXPECT_EQ(comms_home_ip, show == std::string("show/demo.shw") ? stand_in : home);
+        EXPECT_EQ(comms_home_ip, home_after);
         // The home may never come back.
         EXPECT_TRUE(patch.data.has("show/synced/Test console 10.77.0.2/demo.shw"));
     }
@@ -316,19 +324,16 @@ TEST_F(FollowConsole, AStandInIsStillOneAfterTheNextStart)
     EXPECT_EQ(comms_home_ip, address("10.77.0.9"));
 }
 
-// Another console has the same show: the backup, or one on Wi-Fi while the home's cable is out.
-TEST_F(FollowConsole, AHomeThatIsHeardOrInAnotherNetworkStaysTheHome)
+// Its backup has the same show.
+TEST_F(FollowConsole, AHomeThatIsHeardButDoesNotAnswerStaysTheHome)
 {
     ASSERT_TRUE(show_load_file(source_path("data/user/show/demo.shw").toUtf8(), 0));
-    for (const uint32_t home : {address("10.77.0.9"), address("192.168.8.9")}) {
-        comms_drop_all();
-        comms_home_ip = comms_show_ip = console_info[0].ip = home;
-        console_info[0].last_seen = home == address("10.77.0.9");
-        console.call();
-        comms_target_ip = 0;
-        ASSERT_TRUE(TestConsole::runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
-        EXPECT_EQ(comms_home_ip, home);
-    }
+    comms_home_ip = comms_show_ip = console_info[0].ip = address("10.77.0.9");
+    console_info[0].last_seen = 1;
+    console.call();
+    comms_target_ip = 0;
+    ASSERT_TRUE(TestConsole::runUntil([] { return comms_state_flags & COMMS_STATE_SYNCED; }));
+    EXPECT_EQ(comms_home_ip, address("10.77.0.9"));
 }
 
 TEST_F(FollowConsole, AnotherShowOnTheConsoleIsTakenAndGetsNoEditsOfTheOldOne)
