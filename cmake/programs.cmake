@@ -26,10 +26,11 @@ add_library(vendrel_parts OBJECT ${VENDREL_SOURCES} ${VENDREL_RESOURCES})
 target_link_libraries(vendrel_parts PUBLIC engine Qt5::OpenGL Qt5::Multimedia PkgConfig::FFMPEG OpenGL::GL)
 # By its file: no other source has to be compiled with what the target brings.
 target_link_libraries(vendrel_parts PUBLIC PkgConfig::XSS $<TARGET_LINKER_FILE:Qt5::DBus>)
-# Qt's sound plugin has to find these in the program: see media/src/playback/sound/pulse_guard.cpp.
+# Qt's sound plugins have to find these in the program: see pulse_guard.cpp and alsa_guard.cpp in
+# media/src/playback/sound.
 target_link_libraries(vendrel_parts PUBLIC PkgConfig::PULSE ${CMAKE_DL_LIBS})
 foreach(name pa_threaded_mainloop_lock pa_threaded_mainloop_unlock pa_context_connect
-    pa_context_set_state_callback pa_stream_begin_write pa_stream_write pa_stream_connect_playback)
+    pa_context_set_state_callback pa_stream_begin_write pa_stream_write pa_stream_connect_playback snd_pcm_writei)
   target_link_options(vendrel_parts INTERFACE LINKER:--export-dynamic-symbol=${name})
 endforeach()
 pkg_check_modules(USB REQUIRED libusb) # 0.1, for the Dravik interface

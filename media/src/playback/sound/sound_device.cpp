@@ -1,5 +1,6 @@
 #include "media/src/playback/sound/sound_device.h"
 
+#include "media/src/playback/sound/alsa_guard.h"
 #include "media/src/playback/sound/audio_devices.h"
 #include "media/src/base/layer_log.h"
 #include "media/src/playback/sound/pulse_guard.h"
@@ -248,8 +249,11 @@ int SoundDevice::write(int16_t *samples, int count)
     if (!device || count <= 0)
         return 0;
     smooth(samples, count);
+    const int failures = alsaWritesFailed();
     const auto bytes =
         device->write(reinterpret_cast<const char *>(samples), qint64(count) * StereoMix::BYTES);
+    if (alsaWritesFailed() > failures)
+        lost();
     const int taken = int(std::max<qint64>(bytes, 0) / StereoMix::BYTES);
     if (taken > 0) {
         written.insert(written.end(), samples, samples + 2 * taken);

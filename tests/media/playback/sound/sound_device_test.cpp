@@ -91,6 +91,27 @@ TEST(SoundDevice, AnOutputThatTheServerRefusesFailsToOpen)
     EXPECT_NE(taken.start(), nullptr);
 }
 
+// Qt's ALSA plugin would delete it in the middle of the write.
+TEST(SoundDevice, AnAlsaDeviceThatIsPulledOutOutlivesTheWrite)
+{
+    SoundServer server;
+    NEED_SOUND(server);
+    QAudioDeviceInfo alsas;
+    for (const QAudioDeviceInfo &info : audioOutputDevices())
+        if (info.deviceName() == "pulse")
+            alsas = info;
+    if (alsas.isNull())
+        GTEST_SKIP() << "libasound2-plugins is missing here";
+    QAudioOutput output(alsas, alsas.preferredFormat());
+    const QPointer<QIODevice> device = output.start();
+    ASSERT_TRUE(device);
+    const QByteArray silence(1000, 0);
+    EXPECT_GT(device->write(silence), 0);
+    server.unplug();
+    EXPECT_TRUE(waitFor([&] { return !device || device->write(silence) == 0; }));
+    EXPECT_TRUE(device);
+}
+
 TEST(SoundDevice, IsClosedAndStaysSoWhileQtClearsUpAfterADeadServer)
 {
     SoundServer server;
