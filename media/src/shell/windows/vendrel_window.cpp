@@ -16,6 +16,7 @@
 #include <QScreen>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QtDBus/QDBusConnection>
 
 static constexpr int SETTLE_MS = 1000;
 static constexpr int MOVE_MS = 500; // sooner than that
@@ -53,6 +54,9 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
     menuCheck.setInterval(MENU_CHECK_MS);
     connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
+    if (!qEnvironmentVariableIsEmpty("KDE_FULL_SESSION"))
+        QDBusConnection::sessionBus().connect({}, "/KWin", "org.kde.KWin", "showingDesktopChanged", this,
+                                              SLOT(desktopShown(bool)));
 }
 
 VendrelWindow::~VendrelWindow()
@@ -155,6 +159,14 @@ void VendrelWindow::stateChange()
 bool VendrelWindow::isTakenFromAudience() const
 {
     return isMinimized() && isFullScreen() && isControlApart();
+}
+
+// KDE's "Peek at Desktop" hides the windows of all screens, but those that stay on top.
+void VendrelWindow::desktopShown(bool shown)
+{
+    const bool onTop = configuration->hasOption(VO_ON_TOP) || (shown && isFullScreen() && isControlApart());
+    if (onTop != windowFlags().testFlag(Qt::WindowStaysOnTopHint))
+        setBorderAndMenu(!configuration->hasOption(VO_FRAMELESS), onTop);
 }
 
 void VendrelWindow::toggleFullscreen()

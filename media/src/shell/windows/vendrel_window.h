@@ -73,6 +73,9 @@ protected:
     void leaveEvent(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
+private slots:
+    void desktopShown(bool shown);
+
 private:
     static constexpr int NO_KEY = 0x1FFFFFF;
 
