@@ -5,8 +5,6 @@
 #include "media/src/convert/conversion_info.h"
 #include "media/src/library/media_names.h"
 
-#include <QSet>
-
 namespace
 {
 
@@ -24,16 +22,26 @@ bool is_same(const FileStamp &a, const FileStamp &b)
     return a.size == b.size && qAbs(a.time - b.time) <= coarsest;
 }
 
-bool has_newer(const QList<QFileInfo> &results, const QDateTime &time)
+bool has_newer(const QList<QFileInfo> &results, const QFileInfo &file)
 {
-    return std::any_of(results.begin(), results.end(),
-                       [&time](const QFileInfo &result) { return result.lastModified() >= time; });
+    return std::any_of(results.begin(), results.end(), [&file](const QFileInfo &result) {
+        return result.lastModified() >= file.lastModified();
+    });
 }
 
-// Two shows may have files of one number and name, and so does what is made of them.
-QString result_name(const QFileInfo &file)
+// The record's second line for a file that has gone, or whose film has given way to that of another show.
+// No file is called so, and older servers pass over it.
+QString gone(const QString &name)
 {
-    return threeDigitNumber(folderNumberOfFile(file.filePath())) + fs_strip_extension(file.fileName());
+    return name + '/';
+}
+
+// What is made of files with one number and name has one name, too.
+bool share_film(const QString &name, const QString &other)
+{
+    const auto title = [](const QString &file) { return fs_strip_extension(file.section('/', -1)); };
+    return name != other && title(name) == title(other) &&
+           folderNumberOfFile(name) == folderNumberOfFile(other);
 }
 
 } // namespace
@@ -66,10 +74,6 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
     const bool hasOtherDates = std::none_of(before.keyValueBegin(), before.keyValueEnd(), [this](auto file) {
         return known.contains(file.first) && is_same(file.second, known.value(file.first));
     });
-    QSet<QString> resultsOfKnown;
-    for (const QFileInfo &found : files)
-        if (before.contains(name_within(folder, found.filePath())))
-            resultsOfKnown += result_name(found);
     QList<QFileInfo> arrived;
     for (const QFileInfo &found : files) {
         const QString name = name_within(folder, found.filePath());
@@ -79,25 +83,64 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
             continue;
         const QList<QFileInfo> results =
             before.contains(name) ? QList<QFileInfo>() : ConversionInfo(found).earlierResults();
-        // Where the film may be that of another show, it counts when the file came here.
-        const bool isShared = resultsOfKnown.contains(result_name(found));
-        if (has_newer(results, isShared ? fs_file_time(found) : found.lastModified()))
+        const bool isOthers = mayBeOfAnother(before, name, version);
+        if (has_newer(results, found) && !isOthers)
             continue;
         arrived += found;
         // Else the film is there. It may be of a copy, and the file have a new date.
-        if (results.isEmpty() || isShared)
+        if (results.isEmpty() || isOthers)
             known[name] = {};
+    }
+    for (auto file = before.cbegin(); file != before.cend(); ++file) {
+        const QString name = QDir::cleanPath(file.key());
+        const bool hasLostFilm = file.key() != name && before.contains(name);
+        if (file->exists() && (hasLostFilm || !known.contains(name)))
+            known[gone(name)] = *file;
     }
     unsaved = true;
     write();
     return arrived;
 }
 
+// The film in the library: of another show, or of a file that had this name before.
+bool ConvertedFiles::mayBeOfAnother(const QHash<QString, FileStamp> &files, const QString &name,
+                                    const FileStamp &version)
+{
+    return std::any_of(files.keyValueBegin(), files.keyValueEnd(), [&](const auto &file) {
+        const QString other = QDir::cleanPath(file.first);
+        return file.first != name && !is_same(file.second, version) &&
+               (other == name || share_film(name, other));
+    });
+}
+
+bool ConvertedFiles::needsNothing(const QString &file)
+{
+    const QString name = name_within(folder, file);
+    if (!known.contains(gone(name)))
+        return false;
+    if (knows(file)) // while the other show is here, its film stays
+        return std::any_of(known.keyBegin(), known.keyEnd(), [&](const QString &other) {
+            return !other.endsWith('/') && !known.contains(gone(other)) && share_film(name, other);
+        });
+    if (mayBeOfAnother(known, name, FileStamp::of(file)) ||
+        ConversionInfo(QFileInfo(file)).earlierResults().isEmpty())
+        return false;
+    add({file});
+    return true;
+}
+
 void ConvertedFiles::add(const QStringList &files)
 {
-    for (const QString &file : files)
-        if (QFileInfo(file).filePath().startsWith(folder))
-            known[name_within(folder, file)] = FileStamp::of(file);
+    for (const QString &file : files) {
+        if (!QFileInfo(file).filePath().startsWith(folder))
+            continue;
+        const QString name = name_within(folder, file);
+        for (const QString &other : known.keys())
+            if (!other.endsWith('/') && share_film(name, other))
+                known[gone(other)] = known[other];
+        known[name] = FileStamp::of(file);
+        known.remove(gone(name));
+    }
     unsaved = true;
     write();
 }
@@ -116,8 +159,12 @@ void ConvertedFiles::await(const QString &file)
 
 void ConvertedFiles::forget(const QString &file)
 {
-    if (isThere() && known.remove(name_within(folder, file)))
-        unsaved = true;
+    const QString name = name_within(folder, file);
+    if (!isThere() || !known.contains(name))
+        return;
+    if (const FileStamp last = known.take(name); last.exists())
+        known[gone(name)] = last;
+    unsaved = true;
 }
 
 void ConvertedFiles::write()

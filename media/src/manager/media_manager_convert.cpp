@@ -56,8 +56,15 @@ void MediaManager::convertWatchedFiles()
     QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
     filesToConvert.erase(filesToConvert.begin(), unsettled);
     ready.erase(std::remove_if(ready.begin(), ready.end(),
-                               [](const QFileInfo &file) { return !QFileInfo::exists(file.filePath()); }),
+                               [this](const QFileInfo &file) {
+                                   return !QFileInfo::exists(file.filePath()) ||
+                                          convertedFiles.needsNothing(file.filePath());
+                               }),
                 ready.end());
+    // Two shows' films may have one name. The library has that of the last one that came.
+    std::stable_sort(ready.begin(), ready.end(), [](const QFileInfo &a, const QFileInfo &b) {
+        return fs_file_time(a) < fs_file_time(b);
+    });
     const QStringList uncalled = putInTurn(ready);
     if (!ready.isEmpty())
         QMetaObject::invokeMethod(this, [this, ready, uncalled] {

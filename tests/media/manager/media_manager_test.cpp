@@ -240,6 +240,89 @@ TEST_F(MediaManagerTest, WhatTheLibraryHasIsNotConvertedAnewForWantOfARecord)
     EXPECT_TRUE(waitFor([&] { return data.read("show/media/014_Texts/004_intro.txt") == "ballet"; }));
 }
 
+// The library has one film for both.
+TEST_F(MediaManagerTest, OfTwoShowsWithTheSameNamesTheOneThatCameLastPlays)
+{
+    statusFileWasRead = true;
+    const auto move = [this](const QString &from, const QString &to) {
+        ASSERT_TRUE(QDir().rename(data.path(from), data.path(to)));
+    };
+    for (const char *show : {"Opera", "Ballet"}) {
+        data.write(QString("away/014_%1/001_intro.txt").arg(show), show);
+        setAge(data.path(QString("away/014_%1/001_intro.txt").arg(show)), 1000);
+    }
+    data.write("show/media/014_Texts/002_other.txt", "");
+    ASSERT_TRUE(QDir().mkpath(data.path("convert")));
+    data.write(".converted_media", "");
+    const auto plays = [this](const QByteArray &show) {
+        return waitFor([&] { return data.read("show/media/014_Texts/001_intro.txt") == show; }, 5000);
+    };
+    const auto nextEvening = [&](const QByteArray &show) {
+        MediaManager manager(50);
+        manager.start();
+        EXPECT_TRUE(plays(show)) << show.constData();
+        const QByteArray name = " 014_" + show + "/001_intro.txt\n";
+        EXPECT_TRUE(waitFor(
+            [&] { return data.read(".converted_media").contains(QByteArray::number(show.size()) + name); }));
+    };
+    move("away/014_Opera", "convert/014_Opera");
+    nextEvening("Opera");
+    move("convert/014_Opera", "away/014_Opera");
+    move("away/014_Ballet", "convert/014_Ballet");
+    nextEvening("Ballet");
+    move("convert/014_Ballet", "away/014_Ballet");
+    move("away/014_Opera", "convert/014_Opera");
+    nextEvening("Opera");
+    move("away/014_Ballet", "convert/014_Ballet");
+    nextEvening("Ballet");
+
+    MediaManager manager(50);
+    int converted = 0;
+    QObject::connect(&manager, &MediaManager::conversionProgress, &manager,
+                     [&](int, int, double progress) { converted += progress == 1; });
+    manager.start();
+    waitFor([] { return false; }, 200);
+    manager.restartConversion();
+    ASSERT_TRUE(waitFor([&] { return converted > 0; }));
+    waitFor([] { return false; }, 300);
+    EXPECT_EQ(converted, 1) << "the opera would be on the stage meanwhile";
+    EXPECT_TRUE(plays("Ballet"));
+}
+
+TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
+{
+    const auto arrive = [this](const QString &name) {
+        data.write("convert/" + name, "film");
+        setAge(data.path("convert/" + name), 1000);
+    };
+    MediaManager manager(50);
+    const auto calls = [&](const QString &film) {
+        return waitFor([&] { return manager.library.filePath(14, 1).endsWith(film); }, 5000);
+    };
+    const auto isKnown = [this](bool known) {
+        return waitFor([&] { return data.read(".converted_media").contains("/001_aria.txt\n") == known; });
+    };
+    manager.start();
+    waitFor([&] { return data.has(".converted_media"); });
+    arrive("014_Opera/001_aria.txt");
+    ASSERT_TRUE(calls("001_aria.txt"));
+    arrive("014_Ballet/001_swan.txt");
+    ASSERT_TRUE(calls("001_swan.txt"));
+    ASSERT_TRUE(QDir().rename(data.path("convert/014_Opera"), data.path("away")));
+    ASSERT_TRUE(isKnown(false));
+    ASSERT_TRUE(QDir().rename(data.path("away"), data.path("convert/014_Opera")));
+    ASSERT_TRUE(isKnown(true));
+    waitFor([] { return false; }, 1000);
+    EXPECT_TRUE(calls("001_swan.txt"));
+
+    // Another film with an old date and this name isn't the one that was there.
+    QFile::remove(data.path("convert/014_Opera/001_aria.txt"));
+    ASSERT_TRUE(isKnown(false));
+    arrive("014_Opera/001_aria.txt");
+    setAge(data.path("convert/014_Opera/001_aria.txt"), 5000);
+    EXPECT_TRUE(calls("001_aria.txt"));
+}
+
 TEST_F(MediaManagerTest, WhatWaitedForItsConversionIsConvertedByTheNextRun)
 {
     const QString film = "show/media/014_Texts/001_evening.txt", source = "convert/014_Texts/001_evening.txt";
