@@ -154,11 +154,14 @@ void remove_old_copies(const QString &file)
     }
 }
 
-// A backup may have the show without its models.
-void lend_files(const QString &copy, const QString &file)
+// A backup may have the show without its models, and save it under another name.
+void lend_files(const QString &copy, const QString &file, bool is_other_console)
 {
-    QThreadPool::globalInstance()->start([copy, file] {
-        own_files_lend(copy, file);
+    if (copy == file)
+        return;
+    QThreadPool::globalInstance()->start([copy, file, is_other_console] {
+        if (!own_files_lend(copy, file, is_other_console))
+            return;
         const auto show_them = [] {
             icons_forget_pictures();
             engine_refresh_flags |= REFRESH_ITEMS;
@@ -182,9 +185,11 @@ void load_show(const QString &file, const ConsoleShow &show)
     const bool stands_in = show.console != comms_home();
     const uint32_t shown = std::exchange(comms_show_ip, show.console);
     const bool is_other = show.console != shown;
+    const Rig rig_before = rig_in_tables();
+    const QString copy_before = last_loaded_show;
     if (is_other && (!shown || shown == home || shown == comms_home_ip)) {
-        home_rig = rig_in_tables();
-        home_copy = last_loaded_show;
+        home_rig = rig_before;
+        home_copy = copy_before;
     }
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;
@@ -202,8 +207,8 @@ void load_show(const QString &file, const ConsoleShow &show)
     if (stands_in && !other_network && !comms_console_info(comms_home()) &&
         is_same_show(home_rig, rig_in_tables()))
         comms_home_ip = show.console; // it isn't left again when the other one is back
-    if (is_other && home_copy != file && is_same_show(home_rig, rig_in_tables()))
-        lend_files(home_copy, file);
+    if (is_same_show(is_other ? home_rig : rig_before, rig_in_tables()))
+        lend_files(is_other ? home_copy : copy_before, file, is_other);
     home = comms_home();
     remove_old_copies(file);
     forget_head_counts();

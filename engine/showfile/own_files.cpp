@@ -44,13 +44,13 @@ bool own_files_copy(const QString &show_path, const QString &other_show_path)
     return copy_files(from, to) && lent;
 }
 
-void own_files_lend(const QString &show_path, const QString &other_show_path)
+bool own_files_lend(const QString &show_path, const QString &other_show_path, bool own_too)
 {
     const QString from = own_files_folder(show_path), to = own_files_folder(other_show_path);
-    if (from == to)
-        return;
     copy_files(from + LENT, to + LENT);
-    copy_files(from, to + LENT);
+    if (own_too)
+        copy_files(from, to + LENT);
+    return QFileInfo::exists(to + LENT);
 }
 
 static QString place_in_use(const QString &path, const char *part)

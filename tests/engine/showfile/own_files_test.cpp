@@ -33,7 +33,7 @@ TEST(OwnFiles, AreLentAsTheyAreNowWhereTheOtherShowHasNone)
     for (const char *content : {"the old one", "the new one"}) {
         data.write("house/tour.console/models/a.vmo", content);
         data.write("house/tour.console/models/b.vmo", content);
-        own_files_lend(house, backup);
+        ASSERT_TRUE(own_files_lend(house, backup, true));
         ASSERT_TRUE(own_files_copy(backup, data.path("show/saved.shw")));
         for (const QString &show : {backup, data.path("show/saved.shw")}) {
             own_files_use(show);

@@ -154,11 +154,17 @@ TEST_F(FollowConsole, EachShowKeepsItsOwnFilesAndTheUserHis)
     std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
     TestConsole guest(hosts, "show/demo.shw", {"--address", "10.77.0.3"});
     bring(guest, 32, "a guest's");
-    guest.quit();
-    EXPECT_TRUE(TestConsole::runUntil([&data] { // it has the same rig
+    const auto has_piano = [&data] {
         const QString piano = file_in_use(data.path("show/models/piano.vmo"));
         return data.read(datadir_relative_path(piano)) == "only the house's";
-    }));
+    };
+    EXPECT_TRUE(TestConsole::runUntil(has_piano)); // it has the same rig
+    const QString show = QString::fromStdString(guest.run("path show/demo.shw")).trimmed();
+    ASSERT_TRUE(QFile::copy(show, QFileInfo(show).path() + "/demo2.shw"));
+    guest.run("load show/demo2.shw");
+    EXPECT_TRUE(TestConsole::runUntil(
+        [&] { return QString(last_loaded_show).endsWith("/demo2.shw") && has_piano(); }));
+    guest.quit();
 
     EXPECT_EQ(data.read("show/models/stage.vmo"), "mine");
     // Without a console:
