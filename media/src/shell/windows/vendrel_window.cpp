@@ -229,8 +229,8 @@ void VendrelWindow::rememberScreenGeometry()
         frameIsDue = false;
         settling.start();
         applyStoredGeometry();
-    } else if (settling.isActive()) {
-        settling.start();
+    } else if (settling.isActive() || !isOn(place.rect())) {
+        settling.start(); // GNOME moves the window before it tells that a screen is off
     } else if (configuration->geometryTracking) {
         place.follow(geometry(), fillsScreen(), Screens::areas());
         storePlace();
