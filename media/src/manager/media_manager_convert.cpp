@@ -118,6 +118,12 @@ void MediaManager::onFileConverted(int libraryNumber, int element, double progre
     if (progress < 1 || request == converting.end())
         return;
     noteConverted({request->file.filePath()}); // also when it failed
+    // An index that is made of the files would call the youngest.
+    if (!request->takesNumber)
+        QMetaObject::invokeMethod(&convertWatcher,
+                                  [called = library.filePath(uint32_t(libraryNumber), uint32_t(element))] {
+                                      QFile::setPermissions(called, QFile::permissions(called));
+                                  });
     converting.erase(request);
 }
 

@@ -404,6 +404,15 @@ TEST_F(MediaManagerTest, ANumberKeepsItsFilmWhenAllAreConvertedAnew)
     manager.rebuildIndex(); // which takes the youngest
     waitFor([] { return false; }, 1500);
     EXPECT_EQ(manager.library.filePath(14, 1), called);
+
+    QFile::remove(data.path("convert/014_Texts/001_b.txt"));
+    const FileStamp last = FileStamp::of(data.path("show/media/014_Texts/001_c.txt"));
+    manager.restartConversion();
+    ASSERT_TRUE(waitFor([&] { return FileStamp::of(data.path("show/media/014_Texts/001_c.txt")) != last; }));
+    waitFor([] { return false; }, 500);
+    manager.rebuildIndex();
+    waitFor([] { return false; }, 1500);
+    EXPECT_EQ(manager.library.filePath(14, 1), called);
 }
 
 TEST_F(MediaManagerTest, RemembersWhatWasConvertedWhileTheOutputWasHidden)
