@@ -156,7 +156,8 @@ void MediaLayer::tryFile(const QString &path, QObject *asker, std::function<void
 {
     nextDeck()->post([=, this, choice = change.next().choice, self = QPointer<QObject>(asker)] {
         MediaDecoder decoder(LayerContext::none());
-        const bool is_playable = decoder.open(path, true) && !decoder.prepare(0).isEmpty();
+        const bool is_playable = decoder.open(path, true) &&
+                                 (decoder.info().mode() == MediaMode::AUDIO || !decoder.prepare(0).isEmpty());
         callBack(self, [=, this] {
             if (is_playable && choice == change.next().choice)
                 then();

@@ -223,6 +223,12 @@ TEST_F(MediaLayerControllerTest, AFilmThatIsReplacedWhileItLoopsIsTakenAnew)
     EXPECT_TRUE(is_taken_anew(10000));
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
 
+    for (const double seconds : {1, 2}) { // a song has no picture to try
+        replace_by(clips.makeSound("song.mov", "-c:a pcm_s16le", seconds));
+        EXPECT_TRUE(is_taken_anew(10000)) << seconds;
+        ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
+    }
+
     send({{32, 0}}); // "Once" isn't to begin again by itself
     replace_by(clips.path("second.mov"));
     EXPECT_FALSE(is_taken_anew());
