@@ -7,6 +7,7 @@
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/screens.h"
 #include "media/src/base/window_log.h"
+#include "media/src/shell/windows/all_desktops.h"
 #include "media/src/shell/windows/app_icon.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
 
@@ -52,6 +53,7 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     arranging.setSingleShot(true);
     arranging.setInterval(SETTLE_MS);
     connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
+    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::stayBeforeAudience);
     menuCheck.setInterval(MENU_CHECK_MS);
     connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
     if (!qEnvironmentVariableIsEmpty("KDE_FULL_SESSION"))
@@ -159,6 +161,14 @@ void VendrelWindow::stateChange()
 bool VendrelWindow::isTakenFromAudience() const
 {
     return isMinimized() && isFullScreen() && isControlApart();
+}
+
+// Else it would go when the operator changes to another workspace.
+void VendrelWindow::stayBeforeAudience()
+{
+    const bool stays = isFullScreen() && isControlApart();
+    if (windowHandle() && std::exchange(onAllDesktops, stays) != stays)
+        showOnAllDesktops(windowHandle()->winId(), stays);
 }
 
 // KDE's "Peek at Desktop" hides the windows of all screens, but those that stay on top.

@@ -95,6 +95,7 @@ private:
     void setBorderAndMenu(bool border, bool onTop);
     void stateChange();
     bool isTakenFromAudience() const;
+    void stayBeforeAudience();
     void applyStoredGeometry();
     void rememberScreenGeometry();
     bool keepScreen(); // false when it is known
@@ -125,6 +126,7 @@ private:
     bool firstShow = true;
     bool firstExposure = true;
     bool frameIsDue = false; // since the last full screen
+    bool onAllDesktops = false;
     bool cursorHidden = false;
     bool mouseInside = false;
     int menuKey = NO_KEY;    // shows the menu bar while it is held
