@@ -143,8 +143,13 @@ void VendrelWindow::stateChange()
 {
     log_windows("VendrelWindow::stateChange() state %s %x isMaximised=%s", name_of(windowState()),
                 unsigned(windowState()), isMaximized() ? "true" : "false");
-    if (isTakenFromAudience())
-        return setWindowState(windowState() & ~Qt::WindowMinimized);
+    if (isTakenFromAudience()) {
+        if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) // which only brings back an active window
+            QTimer::singleShot(MOVE_MS, this, &VendrelWindow::activateAlone);
+        else
+            setWindowState(windowState() & ~Qt::WindowMinimized);
+        return;
+    }
     const bool full = isFullScreen();
     if (full) {
         hideCursor();
@@ -169,6 +174,17 @@ void VendrelWindow::stayBeforeAudience()
     const bool stays = isFullScreen() && isControlApart();
     if (windowHandle() && std::exchange(onAllDesktops, stays) != stays)
         showOnAllDesktops(windowHandle()->winId(), stays);
+}
+
+// While the control window has the keyboard, Qt takes the output for active, too.
+void VendrelWindow::activateAlone()
+{
+    QWindow *control = controlWindow ? controlWindow->windowHandle() : nullptr;
+    if (control)
+        control->setTransientParent(nullptr);
+    activateWindow();
+    if (control)
+        control->setTransientParent(windowHandle());
 }
 
 // KDE's "Peek at Desktop" hides the windows of all screens, but those that stay on top.

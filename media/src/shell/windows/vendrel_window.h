@@ -96,6 +96,7 @@ private:
     void stateChange();
     bool isTakenFromAudience() const;
     void stayBeforeAudience();
+    void activateAlone();
     void applyStoredGeometry();
     void rememberScreenGeometry();
     bool keepScreen(); // false when it is known

@@ -241,6 +241,7 @@ TEST_F(VendrelWindowTest, TheProjectorGoesOffWithoutDisturbingTheOperator)
 
 TEST_F(VendrelWindowTest, AFullScreenStaysBeforeTheAudienceWhateverIsClickedInTheTaskBar)
 {
+    qunsetenv("XDG_CURRENT_DESKTOP"); // no window manager here is GNOME's
     VendrelWindow *window = start();
     bool shown = true;
     QObject::connect(window, &VendrelWindow::visibleChanged, [&shown](bool on) { shown = on; });
