@@ -211,7 +211,10 @@ TEST_F(VendrelWindowTest, TheControlWindowStandsAloneWhileTheOutputIsOnAnotherSc
     EXPECT_EQ(settingsOpenOver(), nullptr);
     window->showControlWindow(true);
     window->move(0, 0);
-    EXPECT_TRUE(waitFor([control] { return control->windowType() == Qt::Dialog && control->isVisible(); }));
+    EXPECT_TRUE(waitFor([control] {
+        QApplication::setActiveWindow(control); // the display may still take that back
+        return control->windowType() == Qt::Dialog && control->isVisible();
+    }));
     EXPECT_EQ(control->pos(), place);
     window->showControlWindow(false);
     EXPECT_EQ(settingsOpenOver(), window);
@@ -221,15 +224,20 @@ TEST_F(VendrelWindowTest, TheProjectorGoesOffWithoutDisturbingTheOperator)
 {
     VendrelWindow *window = start();
     auto *control = find<HdControlDialog>();
-    const auto becomes = [control](Qt::WindowType type, int ms) {
-        return waitFor([control, type] { return control->windowType() == type; }, ms);
+    QWidget *active = control; // the display may still have another one in mind
+    const auto becomes = [&active, control](Qt::WindowType type, int ms) {
+        const auto isSo = [&active, control, type] {
+            QApplication::setActiveWindow(active);
+            return control->windowType() == type;
+        };
+        return waitFor(isSo, ms);
     };
     window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
     ASSERT_TRUE(becomes(Qt::Window, 10000));
-    QApplication::setActiveWindow(nullptr);
+    active = nullptr;
     window->move(0, 0);
     EXPECT_FALSE(becomes(Qt::Dialog, 2000)) << "both would come before the program that he uses";
-    QApplication::setActiveWindow(control);
+    active = control;
     EXPECT_TRUE(becomes(Qt::Dialog, 10000));
     auto *menu = control->findChild<QMenu *>();
     menu->popup(control->pos());
