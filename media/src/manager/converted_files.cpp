@@ -122,8 +122,9 @@ bool ConvertedFiles::needsNothing(const QString &file)
         return std::any_of(known.keyBegin(), known.keyEnd(), [&](const QString &other) {
             return !other.endsWith('/') && !known.contains(gone(other)) && share_film(name, other);
         });
+    // An older film is of a version before this one, whose conversion has failed.
     if (mayBeOfAnother(known, name, FileStamp::of(file)) ||
-        ConversionInfo(QFileInfo(file)).earlierResults().isEmpty())
+        !has_newer(ConversionInfo(QFileInfo(file)).earlierResults(), QFileInfo(file)))
         return false;
     add({file});
     return true;

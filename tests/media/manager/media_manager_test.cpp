@@ -6,6 +6,7 @@
 #include "tests/support/log_capture.h"
 #include "tests/support/media_files.h"
 
+#include <QDateTime>
 #include <QThreadPool>
 #include <gtest/gtest.h>
 
@@ -321,6 +322,16 @@ TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
     arrive("014_Opera/001_aria.txt");
     setAge(data.path("convert/014_Opera/001_aria.txt"), 5000);
     EXPECT_TRUE(calls("001_aria.txt"));
+
+    // The disk was full when this version came, and the film is one of before.
+    const QString film = manager.library.filePath(14, 1);
+    ASSERT_TRUE(isKnown(true));
+    ASSERT_TRUE(QDir().rename(data.path("convert/014_Opera"), data.path("away")));
+    ASSERT_TRUE(isKnown(false));
+    setAge(film, 9000);
+    ASSERT_TRUE(QDir().rename(data.path("away"), data.path("convert/014_Opera")));
+    EXPECT_TRUE(waitFor(
+        [&] { return QFileInfo(film).lastModified().secsTo(QDateTime::currentDateTime()) < 9000; }, 5000));
 }
 
 TEST_F(MediaManagerTest, WhatWaitedForItsConversionIsConvertedByTheNextRun)
