@@ -3,4 +3,5 @@
 
 #include <QWindow>
 
-void showOnAllDesktops(WId window, bool on); // else on the present one
+// Else on the one of its companion, or without that on the present one.
+void showOnAllDesktops(WId window, bool on, WId companion);

@@ -52,8 +52,8 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     connect(&settling, &QTimer::timeout, this, &VendrelWindow::returnToPlace);
     arranging.setSingleShot(true);
     arranging.setInterval(SETTLE_MS);
-    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
     connect(&arranging, &QTimer::timeout, this, &VendrelWindow::stayBeforeAudience);
+    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
     menuCheck.setInterval(MENU_CHECK_MS);
     connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
     if (!qEnvironmentVariableIsEmpty("KDE_FULL_SESSION"))
@@ -168,12 +168,16 @@ bool VendrelWindow::isTakenFromAudience() const
     return isMinimized() && isFullScreen() && isControlApart();
 }
 
-// Else it would go when the operator changes to another workspace.
+// Else it would go when the operator changes to another workspace. When its screen goes off, it doesn't cover
+// the one that he works on, but waits beside the control window.
 void VendrelWindow::stayBeforeAudience()
 {
     const bool stays = isFullScreen() && isControlApart();
+    if (stays && controlWindow && controlWindow->windowType() == Qt::Dialog)
+        return arranging.start(); // a dialog of the output would come along to all of them
+    const QWindow *control = controlWindow && isFullScreen() ? controlWindow->windowHandle() : nullptr;
     if (windowHandle() && std::exchange(onAllDesktops, stays) != stays)
-        showOnAllDesktops(windowHandle()->winId(), stays);
+        showOnAllDesktops(windowHandle()->winId(), stays, control ? control->winId() : 0);
 }
 
 // While the control window has the keyboard, Qt takes the output for active, too.
