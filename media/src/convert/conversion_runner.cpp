@@ -142,6 +142,8 @@ QString ConversionRunner::failure(const Run &run) const
     if (code == 0)
         return errorOutput.contains("Error closing file") ? QStringLiteral("The output isn't complete")
                                                           : QString();
+    if (constexpr char full[] = "No space left on device"; errorOutput.contains(full))
+        return QStringLiteral(": ") + full;
     return QStringLiteral(": FFMPEG failed with unknown error. Exit code=%1").arg(code);
 }
 

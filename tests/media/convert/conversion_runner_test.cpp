@@ -28,6 +28,8 @@ TEST_F(ConversionRunnerTest, TellsWhyAProgramFailed)
     EXPECT_EQ(failureOf("exit 1"), ": FFMPEG failed with unknown error. Exit code=1");
     EXPECT_EQ(failureOf("echo 'Error closing file a.mkv: No space left on device' >&2"),
               "The output isn't complete");
+    EXPECT_EQ(failureOf("echo 'a.mkv: No space left on device\nConversion failed!' >&2; exit 1"),
+              ": No space left on device");
     EXPECT_EQ(failureOf("kill -9 $$"), "Didn't exit normally (9)");
     EXPECT_THROW(conversion.run("Test", {"/no/such program", "-i"}), ConversionError);
     conversion.stop();
