@@ -94,8 +94,8 @@ QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
     for (auto file = before.cbegin(); file != before.cend(); ++file) {
         const QString name = QDir::cleanPath(file.key());
         const bool hasLostFilm = file.key() != name && before.contains(name);
-        if (file->exists() && (hasLostFilm || !known.contains(name)))
-            known[gone(name)] = *file;
+        if ((file->exists() || file.key() != name) && (hasLostFilm || !known.contains(name)))
+            known[gone(name)] = before.value(gone(name), *file);
     }
     unsaved = true;
     write();
@@ -130,7 +130,7 @@ bool ConvertedFiles::needsNothing(const QString &file)
     return true;
 }
 
-void ConvertedFiles::add(const QStringList &files)
+void ConvertedFiles::add(const QStringList &files, bool haveFailed)
 {
     for (const QString &file : files) {
         if (!QFileInfo(file).filePath().startsWith(folder))
@@ -139,8 +139,12 @@ void ConvertedFiles::add(const QStringList &files)
         for (const QString &other : known.keys())
             if (!other.endsWith('/') && share_film(name, other))
                 known[gone(other)] = known[other];
-        known[name] = FileStamp::of(file);
+        const FileStamp version = FileStamp::of(file);
+        const bool hasFilm = known.value(name) == version && known.value(gone(name), version).exists();
+        known[name] = version;
         known.remove(gone(name));
+        if (haveFailed && !hasFilm)
+            known[gone(name)] = {}; // no version: whichever comes back is converted
     }
     unsaved = true;
     write();
@@ -163,7 +167,7 @@ void ConvertedFiles::forget(const QString &file)
     const QString name = name_within(folder, file);
     if (!isThere() || !known.contains(name))
         return;
-    if (const FileStamp last = known.take(name); last.exists())
+    if (const FileStamp last = known.take(name); last.exists() && known.value(gone(name), last).exists())
         known[gone(name)] = last;
     unsaved = true;
 }

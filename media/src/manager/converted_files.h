@@ -23,9 +23,9 @@ public:
     void await(const QString &file);       // it is to be converted: by the next run, if this one ends before
     // It had gone, and is back as it was; or another show's film has taken the place of its own.
     bool needsNothing(const QString &file);
-    void add(const QStringList &files);
-    void forget(const QString &file); // it has gone, and not with its disk
-    void write();                     // unless nothing has changed
+    void add(const QStringList &files, bool haveFailed = false); // then the library has the film of before
+    void forget(const QString &file);                            // it has gone, and not with its disk
+    void write();                                                // unless nothing has changed
 
 private:
     static bool mayBeOfAnother(const QHash<QString, FileStamp> &files, const QString &name,

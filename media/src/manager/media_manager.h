@@ -86,7 +86,7 @@ private:
     void convertWatchedFiles();
     void addArrivals(); // of the time since the last run
     QStringList putInTurn(QList<QFileInfo> &files) const;
-    void noteConverted(const QStringList &files);
+    void noteConverted(const QStringList &files, bool haveFailed = false);
     void onFileConverted(int library, int element, double progress);
     bool accept(const ConversionInfo &request);
     void startConversion(const QList<ConversionInfo> &list);
@@ -105,6 +105,7 @@ private:
     MediaLister lister;
     QList<MediaLibrary::Entry> outOfDate;
     QList<ConversionInfo> converting; // in the order of their turns
+    double lastProgress = 0;
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;
 };

@@ -9,6 +9,7 @@
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QScreen>
+#include <utility>
 
 namespace
 {
@@ -104,9 +105,9 @@ QStringList MediaManager::putInTurn(QList<QFileInfo> &files) const
     return uncalled;
 }
 
-void MediaManager::noteConverted(const QStringList &files)
+void MediaManager::noteConverted(const QStringList &files, bool haveFailed)
 {
-    QMetaObject::invokeMethod(&convertWatcher, [this, files] { convertedFiles.add(files); });
+    QMetaObject::invokeMethod(&convertWatcher, [=, this] { convertedFiles.add(files, haveFailed); });
 }
 
 void MediaManager::onFileConverted(int libraryNumber, int element, double progress)
@@ -115,9 +116,10 @@ void MediaManager::onFileConverted(int libraryNumber, int element, double progre
         return request.library == libraryNumber && request.element == element;
     };
     const auto request = std::find_if(converting.begin(), converting.end(), isThis);
+    const bool hasFailed = std::exchange(lastProgress, progress) < 0; // that is told right before the end
     if (progress < 1 || request == converting.end())
         return;
-    noteConverted({request->file.filePath()}); // also when it failed
+    noteConverted({request->file.filePath()}, hasFailed);
     // An index that is made of the files would call the youngest.
     if (!request->takesNumber)
         QMetaObject::invokeMethod(&convertWatcher,

@@ -334,6 +334,43 @@ TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
         [&] { return QFileInfo(film).lastModified().secsTo(QDateTime::currentDateTime()) < 9000; }, 5000));
 }
 
+TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
+{
+    const QString film = "show/media/014_Texts/001_evening.txt", source = "convert/014_Texts/001_evening.txt";
+    const QString away = data.path("away"), thumbs = data.path("thumbs"), there = data.path(source);
+    auto manager = std::make_unique<MediaManager>(50);
+    manager->start();
+    ASSERT_TRUE(waitFor([&] { return data.has(".converted_media"); }));
+    for (const bool restarts : {false, true}) {
+        const QByteArray text = restarts ? "Good night" : "Good day";
+        data.write(film, "Good evening"); // younger than the version that comes
+        ASSERT_TRUE(QDir().rename(thumbs, away));
+        data.write("thumbs", "no folder");
+        data.write(source, text);
+        setAge(there, restarts ? 1000 : 2000);
+        const auto isNoted = [&](const QByteArray &line) {
+            return data.read(".converted_media").contains(line);
+        };
+        const QByteArray size = ' ' + QByteArray::number(text.size()) + " 014_Texts/001_evening.txt\n";
+        ASSERT_TRUE(waitFor([&] { return isNoted(size); }));
+        EXPECT_EQ(data.read(film), "Good evening");
+        QFile::remove(thumbs);
+        ASSERT_TRUE(QDir().rename(away, thumbs));
+        if (restarts) {
+            manager.reset();
+            manager = std::make_unique<MediaManager>(50);
+            manager->start();
+            waitFor([] { return false; }, 500);
+        }
+        ASSERT_TRUE(QFile::rename(there, away));
+        ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
+        ASSERT_TRUE(QFile::rename(away, there));
+        EXPECT_TRUE(waitFor([&] { return data.read(film) == text; }, 5000)) << restarts;
+        QFile::remove(there);
+        ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
+    }
+}
+
 TEST_F(MediaManagerTest, WhatWaitedForItsConversionIsConvertedByTheNextRun)
 {
     const QString film = "show/media/014_Texts/001_evening.txt", source = "convert/014_Texts/001_evening.txt";
