@@ -4,6 +4,8 @@
 #include "media/src/playback/layer/media_layer.h"
 #include "media/src/render/output/video_window.h"
 
+#include <utility>
+
 QuickLayerController::QuickLayerController(const LayerContext &context, MediaLayer *layerA,
                                            MediaLayer *layerB, VideoWindow *window,
                                            const MediaLibrary *library)
@@ -55,7 +57,12 @@ void QuickLayerController::libraryChanged()
     if (!firstStart && newest->lacksFile() && path != found)
         cut();
     else if (!firstStart)
-        newest->ifReplaced(found, this, [this] { cut(); });
+        newest->ifReplaced(found, this, [this] {
+            if (!transitioning)
+                cut();
+            else
+                isReplaced = true; // the transition would jump to its end
+        });
 }
 
 // The current layer is in its place again: a wipe may have moved it.
@@ -147,6 +154,8 @@ void QuickLayerController::tickTransition()
     current()->setIntensity(0); // after a wipe it would be drawn, and a sound file heard, beside the screen
     transitioning = false;
     onLayerB = !onLayerB;
+    if (std::exchange(isReplaced, false))
+        libraryChanged();
 }
 
 // At once, and without smoothing. That would move each layer on by a guess of its own, and open a black gap

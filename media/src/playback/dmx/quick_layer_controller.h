@@ -42,6 +42,7 @@ private:
     QuickModeLayerPersonality personality;
     QString path; // of the film that the console asks for, empty while the library doesn't know it
     bool transitioning = false;
-    bool onLayerB = false;  // the current clip
-    bool firstStart = true; // nothing has played since the intensity was last 0
+    bool isReplaced = false; // perhaps, by a new version that waits for the transition's end
+    bool onLayerB = false;   // the current clip
+    bool firstStart = true;  // nothing has played since the intensity was last 0
 };

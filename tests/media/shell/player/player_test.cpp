@@ -273,6 +273,25 @@ TEST_F(PlayerOnDmxTest, EveryKindOfTransitionFollowsEveryOther)
     }
 }
 
+TEST_F(PlayerOnDmxTest, ACrossfadeGoesOnWhenItsPictureIsReplaced)
+{
+    player->toggleQuickMode();
+    ASSERT_TRUE(shows(quick_levels(RED, DISSOLVE, 0), Qt::red));
+    QByteArray slowly = quick_levels(GREEN, DISSOLVE, 0);
+    slowly[4] = 4; // seconds
+    ASSERT_TRUE(sendUntil(slowly, [&] { return shown.pixelColor(20, 15).green() > 10; }));
+
+    const QString file = data.path("show/media/010_Test/002_Green.png");
+    QImage next(32, 18, QImage::Format_RGB32);
+    next.fill(Qt::blue);
+    next.save(file);
+    setAge(file, 60);
+    const QByteArray index = data.read("show/media/index.csv");
+    data.write("show/media/index.csv", index + makeMedia(data, "010_Test", "004_More.png"));
+    EXPECT_TRUE(sendUntil(slowly, [&] { return shown.pixelColor(20, 15).green() > 180; })) << "it jumps";
+    EXPECT_TRUE(shows(slowly, Qt::blue));
+}
+
 TEST_F(PlayerOnDmxTest, StartsInTheModeThatItWasLeftIn)
 {
     player->toggleQuickMode();
