@@ -256,7 +256,7 @@ TEST_F(MediaManagerTest, OfTwoShowsWithTheSameNamesTheOneThatCameLastPlays)
     ASSERT_TRUE(QDir().mkpath(data.path("convert")));
     data.write(".converted_media", "");
     const auto plays = [this](const QByteArray &show) {
-        return waitFor([&] { return data.read("show/media/014_Texts/001_intro.txt") == show; }, 5000);
+        return waitFor([&] { return data.read("show/media/014_Texts/001_intro.txt") == show; });
     };
     const auto nextEvening = [&](const QByteArray &show) {
         MediaManager manager(50);
@@ -298,7 +298,7 @@ TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
     };
     MediaManager manager(50);
     const auto calls = [&](const QString &film) {
-        return waitFor([&] { return manager.library.filePath(14, 1).endsWith(film); }, 5000);
+        return waitFor([&] { return manager.library.filePath(14, 1).endsWith(film); });
     };
     const auto isKnown = [this](bool known) {
         return waitFor([&] { return data.read(".converted_media").contains("/001_aria.txt\n") == known; });
@@ -330,8 +330,8 @@ TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
     ASSERT_TRUE(isKnown(false));
     setAge(film, 9000);
     ASSERT_TRUE(QDir().rename(data.path("away"), data.path("convert/014_Opera")));
-    EXPECT_TRUE(waitFor(
-        [&] { return QFileInfo(film).lastModified().secsTo(QDateTime::currentDateTime()) < 9000; }, 5000));
+    EXPECT_TRUE(
+        waitFor([&] { return QFileInfo(film).lastModified().secsTo(QDateTime::currentDateTime()) < 9000; }));
 }
 
 TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
@@ -365,7 +365,7 @@ TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
         ASSERT_TRUE(QFile::rename(there, away));
         ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
         ASSERT_TRUE(QFile::rename(away, there));
-        EXPECT_TRUE(waitFor([&] { return data.read(film) == text; }, 5000)) << restarts;
+        EXPECT_TRUE(waitFor([&] { return data.read(film) == text; })) << restarts;
         QFile::remove(there);
         ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
     }
