@@ -145,7 +145,7 @@ void remove_old_copies(const QString &file)
     };
     const auto of_home = latest_of(comms_home_ip), of_chosen = latest_of(comms_target_ip);
     for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
-        if (copy <= copies.begin() + others || copy == of_home || copy == of_chosen ||
+        if (copy - copies.begin() <= others || copy == of_home || copy == of_chosen ||
             copy->filePath() == file)
             continue;
         fs_remove_file(copy->filePath());
