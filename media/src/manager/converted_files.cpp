@@ -29,8 +29,8 @@ bool has_newer(const QList<QFileInfo> &results, const QFileInfo &file)
     });
 }
 
-// The record's second line for a file that has gone, or whose film has given way to that of another show.
-// No file is called so, and older servers pass over it.
+// The record's second line for a file that has gone, or whose film has given way to that of another show; or
+// whose conversion has failed: then it has no version. No file is called so, and older servers pass over it.
 QString gone(const QString &name)
 {
     return name + '/';
