@@ -5,9 +5,9 @@
 
 #include "bench/sceniva/rig.h"
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/items/items.h"
 #include "engine/showfile/records/item_record.h"
 #include "tests/support/link_peer.h"
 #include "tests/support/sceniva/design_pane.h"

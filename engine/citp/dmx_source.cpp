@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

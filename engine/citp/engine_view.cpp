@@ -2,11 +2,11 @@
 
 #include <mutex>
 
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 static std::mutex view_mutex;
 static EngineView view;

@@ -11,8 +11,8 @@
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -11,7 +11,7 @@
 
 #include "engine/colour/gel_lists.h"
 #include "engine/colour/rgb_space.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

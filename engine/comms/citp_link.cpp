@@ -10,11 +10,11 @@
 #include "engine/comms/comms.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/show_file.h"
 
 uint32_t external_vis_mode;

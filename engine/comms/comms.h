@@ -2,19 +2,16 @@
 // Links between consoles: finding them and following one. What an edit must tell them is in sync.h.
 // IPv4 words hold the first octet in the lowest byte.
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
 
 #include <cstdint>
 
 class QString;
 
-extern uint32_t comms_target_ip;   // the one the user chose, 0 = pick one
-extern uint32_t comms_home_ip;     // then it is this one. Others only stand in for either. 0 = none yet
-extern uint32_t comms_state_flags; // COMMS_STATE_*
-extern uint16_t net_sync_stopped;  // 1 = no links, no sync
-extern uint16_t net_tx_inhibit;
+extern uint32_t comms_target_ip;  // the one the user chose, 0 = pick one
+extern uint16_t net_sync_stopped; // 1 = no links, no sync
 constexpr int MULTI_CONSOLE_TABLE_SIZE = 800;
-extern uint16_t multi_console_mode; // consoles that share the channels of one show; 0 in both programs
 extern uint8_t multi_console_table[MULTI_CONSOLE_TABLE_SIZE];
 extern uint32_t vis_view_flags; // VIS_VIEW_*
 extern uint32_t vis_projection; // what the visualiser's views show: a Vis::ProjectionType ...
@@ -25,12 +22,6 @@ constexpr uint32_t VIS_VIEW_SECOND_BUFFER =
     0x2;                                  // live levels come in dmx_second_buffer, the preview in the other
 constexpr uint32_t VIS_VIEW_LINKED = 0x4; // as a console's peer
 constexpr uint32_t VIS_VIEW_SPLIT = 0x8;  // live and preview side by side
-
-constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
-constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
-constexpr uint32_t COMMS_STATE_RESYNC = 0x20;
-constexpr uint32_t COMMS_STATE_RESYNC_WAITS = 0x40;
-constexpr uint32_t COMMS_STATE_NO_USER_SYNC = 0x200;
 
 constexpr int CONSOLE_INFO_COUNT = 15;
 
@@ -61,11 +52,7 @@ constexpr double CONSOLE_CALL_TICKS = 166.6665; // so long a call waits for an a
 constexpr char COMMS_COPIED_SHOWS[] = "show/synced"; // the folder for shows of followed consoles
 bool comms_is_copied_show(const QString &path);
 
-void comms_announce(int flags); // with one of the low four bits set, only over Art-Net
-int comms_on_console_announce(const uint8_t *record);
 extern void (*comms_answer_announcement)(uint32_t ip); // only a console sets it
-void comms_update_console_info(const uint8_t *record);
-int comms_send_console_info();
 void comms_drop_silent_consoles(double ticks);
 void comms_age_console_table();     // once a second, for a program that doesn't follow a console
 uint32_t comms_find_console_ip();   // of those that may be followed, 0 = none
@@ -92,11 +79,8 @@ int comms_has_non_master_link();                       // to a console that isn'
 uint32_t comms_is_linked_non_master(uint32_t address); // the address when it is such a one, else 0
 uint32_t comms_master_ip();                            // the first linked visualiser, 0 = none
 int comms_min_peer_version();                          // 0 without links
-int comms_peer_in_last_modified_mode();
 
-void comms_drop_all();  // closes every link; the next service run makes new ones
-void comms_close_all(); // and stays closed until comms_reopen
-void comms_reopen();
+void comms_drop_all(); // closes every link; the next service run makes new ones
 
 // Files for other consoles, on a thread of its own.
 int kftp_start();

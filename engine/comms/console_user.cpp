@@ -2,7 +2,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
-#include "engine/programmer/users.h"
+#include "engine/show/programmer/users.h"
 
 int comms_console_user(int number)
 {

@@ -1,4 +1,3 @@
 #pragma once
 
-// The user who is logged in on the console of link `number` - 1; with 0 on this one. 0 = nobody.
-int comms_console_user(int number);
+#include "engine/show/edits/links.h"

@@ -11,14 +11,14 @@
 #include "engine/comms/following.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/scramble.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/console_hardware.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/console_hardware.h"
+#include "engine/show/settings/options.h"
 
 ConsoleInfo console_info[CONSOLE_INFO_COUNT];
 void (*comms_answer_announcement)(uint32_t ip);

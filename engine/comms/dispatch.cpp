@@ -7,7 +7,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 
 namespace
 {

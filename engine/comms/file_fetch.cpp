@@ -14,7 +14,7 @@
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

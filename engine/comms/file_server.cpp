@@ -17,8 +17,8 @@
 #include "engine/comms/ports.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-extern uint32_t comms_show_ip; // whose show was taken last, 0 = not known
+#include "engine/show/edits/links.h"
 
 uint32_t comms_home(); // the user's choice, else the one that was followed first
 

@@ -8,7 +8,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"

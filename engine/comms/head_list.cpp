@@ -6,7 +6,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 static int send_values(int link, std::span<const ChannelEntry> values)
 {

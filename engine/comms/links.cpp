@@ -17,8 +17,8 @@
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/users.h"
-#include "engine/services/console_hardware.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/console_hardware.h"
 
 CommsLink comms_links[COMMS_LINKS];
 int comms_current_link = -1;

@@ -2,11 +2,11 @@
 // console without being its slave.
 
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
-#include "engine/dmxnet/devices/remote/zrep.h"
+#include "engine/comms/zrep.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 

@@ -11,7 +11,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/ports.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/scramble.h"
@@ -19,7 +19,7 @@
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/console_hardware.h"
+#include "engine/show/settings/console_hardware.h"
 
 uint32_t comms_target_ip;
 uint32_t comms_home_ip;

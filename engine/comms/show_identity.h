@@ -5,9 +5,10 @@
 
 #include <cstdint>
 
+#include "engine/show/edits/links.h"
+
 extern uint32_t show_identity; // never 0
 
-void show_identity_renew(); // what is in the tables from here on is another show; linked peers are told
 void show_identity_take(uint32_t identity); // ... it is the one that a peer has under this identity
 
 // True for older peers, which don't tell what they have.

@@ -2,7 +2,7 @@
 
 #include "engine/comms/citp_link.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 bool snapshots_wanted()
 {

@@ -1,13 +1,13 @@
 #include "engine/display/head_colour_tags.h"
 
-#include "engine/comms/console_user.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
 #include "engine/personality/icons/head_icons.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 #include <optional>
 

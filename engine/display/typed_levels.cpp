@@ -3,11 +3,11 @@
 #include "engine/foundation/text/numbers.h"
 #include "engine/foundation/text/percent.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/options.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/options.h"
 
 #include <cstring>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "engine/display/units.h"
 
 #include "engine/foundation/text/numbers.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 #include <cstring>
 

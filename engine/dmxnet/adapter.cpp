@@ -9,10 +9,10 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/interfaces.h"
 
 namespace
 {

@@ -7,15 +7,15 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn_packet.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 std::vector<IgmpMember> igmp_members;
 

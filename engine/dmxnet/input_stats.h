@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 // Per engine universe. Ticks are engine ticks; 0 = never.
 extern uint64_t universe_rx_tick[MAX_UNIVERSES];

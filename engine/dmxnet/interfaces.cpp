@@ -1,4 +1,4 @@
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -8,9 +8,9 @@
 #include <net/if.h>
 
 #include "engine/dmxnet/devices/net_settings.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 // A PC has one interface that carries everything.
 NetIface net_iface_table[NET_IFACE_COUNT] = {

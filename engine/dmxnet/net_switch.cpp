@@ -5,9 +5,9 @@
 #include <string>
 
 #include "engine/dmxnet/devices/os_queries.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/host/host.h"
-#include "engine/services/console_hardware.h"
+#include "engine/show/settings/console_hardware.h"
+#include "engine/show/settings/interfaces.h"
 
 namespace
 {

@@ -2,11 +2,12 @@
 
 #include <arpa/inet.h>
 
-#include "engine/comms/comms.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 int first_universe_of_round(uint64_t round, int universes, int reduced_rate)
 {

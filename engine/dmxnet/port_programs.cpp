@@ -5,9 +5,9 @@
 #include <cstring>
 #include <tuple>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

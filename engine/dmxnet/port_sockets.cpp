@@ -17,8 +17,8 @@
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universe_index.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/wire/wire.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -4,9 +4,9 @@
 #include <cstring>
 
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -4,12 +4,12 @@
 #include <span>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/palettes/palette_editing.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/palettes/palettes.h"
 
 namespace
 {

@@ -6,15 +6,15 @@
 #include <span>
 #include <vector>
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/palettes/palette_xyz.h"
-#include "engine/patch/items/items.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/palettes/groups/group_programming.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/palettes/group_programming.h"
 
 // ---- Soft palettes ----
 

@@ -5,8 +5,8 @@
 
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/media_servers.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/data_dir.h"
 
 uint64_t media_preview_stamp;
 

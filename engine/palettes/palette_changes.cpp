@@ -3,16 +3,16 @@
 
 #include <algorithm>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
-#include "engine/palettes/groups/group_programming.h"
-#include "engine/palettes/palettes.h"
-#include "engine/programmer/macros.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_editing.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/settings.h"
 
 namespace
 {

@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

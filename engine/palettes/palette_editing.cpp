@@ -6,15 +6,15 @@
 #include <strings.h>
 #include <utility>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_expansion.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/names/names.h"
-#include "engine/showfile/safe/autosave.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/show_file.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/edits/names.h"
+#include "engine/show/edits/show_state.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 // ---- Copying, moving, deleting ----
 

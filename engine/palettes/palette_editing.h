@@ -1,7 +1,7 @@
 #pragma once
 // Copying, moving and thinning out palettes, and keeping them true when channels change.
 
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 // ---- Whole palettes. Other consoles are told, and what refers to the palette follows. ----
 
@@ -34,4 +34,3 @@ void pal_move_channels_all(int first, int target_first, int count);
 
 // The table has the new value for each of the 256 old ones.
 int pal_remap_entry_value(int channel, const uint8_t *table, Palette *palette);
-void pal_remap_channel_values(int channel, const uint8_t *table);

@@ -6,9 +6,9 @@
 #include <algorithm>
 #include <vector>
 
-#include "engine/colour/controllers/head_controllers.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/showfile/options.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

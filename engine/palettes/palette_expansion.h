@@ -2,7 +2,7 @@
 // A palette is recorded on a few heads and has to serve the whole rig.
 
 #include "engine/colour/colour.h"
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 // ---- Values that belong to no head: one for each attribute, and a colour as CIE x and y ----
 

@@ -2,10 +2,10 @@
 
 #include <utility>
 
-#include "engine/colour/controllers/head_controllers.h"
-#include "engine/comms/sync.h"
-#include "engine/palettes/groups/mirrored.h"
 #include "engine/palettes/palette_expansion.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/palettes/mirrored.h"
 
 static void take_generic_value(PaletteExtra &extra, const Palette &palette, const HeadRecord &channel,
                                int value)

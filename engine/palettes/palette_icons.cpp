@@ -7,10 +7,10 @@
 
 #include "engine/colour/rgb_space.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
 #include "engine/personality/icons/builtin_colours.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/ranges.h"
 
 namespace
 {

@@ -8,14 +8,14 @@
 #include <vector>
 
 #include "engine/colour/gels.h"
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/patch/head_records.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

@@ -6,18 +6,18 @@
 #include <utility>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/focus_target.h"
-#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/palettes/palette_xyz.h"
-#include "engine/patch/head_records.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/show_file.h"
+#include "engine/show/edits/show_state.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/options.h"
 
 // ---- What is recorded ----
 

@@ -1,7 +1,7 @@
 #pragma once
 // Palettes from the programmer, and cues from palettes.
 
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 struct HeadRecord;
 

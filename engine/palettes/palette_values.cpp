@@ -1,6 +1,6 @@
 // What a palette means for a head, also for one that was never recorded into it.
 
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 #include <algorithm>
 #include <map>
@@ -8,12 +8,12 @@
 #include <tuple>
 #include <vector>
 
-#include "engine/colour/controllers/head_controllers.h"
-#include "engine/palettes/groups/mirrored.h"
 #include "engine/palettes/palette_expansion.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
-#include "engine/programmer/selection.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -6,11 +6,11 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/palettes/palettes.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/programmer.h"
 
 namespace
 {

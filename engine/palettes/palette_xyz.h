@@ -6,7 +6,7 @@
 #include <span>
 
 #include "engine/palettes/focus_target.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/heads/head_records.h"
 
 // Each gives 0 when there is no such palette.
 int pal_convert_to_xyz(int id);

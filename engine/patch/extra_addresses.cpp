@@ -1,10 +1,10 @@
 #include <cstring>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/command_line.h"
 
 // A head can be repeated at up to five further DMX addresses. The records there hold no head; they carry
 // EXTRA_CHAN and the channel that they repeat. In older shows a virtual dimmer can stand there: it has no

@@ -1,8 +1,8 @@
 #pragma once
 // Room for a head among the slots of the patch.
 
-#include "engine/patch/addresses.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/addresses.h"
+#include "engine/show/heads/heads.h"
 
 // The first run of free slots from `from` to `to` that lies in one universe; 0 = there is none.
 // `is_barred(index)` rules out further slots.

@@ -3,12 +3,12 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/element_spreading.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 
 // Links between the channels of a head: coarse and fine, swapped pan and tilt,
 // mirrored and repeated elements, and further DMX addresses.

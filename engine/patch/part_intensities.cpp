@@ -1,6 +1,6 @@
 #include "engine/patch/part_intensities.h"
 
-#include "engine/patch/head_records.h"
+#include "engine/show/heads/head_records.h"
 
 bool attribute_mixes_colour(int attribute)
 {

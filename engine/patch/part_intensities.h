@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 struct HeadRecord;
 

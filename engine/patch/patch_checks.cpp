@@ -1,7 +1,7 @@
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
 
 // What follows a load: marks that tell the parts of multi-element heads, and a look for damaged heads.
 

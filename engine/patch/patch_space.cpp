@@ -1,9 +1,9 @@
-#include "engine/patch/addresses.h"
 #include "engine/patch/free_run.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/addresses.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
 
 // Where there is room for a head, and how much is patched.
 

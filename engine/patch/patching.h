@@ -1,16 +1,12 @@
 #pragma once
 
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 
 // Puts heads into the head table and takes them out again. After any change run
 // rebuildDmxMap (or leave it to patch_rebuild_if_changed after an unpatch). On a
 // console that follows another one's show, edits are sent to that console.
 
 struct Scene;
-
-extern Personality *chosen_personality; // for patching and morphing; null = none
-extern bool patch_changed;              // set by every unpatch
-extern bool morph_in_progress;          // a head is being replaced: its links and stage items stay
 
 // The kinds under which a console asks the one it follows to change the patch.
 enum PatchCommandKind {
@@ -59,7 +55,6 @@ int patch_find_external_head(const Personality *personality, int head_number, in
 // Removes the head that holds the channel. Without `force` it refuses a head
 // that is used in programming.
 int patch_unpatch_head(int index, int force);
-int patch_remove_record(int index);
 int patch_used_in_programming(int index);
 int patch_remove_from_cues(int index);
 int patch_remove_from_groups(int index);
@@ -75,9 +70,7 @@ int head_mark_unpatched(int index);
 // ---- Orders and maps ----
 
 // Rebuilds everything that is derived from the patch, in linear time.
-void rebuildDmxMap();
 void patch_rebuild_if_changed();
-int patch_build_head_number_map();
 int patch_flag_multi_heads(); // after a load
 int checkPatch();             // 0 when a head is incomplete, with a message for each
 

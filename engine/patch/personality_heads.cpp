@@ -4,12 +4,12 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/groups.h"
 
 // What the heads of a fixture type take from its personality: the channels' flags and the attribute tables.
 

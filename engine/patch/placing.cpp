@@ -1,19 +1,19 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/comms/citp_link.h"
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
 
 // ---- Room for a head ----
 

@@ -1,18 +1,18 @@
 #include <algorithm>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/cues.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/names/names.h"
+#include "engine/show/cues/cue_entries.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/names.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
 
 // Where the show uses a channel, and how it is taken out of there.
 

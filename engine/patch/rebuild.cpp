@@ -1,18 +1,17 @@
 #include <vector>
 
-#include "engine/comms/sync.h"
-#include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/head_sort.h"
 #include "engine/patch/links.h"
 #include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/programmer.h"
-#include "engine/services/media_servers.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/programmer.h"
 
 // Everything that is derived from the patch. The records of a full patch fill 50 MB, so they are read twice,
 // and written only where something changes. The rest walks the heads.

@@ -5,17 +5,17 @@
 #include <string>
 #include <strings.h>
 
-#include "engine/comms/sync.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 int lamps_head;
 std::vector<uint32_t> megapixel_layer_heads;

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 
 // Heads that are more than one run of channels: multi-element and composite
 // heads, virtual dimmers, and the few heads that other code looks for.

@@ -3,19 +3,19 @@
 #include <utility>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/channel_copies.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/part_intensities.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/programmer.h"
 
 // A virtual dimmer is a head of intensities without DMX output. It carries the number of the fixture whose
 // colours it drives; rebuildDmxMap keeps the links.

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 #include <cstdio>
 #include <cstring>

@@ -3,13 +3,13 @@
 
 #include "engine/foundation/tables/bitmap.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/edit/range_links.h"
 #include "engine/services/media_index.h"
 #include "engine/services/media_servers.h"
-#include "engine/showfile/views.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/range_links.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/settings/views.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "engine/foundation/files/paths.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 constexpr int MEDIA_NAMES = 256;              // of banks, and of images
 constexpr uint16_t MEDIA_RANGE_FLAGS = 0x100; // of each name

@@ -2,11 +2,11 @@
 
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/edit/range_links.h"
-#include "engine/personality/library/queries.h"
 #include "engine/services/media_index.h"
 #include "engine/services/media_servers.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/range_links.h"
 
 namespace
 {

@@ -11,7 +11,7 @@
 #include "engine/foundation/text/text.h"
 #include "engine/services/media_servers.h"
 #include "engine/services/media_variants.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

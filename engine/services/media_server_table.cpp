@@ -5,12 +5,12 @@
 #include <optional>
 
 #include "engine/foundation/host/host.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/programmer.h"
 #include "engine/services/media_index.h"
 #include "engine/services/media_servers.h"
 #include "engine/services/media_variants.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/programmer/programmer.h"
 
 MediaServerEntry media_servers[MEDIA_SERVERS];
 std::mutex media_preview_lock;

@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <mutex>
 
+#include "engine/show/edits/links.h"
+
 struct Bitmap;
 struct PersonRange;
 class MediaThreadWorker;
@@ -117,7 +119,6 @@ void media_clear_by_first_head(uint32_t head_number);
 int media_last_remote_server();
 int media_max_layers();
 
-void media_mark_heads();                                 // those that are layers of a media server
 int media_find_head(int index, int *server, int *layer); // by its first channel
 void media_set_layer_values(int index, uint32_t a, uint32_t b);
 
@@ -134,16 +135,13 @@ void media_free_images(int server);
 bool media_copy_picture(Bitmap *&bitmap, const QImage &image);
 
 // Where the thumbnails of a server lie, in PATH_FIELD_SIZE characters; 0 when it has no such folder.
-int media_thumb_dir(int server, char *path);
 void media_delete_thumbs(int server);
 
 // ---- Names of banks and images ----
 
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
 // of a media server. With `request` the server is asked for their pictures.
-const PersonRange *media_value_label(int index, int *count, int request, int value);
 const PersonRange *media_value_short_label(int index, int *count); // of the console's own bitmap heads
-const char *media_thumb_slot(int code); // the thumbnail behind a range's icon code, empty when there is none
 
 // Offsets in the head, 0 when it has no such channel.
 int media_chan_offset_a(int index);

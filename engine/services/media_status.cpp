@@ -7,9 +7,9 @@
 #include "engine/citp/log.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/ping.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
 #include "engine/services/media_servers.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 static std::atomic<MediaCallback> media_callback;
 

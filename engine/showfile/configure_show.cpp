@@ -2,19 +2,19 @@
 
 #include <iterator>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/cues.h"
-#include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/users.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/users.h"
 #include "engine/showfile/show_file.h"
 
 // Undo and a console tell what is in the groups.

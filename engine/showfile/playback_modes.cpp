@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_reset.h"
 
 namespace

@@ -2,9 +2,9 @@
 
 #include <ctime>
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/show/cues/stacks.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/show_file.h"
 

@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "engine/foundation/files/replace_file.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/setup_record.h"
 #include "engine/showfile/show_file.h"

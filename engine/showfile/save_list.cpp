@@ -1,9 +1,9 @@
 // What a show file holds, in its order.
 
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
 #include "engine/showfile/playback_status.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/curve_record.h"

@@ -1,16 +1,17 @@
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <iterator>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/devices/tnet_devices.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/net_switch.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/safe/secrets.h"
 
 uint16_t setup_universe_count = 8;

@@ -8,15 +8,7 @@
 #include <cstdio>
 
 #include "engine/foundation/records/record_file.h"
-
-// Raised by the engine, read and cleared by the visualiser's room.
-enum EngineRefresh : uint16_t {
-    REFRESH_ITEMS = 0x1, // heads or stage items were added, removed or changed
-    REFRESH_SHOW = 0x2,  // a show was loaded, whole or with faults
-    REFRESH_MOVED = 0x4, // stage items were read or moved
-};
-
-extern uint16_t engine_refresh_flags;
+#include "engine/show/edits/show_state.h"
 
 // The format field of the 'V' record.
 enum ShowFormat : uint16_t {
@@ -43,7 +35,6 @@ int show_load_named(uint32_t setup_mask);
 extern char show_load_path[1000];
 
 extern char last_loaded_show[160];
-extern char load_progress_text[200]; // what was read last; each reader writes its own line
 extern uint16_t
     wave_id_alias[WAVE_IDS]; // by the id of a wave that was dropped as a double: the one that stays
 
@@ -79,7 +70,6 @@ void show_write_stage(FILE *file, SaveStage stage, const char *name);
 FILE *show_open_emergency_file();
 void show_close_emergency_file();
 
-extern char show_file_name[160]; // the path of the show in use
 extern uint64_t last_save_tick;
 extern int last_save_was_auto;
 extern char last_save_text[40];
@@ -87,5 +77,4 @@ extern uint64_t last_backup_tick;
 extern char last_backup_text[40];
 extern char last_autosave_text[40];
 
-extern uint16_t file_writes_off; // while it is set no show, no settings and no personality is saved
-extern int show_transfer_lock;   // while it is set no show is saved
+extern int show_transfer_lock; // while it is set no show is saved

@@ -4,12 +4,12 @@
 #include <QSysInfo>
 #include <ctime>
 
-#include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/text/text.h"
 #include "engine/patch/patching.h"
-#include "engine/services/console_hardware.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/console_hardware.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 
 // A byte for each part: 1.9.8.3 is 0x01090803.

@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
 
 static void tell_windows()
 {

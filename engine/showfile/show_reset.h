@@ -3,17 +3,14 @@
 
 #include <cstdint>
 
+#include "engine/show/edits/show_state.h"
+
 constexpr uint32_t NEW_SHOW_KEEPS_MEDIA_SERVERS = 1;
 
 // Clears the whole show: before a load, or for a new one.
 void show_new(uint32_t flags);
 
-// Forgets every object of the show without freeing it: for the start, and after everything was freed.
-// Settings and what runs go back to their defaults.
-void show_tables_reset();
-
 void show_settings_reset();
-int show_settings_defaults();
 void engine_runtime_reset();
 // Lets the programmer override the FX of the playbacks, or not, as the option says.
 void prog_apply_overrides_fx();

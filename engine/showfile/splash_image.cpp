@@ -1,7 +1,7 @@
 #include "engine/showfile/splash_image.h"
 
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 
 #include <QFileInfo>
 

@@ -4,19 +4,18 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/comms/comms.h"
-#include "engine/comms/following.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/setup_record.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 
 const char *status_file_name = "show/status.dat";

@@ -9,7 +9,7 @@
 #include <sys/file.h>
 #include <thread>
 
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 // The system frees the lock of a program that was killed. Where a disk knows no locks, everybody may start.
 static bool is_taken(int file)

@@ -1,5 +1,5 @@
 // An autosave that is asked for begins at once.
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 
 void autosave_requested()
 {

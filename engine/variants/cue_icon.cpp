@@ -2,7 +2,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/snapshots.h"
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 #include "engine/personality/icons/icons.h"
 
 uint32_t cue_icon_new(const Scene *)

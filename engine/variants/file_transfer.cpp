@@ -2,7 +2,7 @@
 #include "engine/comms/file_transfer.h"
 
 #include "engine/comms/comms.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 int kftp_start()
 {

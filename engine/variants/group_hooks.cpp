@@ -1,5 +1,5 @@
 // Without a room there is nobody to tell about groups.
-#include "engine/palettes/groups/groups.h"
+#include "engine/show/palettes/groups.h"
 
 int vis_group_changed(int)
 {

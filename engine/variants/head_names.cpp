@@ -1,7 +1,7 @@
 // A console shows the names of its first channels above the faders. Sceniva has none.
 #include "engine/foundation/host/host.h"
-#include "engine/patch/heads.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/programmer/programmer.h"
 
 void head_names_refresh()
 {

@@ -1,7 +1,7 @@
 // Heads selected from another console's view of the stage. Sceniva sends such clicks on instead.
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -3,8 +3,8 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/messages.h"
-#include "engine/comms/sync.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/items/placement.h"
 
 int sync_item_changed(StageItem *item)
 {

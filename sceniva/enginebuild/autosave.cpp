@@ -1,4 +1,4 @@
 // Sceniva saves a show only when the user or a console asks for it.
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 
 void autosave_requested() {}

@@ -1,6 +1,6 @@
 #include "sceniva/enginebuild/capture_status.h"
 
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/setup_record.h"
 

@@ -2,9 +2,9 @@
 #include "sceniva/enginebuild/comms_handlers.h"
 
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/show/settings/universes.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/hooks.h"

@@ -1,7 +1,7 @@
 // Position palettes take their target from the focus line of the views, and show it there.
 #include "engine/palettes/focus_target.h"
 
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 

@@ -1,7 +1,7 @@
 // Sceniva's room follows the show's groups. Without a room nothing happens.
 #include <QMutexLocker>
 
-#include "engine/palettes/groups/groups.h"
+#include "engine/show/palettes/groups.h"
 #include "sceniva/scene/room/room.h"
 
 int vis_group_changed(int group)

@@ -4,16 +4,16 @@
 #include <cmath>
 #include <set>
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gels.h"
 #include "engine/colour/rgb_space.h"
-#include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/palettes.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/prog_memory.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/prog_memory.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -1,4 +1,4 @@
 // Names for a console's faders, which Sceniva doesn't have.
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 
 void head_names_refresh() {}

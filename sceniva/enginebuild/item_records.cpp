@@ -1,9 +1,9 @@
 // A stage item that is made, edited or deleted here goes to the console that is followed, as its record.
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/tables/attrib_mask.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/messages.h"
 #include "sceniva/scene/engine/console_requests.h"

@@ -3,8 +3,8 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 #include "sceniva/scene/engine/console_requests.h"
 
 namespace

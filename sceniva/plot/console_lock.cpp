@@ -1,7 +1,7 @@
 #include "sceniva/plot/console_lock.h"
 
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/users.h"
+#include "engine/show/programmer/users.h"
 
 bool Plot::refusedByConsoleLock()
 {

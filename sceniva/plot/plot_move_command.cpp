@@ -1,7 +1,7 @@
 #include "sceniva/plot/plot_move_command.h"
 
 #include "engine/comms/comms.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/item_edits.h"
 

@@ -6,7 +6,7 @@
 
 #include <QVector3D>
 
-#include "engine/patch/items/frames.h"
+#include "engine/show/items/frames.h"
 
 class PlotMoveCommand
 {

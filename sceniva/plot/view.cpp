@@ -7,7 +7,7 @@
 #include <QMouseEvent>
 #include <QScrollBar>
 
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/scene/room/room.h"

@@ -7,9 +7,9 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/personality/personality.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
 #include "engine/showfile/show_file.h"
 
 #include <QMutexLocker>

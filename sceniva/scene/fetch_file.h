@@ -5,7 +5,8 @@
 class QString;
 
 // What the console that this system follows has at a place in the data directory comes among the show's own
-// files: engine/showfile/own_files.h. Only pictures and models are fetched; the name may come from outside.
+// files: engine/show/settings/own_files.h. Only pictures and models are fetched; the name may come from
+// outside.
 
 bool vis_fetch_file(const QString &path); // waits for it; false when the console has none
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "engine/comms/comms.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "sceniva/scene/calibration_rectangle_data.h"
 #include "sceniva/scene/focus_line_data.h"
 

@@ -1,6 +1,6 @@
 #include "sceniva/scene/render_element.h"
 
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/selection.h"
 #include "sceniva/scene/hooks.h"
 
 PanTilt RenderElement::aimAt(const QVector3D &, bool, float) const

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 
 // ---- Placement -------------------------------------------------------------------------------------------
 

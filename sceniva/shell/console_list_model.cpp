@@ -1,8 +1,8 @@
 #include "sceniva/shell/console_list_model.h"
 
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/text/text.h"
+#include "engine/show/settings/universes.h"
 
 #include <QApplication>
 #include <QColor>

@@ -2,7 +2,7 @@
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
 #include "engine/showfile/archives/support.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/startup/single_start.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"

@@ -8,9 +8,9 @@
 
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/items/items.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/programmer.h"
 #include "tests/console/console.h"
 
 namespace

@@ -2,13 +2,13 @@
 // universes.
 
 #include "engine/comms/vislink/console_half.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 #include "tests/console/commands.h"
 #include "tests/console/console.h"
 #include "tests/support/cue_levels.h"

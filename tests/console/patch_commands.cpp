@@ -5,14 +5,14 @@
 #include <map>
 #include <strings.h>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/items/items.h"
 #include "tests/console/commands.h"
 
 namespace

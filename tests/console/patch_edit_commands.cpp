@@ -2,23 +2,23 @@
 
 #include <iomanip>
 
-#include "engine/patch/commands/addressing.h"
-#include "engine/patch/commands/numbering.h"
+#include "engine/console/commands/addressing.h"
+#include "engine/console/commands/numbering.h"
+#include "engine/console/export/patch_export.h"
+#include "engine/console/generate/test_show.h"
+#include "engine/console/import/patch_import.h"
+#include "engine/console/import/usitt_import.h"
 #include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/patch/export/patch_export.h"
-#include "engine/patch/generate/test_show.h"
-#include "engine/patch/import/patch_import.h"
-#include "engine/patch/import/usitt_import.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/settings.h"
 #include "tests/console/commands.h"
 
 namespace

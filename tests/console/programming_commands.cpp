@@ -3,17 +3,17 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/cues.h"
+#include "engine/console/generate/generator_steps.h"
 #include "engine/foundation/text/text.h"
-#include "engine/palettes/groups/group_programming.h"
-#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/generate/generator_steps.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
 #include "tests/console/commands.h"
 
 namespace

@@ -2,13 +2,13 @@
 
 #include <QString>
 
-#include "engine/dmxnet/devices/remote/custom_link.h"
-#include "engine/dmxnet/devices/remote/panel_link.h"
-#include "engine/dmxnet/devices/remote/tcnet.h"
-#include "engine/dmxnet/devices/remote/zrep.h"
+#include "engine/comms/panel_link.h"
+#include "engine/comms/zrep.h"
+#include "engine/console/remote/custom_link.h"
+#include "engine/console/remote/tcnet.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "tests/console/commands.h"
 
 namespace

@@ -1,9 +1,9 @@
 // The selection, which followers show.
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/selection.h"
 #include "tests/console/commands.h"
 #include "tests/console/console.h"
 

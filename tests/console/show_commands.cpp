@@ -1,9 +1,9 @@
 // The show as a whole.
 
 #include "engine/comms/exchange/handlers.h"
-#include "engine/comms/sync.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "tests/console/commands.h"
 #include "tests/console/console.h"

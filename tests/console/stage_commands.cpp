@@ -1,8 +1,8 @@
 // Stage items. ITEM is an object's name, a head's number, or "#" and an item's id.
 
-#include "engine/comms/sync.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
 #include "tests/console/commands.h"
 
 namespace

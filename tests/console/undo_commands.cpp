@@ -1,15 +1,15 @@
 // Undo, archives and profiles.
 
+#include "engine/console/profiles/show_profile.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/programmer/command_line.h"
 #include "engine/showfile/archives/extras.h"
 #include "engine/showfile/archives/support.h"
 #include "engine/showfile/archives/usb_backup.h"
-#include "engine/showfile/profiles/show_profile.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/safe/undo/actions.h"
-#include "engine/showfile/safe/undo/journal.h"
 #include "engine/showfile/show_file.h"
+#include "engine/undo/actions.h"
+#include "engine/undo/journal.h"
 #include "tests/console/commands.h"
 
 namespace

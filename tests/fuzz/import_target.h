@@ -7,7 +7,7 @@
 
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/support/source_tree.h"
 

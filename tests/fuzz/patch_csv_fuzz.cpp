@@ -1,4 +1,4 @@
-#include "engine/patch/import/patch_import.h"
+#include "engine/console/import/patch_import.h"
 #include "tests/fuzz/import_target.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)

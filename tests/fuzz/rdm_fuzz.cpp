@@ -9,7 +9,7 @@
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/rdm/transfer/session.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 static void set_up_devices()
 {

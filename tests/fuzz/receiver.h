@@ -4,9 +4,9 @@
 #include <cstdint>
 
 #include "engine/dmxnet/program_settings.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/universes.h"
 
 // 400 universes that all listen by one protocol, in every state that the receivers tell apart. Time passes
 // between packets, so that sources and nodes come and go.

@@ -1,12 +1,12 @@
 // Plain frames, which are scrambled here, to a console that is busy with the devices that they have made.
-#include "engine/dmxnet/devices/remote/panel_link.h"
-#include "engine/dmxnet/devices/remote/tcnet.h"
+#include "engine/comms/panel_link.h"
+#include "engine/console/remote/tcnet.h"
 #include "engine/dmxnet/devices/tnet.h"
 #include "engine/dmxnet/devices/tnet_config.h"
 #include "engine/dmxnet/devices/tnet_snapshots.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/universes.h"
 #include "tests/support/tolvnet_scrambling.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t *data, size_t size)

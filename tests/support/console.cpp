@@ -1,7 +1,7 @@
 #include "tests/support/console.h"
 
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 Console::Console(int heads, const std::vector<TestChannel> &channels, uint32_t options)
     : person(make_personality("Acme", "Spot", channels, options))

@@ -5,9 +5,9 @@
 #include <strings.h>
 #include <vector>
 
-#include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/heads/heads.h"
 
 // By its name or number; 0 when the show has none.
 inline int find_cue(const QString &name)

@@ -1,6 +1,6 @@
 #include "tests/support/data_directory.h"
 
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QFile>
 #include <QFileInfo>

@@ -1,10 +1,10 @@
 #include "tests/support/fixture.h"
 
-#include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/library/attributes.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <cstdio>
 

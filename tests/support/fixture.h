@@ -3,7 +3,7 @@
 
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 class Fixture
 {

@@ -3,7 +3,7 @@
 #include <cstdio>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 
 EmptyPatch::EmptyPatch(int universes)
 {

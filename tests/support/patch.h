@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 #include "tests/support/data_directory.h"
 
 // An engine of its own size with nothing patched. Make one at the start of a test.

@@ -5,14 +5,14 @@
 #include <QDir>
 #include <gtest/gtest.h>
 
-#include "engine/colour/controllers/head_controllers.h"
-#include "engine/palettes/groups/group_programming.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 #include "tests/support/source_tree.h"
 
 Rig::Rig() : EmptyPatch(8)

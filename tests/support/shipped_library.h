@@ -3,7 +3,7 @@
 
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "tests/support/patch.h"
 #include "tests/support/source_tree.h"
 

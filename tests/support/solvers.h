@@ -1,7 +1,7 @@
 #pragma once
 
-#include "engine/colour/controllers/colour_controller.h"
-#include "engine/colour/controllers/emitter_controllers.h"
+#include "engine/personality/controllers/colour_controller.h"
+#include "engine/personality/controllers/emitter_controllers.h"
 
 // The solvers that a fixture's colour controllers need, built at once and on this thread.
 inline SolverMap build_solvers(const Personality &personality)

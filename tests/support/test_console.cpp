@@ -8,10 +8,10 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/console_hardware.h"
+#include "engine/show/settings/console_hardware.h"
+#include "engine/show/settings/interfaces.h"
 #include "tests/support/source_tree.h"
 
 static constexpr int CONSOLE_PATIENCE_MS = 60000;

@@ -1,7 +1,7 @@
 #include "tests/support/two_hosts.h"
 
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 
 #include <QProcess>
 #include <arpa/inet.h>

@@ -8,12 +8,12 @@
 #include <vector>
 
 #include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 #include "tools/common/local_copy.h"
 
 // The first address that isn't this machine's own loopback.

@@ -9,15 +9,15 @@
 #include <cstdio>
 #include <vector>
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gamut_worker.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 
 // A file, or the name of one in the library.
 inline Personality *load_fixture(const QString &name)

@@ -12,8 +12,8 @@
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/sacn/sacn_packet.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 class LocalCopy
 {

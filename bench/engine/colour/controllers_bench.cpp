@@ -1,12 +1,12 @@
-#include "engine/colour/controllers/head_controllers.h"
+#include "engine/personality/controllers/head_controllers.h"
 
 #include <QCoreApplication>
 #include <benchmark/benchmark.h>
 
 #include <cstdio>
 
-#include "engine/colour/controllers/emitter_controllers.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/controllers/emitter_controllers.h"
 
 static Personality *make_fixture(const std::vector<uint32_t> &attributes, uint32_t options, uint32_t options2)
 {

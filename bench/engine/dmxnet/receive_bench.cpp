@@ -22,7 +22,7 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sacn/sacn.h"

@@ -4,18 +4,18 @@
 
 #include <QCoreApplication>
 
-#include "engine/colour/states/head_states.h"
+#include "engine/palettes/colour/head_states.h"
 #include "engine/palettes/groups/group_conversion.h"
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/palettes/groups/group_records.h"
+#include "engine/show/palettes/group_records.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/heads/head_records.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/edits/undo.h"
 #include "engine/showfile/show_reset.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 
 namespace
 {

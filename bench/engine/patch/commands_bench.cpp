@@ -6,20 +6,20 @@
 #include <ctime>
 #include <numeric>
 
+#include "engine/console/commands/addressing.h"
+#include "engine/console/import/patch_import.h"
 #include "engine/foundation/files/replace_file.h"
-#include "engine/patch/commands/addressing.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/patch/import/patch_import.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_reset.h"
 
 namespace

@@ -8,7 +8,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

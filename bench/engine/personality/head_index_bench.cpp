@@ -6,11 +6,11 @@
 #include <chrono>
 
 #include "engine/foundation/records/record_file.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

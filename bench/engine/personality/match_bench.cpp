@@ -5,7 +5,7 @@
 
 #include "engine/personality/index/index.h"
 #include "engine/personality/match/fixture_match.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

@@ -3,7 +3,7 @@
 #include <benchmark/benchmark.h>
 
 #include "engine/personality/edit/edit.h"
-#include "engine/personality/edit/ranges.h"
+#include "engine/show/heads/ranges.h"
 
 namespace
 {

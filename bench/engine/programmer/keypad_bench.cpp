@@ -3,14 +3,14 @@
 
 #include <cstdio>
 
-#include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -11,7 +11,7 @@
 #include "engine/services/audio/audio_waveform_reader.h"
 #include "engine/services/ffmpeg.h"
 #include "engine/services/files/file_operator.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

@@ -11,16 +11,16 @@
 #include <random>
 #include <thread>
 
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 #include "engine/patch/patching.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/personality/personality.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/autosave.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 

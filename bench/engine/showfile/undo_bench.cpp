@@ -5,16 +5,16 @@
 #include <QTemporaryDir>
 
 #include "engine/patch/patching.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/safe/undo/actions.h"
-#include "engine/showfile/safe/undo/journal.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_reset.h"
+#include "engine/undo/actions.h"
+#include "engine/undo/journal.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 // Run it in tools/stage, from the top folder of the sources.
 #include "bench/media/application.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/startup/startup.h"
 #include "media/src/capture/output/dmx_output_engine.h"
 #include "tests/support/media/grid_show.h"

@@ -1,4 +1,4 @@
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "media/src/library/media_library.h"
 
 #include <QDir>

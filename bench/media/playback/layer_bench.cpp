@@ -1,9 +1,9 @@
 // What playing costs besides the decoding. It has windows: start it inside tools/stage.
 #include "bench/media/application.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/data_dir.h"
 #include "media/src/convert/child_program.h"
 #include "media/src/library/media_library.h"
 #include "media/src/playback/dmx/dmx_decoder.h"

@@ -2,7 +2,7 @@
 // tools/stage: the pixel map broadcasts.
 #include "bench/media/application.h"
 #include "engine/dmxnet/artnet/artnet.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/startup/startup.h"
 #include "media/src/base/configuration.h"
 #include "media/src/playback/dmx/media_layer_personality.h"

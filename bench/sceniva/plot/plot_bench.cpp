@@ -4,10 +4,10 @@
 #include <benchmark/benchmark.h>
 
 #include "bench/sceniva/rig.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/items.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"

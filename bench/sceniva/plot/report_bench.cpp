@@ -5,8 +5,8 @@
 #include <QTemporaryDir>
 
 #include "bench/sceniva/rig.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/report/report_document.h"
 #include "sceniva/scene/room/room.h"

@@ -8,9 +8,9 @@
 
 #include "bench/sceniva/rig.h"
 #include "engine/citp/engine_view.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/text/identifiers.h"
+#include "engine/show/settings/interfaces.h"
 #include "sceniva/render/batch/media_server_previews.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/client.h"

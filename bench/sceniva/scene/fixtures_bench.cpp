@@ -8,7 +8,7 @@
 #include <memory>
 
 #include "bench/sceniva/rig.h"
-#include "engine/colour/controllers/head_controllers.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/library/library.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/fixture/fixture_templates.h"

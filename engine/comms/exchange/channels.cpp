@@ -5,12 +5,12 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/messages.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/kinds.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/prog_memory.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/free_ids.h"
+#include "engine/show/edits/free_ids.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/prog_memory.h"
+#include "engine/show/programmer/programmer.h"
 
 bool sync_values_changed;
 

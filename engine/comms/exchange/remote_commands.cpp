@@ -6,7 +6,6 @@
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/kinds.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
@@ -14,8 +13,9 @@
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/programmer/command_line.h"
 #include "engine/showfile/show_file.h"
 
 namespace

@@ -1,6 +1,6 @@
 // Clicks on heads go to the console, and its whole selection comes back.
 
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/selection.h"
 
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"

@@ -6,7 +6,7 @@
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 
 uint32_t vis_view_flags;
 uint32_t vis_projection;

@@ -8,7 +8,7 @@
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 // True when it was otherwise.
 static bool set_universe_input(int universe, uint32_t input, int address)

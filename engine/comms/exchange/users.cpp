@@ -1,10 +1,10 @@
 // Users are the same on all consoles of a session.
 
-#include "engine/programmer/users.h"
+#include "engine/show/programmer/users.h"
 
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 
 int comms_on_user_settings_request(int, const CommsMessage &message)
 {

@@ -1,18 +1,20 @@
 // Who edits one object tells of it here. For stage items this differs between the programs.
 
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/cues/cues.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/host/topics.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/macros.h"
-#include "engine/programmer/users.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/globals_record.h"
@@ -24,8 +26,6 @@
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/user_records.h"
 #include "engine/showfile/records/view_records.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/views.h"
 
 namespace
 {

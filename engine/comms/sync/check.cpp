@@ -6,12 +6,12 @@
 #include "engine/comms/links.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/patch/curves.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/curves.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/items.h"
 
 namespace
 {

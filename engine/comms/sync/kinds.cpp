@@ -3,20 +3,21 @@
 #include <cstring>
 #include <unordered_map>
 
-#include "engine/cues/cues.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/markers.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/tables/block.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/curves.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/macros.h"
-#include "engine/showfile/names/names.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/markers.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/names.h"
+#include "engine/show/heads/curves.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/records/curve_record.h"
 #include "engine/showfile/records/fx_record.h"
@@ -30,7 +31,6 @@
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/view_records.h"
 #include "engine/showfile/show_file.h"
-#include "engine/showfile/views.h"
 
 namespace
 {

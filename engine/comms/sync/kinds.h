@@ -6,7 +6,7 @@
 #include <cstdio>
 #include <span>
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 
 // Of a message with a record, a removal or change counts.
 enum SyncFlag : uint16_t {

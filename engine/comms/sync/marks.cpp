@@ -9,15 +9,14 @@
 #include "engine/comms/links.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/safe/autosave.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/safe/undo/journal.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/groups.h"
 
 uint32_t patch_change_count = 1;
 

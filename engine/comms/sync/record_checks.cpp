@@ -7,9 +7,9 @@
 
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/items/items.h"
 
 namespace
 {

@@ -7,13 +7,13 @@
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
 #include "engine/comms/show_identity.h"
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/patch/items/items.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/items/items.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/records/item_record.h"
-#include "engine/showfile/safe/undo.h"
 
 namespace
 {

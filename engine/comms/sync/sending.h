@@ -1,5 +1,5 @@
 #pragma once
-// How records and removals get onto the links. Who changes an object calls its sender in comms/sync.h.
+// How records and removals get onto the links. Who changes an object calls its sender in show/edits/sync.h.
 // Flags are SyncFlag: to the master means to the console at show_data_sync_ip.
 
 #include <cstdint>

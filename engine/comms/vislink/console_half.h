@@ -5,7 +5,7 @@
 
 #include <cstdint>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 constexpr uint32_t UF_WYG_OUT = 0x10000000; // in universe_flags
 constexpr uint16_t SECOND_OUTPUT_FOR_VISUALISERS = 0x2;

@@ -5,12 +5,12 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/vislink/link_socket.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/programmer/prog_memory.h"
+#include "engine/show/programmer/prog_memory.h"
+#include "engine/show/settings/interfaces.h"
 
 uint16_t vislink_universe_marks[MAX_UNIVERSES];
 uint16_t second_output_on;

@@ -10,7 +10,7 @@
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

@@ -6,10 +6,10 @@
 
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -7,13 +7,13 @@
 #include <string>
 
 #include "engine/comms/message_fields.h"
-#include "engine/comms/sync.h"
 #include "engine/comms/vislink/link_socket.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -8,9 +8,9 @@
 #include "engine/foundation/files/plain_files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/match/fixture_match.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/data_dir.h"
 
 static QByteArray patch_check_path()
 {

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 constexpr int ARTNET_PORT = 6454;
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

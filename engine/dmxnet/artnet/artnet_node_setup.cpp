@@ -4,9 +4,9 @@
 #include <cstring>
 #include <iterator>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
+#include "engine/show/edits/links.h"
 
 namespace
 {

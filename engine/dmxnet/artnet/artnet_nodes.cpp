@@ -5,11 +5,11 @@
 #include <cstring>
 
 #include "engine/dmxnet/artnet/artnet_internal.h"
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/services/devices/chauvet_nodes.h"
+#include "engine/dmxnet/artnet/chauvet_nodes.h"
 
 ArtNode artnet_node_table[ARTNET_NODES];
 ArtNodeProg artnet_node_prog[ARTNET_NODES];

@@ -3,14 +3,14 @@
 #include <cstring>
 
 #include "engine/dmxnet/artnet/artnet_internal.h"
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

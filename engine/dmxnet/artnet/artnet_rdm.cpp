@@ -5,7 +5,6 @@
 #include <unordered_map>
 #include <utility>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/port_sockets.h"
@@ -15,7 +14,8 @@
 #include "engine/dmxnet/universe_index.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

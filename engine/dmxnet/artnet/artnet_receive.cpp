@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/artnet/artnet_rdm.h"
 #include "engine/dmxnet/artnet/artnet_internal.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/universe_index.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"

@@ -4,15 +4,15 @@
 
 #include <arpa/inet.h>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/dmxnet/artnet/artnet_internal.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/program_settings.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 uint32_t artnet_mirror_dest;
 uint16_t artnet_mirror_counter[MAX_UNIVERSES];

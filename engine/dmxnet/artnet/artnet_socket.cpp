@@ -3,9 +3,9 @@
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_internal.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
 

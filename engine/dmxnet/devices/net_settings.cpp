@@ -5,20 +5,19 @@
 #include <QHostAddress>
 #include <QRandomGenerator>
 
-#include "engine/comms/comms.h"
-#include "engine/dmxnet/devices/remote/zrep.h"
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/text.h"
-#include "engine/programmer/command_line.h"
-#include "engine/services/console_hardware.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/console_hardware.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -11,7 +11,7 @@
 #include <QNetworkInterface>
 #include <QtEndian>
 
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 
 const char *net_iface_os_pattern(int index)
 {

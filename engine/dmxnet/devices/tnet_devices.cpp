@@ -2,17 +2,18 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <tuple>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet_config.h"
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/dmxnet/devices/tnet_wire.h"
 #include "engine/dmxnet/program_settings.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/universes.h"
 
 TolvNetDevice tnet_device_table[TNET_DEVICES];
 bool tnet_address_anomaly;

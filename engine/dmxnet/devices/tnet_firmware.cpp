@@ -15,7 +15,7 @@
 #include "engine/dmxnet/devices/tnet_progress.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

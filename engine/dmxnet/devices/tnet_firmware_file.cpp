@@ -11,8 +11,8 @@
 #include "engine/dmxnet/devices/tnet_progress.h"
 #include "engine/dmxnet/devices/tnet_wire.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

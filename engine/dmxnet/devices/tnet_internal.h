@@ -2,7 +2,7 @@
 // What the sources of TolvNet ask of one another.
 
 #include "engine/dmxnet/devices/tnet_wire.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 
 extern int tnet_sockets[NET_IFACE_COUNT];
 extern int tnet_group_socket;

@@ -7,7 +7,7 @@
 #include "engine/dmxnet/devices/tnet_internal.h"
 #include "engine/dmxnet/devices/tnet_products.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

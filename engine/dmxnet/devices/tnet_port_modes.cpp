@@ -4,9 +4,9 @@
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet_config.h"
 #include "engine/dmxnet/devices/tnet_products.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -3,20 +3,20 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/dmxnet/devices/tnet_snapshots.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/macros.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/free_ids.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/free_ids.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

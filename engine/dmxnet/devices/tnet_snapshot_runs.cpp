@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/cues/cues.h"
 #include "engine/dmxnet/devices/status_text.h"
 #include "engine/dmxnet/devices/tnet.h"
 #include "engine/dmxnet/devices/tnet_config.h"
@@ -12,7 +11,8 @@
 #include "engine/dmxnet/devices/tnet_snapshots.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

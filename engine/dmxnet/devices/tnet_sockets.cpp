@@ -11,10 +11,10 @@
 #include "engine/dmxnet/devices/tnet_internal.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 
 uint8_t tnet_session_id[TNET_SESSION_SIZE];
 int tnet_sockets[NET_IFACE_COUNT];

@@ -10,7 +10,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/windows.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

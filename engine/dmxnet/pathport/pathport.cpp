@@ -7,7 +7,6 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/output_round.h"
@@ -15,12 +14,13 @@
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universe_index.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 PathportCounts pathport_counts;
 

@@ -7,7 +7,7 @@
 #include "engine/dmxnet/rdm/protocol/pids.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

@@ -8,6 +8,7 @@
 #include <span>
 
 #include "engine/dmxnet/rdm/protocol/uid.h"
+#include "engine/show/edits/links.h"
 
 constexpr int RDM_DEVICES_MAX = 10000; // anybody on the network can report devices
 constexpr int RDM_INTERFACES = 5;
@@ -174,5 +175,4 @@ void rdm_clear_table();  // with all that is known of the devices
 int rdm_count_devices_of_maker(int universe); // relay devices
 int rdm_count_responding();
 int rdm_max_order(int interface_id, uint32_t node_ip, int node_port);
-int rdm_cable_position(uint64_t uid); // from 1; 0 = not known
-int rdm_devices_complete();           // 1 when every fixture has told its names and footprint
+int rdm_devices_complete(); // 1 when every fixture has told its names and footprint

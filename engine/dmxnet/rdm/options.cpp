@@ -1,7 +1,7 @@
 #include "engine/dmxnet/rdm/options.h"
 
-#include "engine/showfile/options.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/settings.h"
 
 bool rdm_option(uint32_t any_of)
 {

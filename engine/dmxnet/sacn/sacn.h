@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "engine/dmxnet/sacn/sacn_packet.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 extern int sacn_socket;                      // 0 = closed
 extern uint8_t sacn_sequence[MAX_UNIVERSES]; // output sequence numbers

@@ -12,7 +12,6 @@
 
 #include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/program_settings.h"
@@ -20,7 +19,8 @@
 #include "engine/dmxnet/universe_index.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
 
 int sacn_socket;
 SacnSource sacn_source_slots[MAX_UNIVERSES * SACN_SOURCES];

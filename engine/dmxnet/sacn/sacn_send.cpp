@@ -7,14 +7,14 @@
 #include <netinet/in.h>
 #include <sys/socket.h>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
 
 uint8_t sacn_sequence[MAX_UNIVERSES];
 

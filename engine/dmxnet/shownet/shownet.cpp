@@ -5,18 +5,18 @@
 
 #include <netinet/in.h>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/shownet/shownet_levels.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/dmxnet/universe_index.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/show/edits/links.h"
 
 namespace
 {

@@ -6,7 +6,7 @@
 #include <cstddef>
 #include <cstdint>
 
-// Options of the user. engine/showfile/options.def has their values and names.
+// Options of the user. engine/show/settings/options.def has their values and names.
 extern uint32_t timecode_options;
 extern uint16_t timecode_mode;
 extern int32_t timecode_offset;

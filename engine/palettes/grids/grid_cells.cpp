@@ -4,14 +4,14 @@
 #include <cctype>
 #include <cstdio>
 
-#include "engine/palettes/palettes.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/ranges.h"
 #include "engine/personality/icons/builtin_colours.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

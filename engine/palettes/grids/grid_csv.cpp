@@ -10,9 +10,9 @@
 #include "engine/foundation/text/text.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/patch/patching.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

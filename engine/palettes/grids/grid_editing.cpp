@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/comms/sync.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/palettes/grids.h"
 
 // It goes on counting the changes of the grid that it replaces.
 static void replace_and_announce(int id, Grid *grid)

@@ -7,15 +7,15 @@
 #include <unordered_set>
 #include <vector>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grid_editing.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 int grid_put_head_number(Grid *grid, uint32_t head_number, int column, int row)
 {

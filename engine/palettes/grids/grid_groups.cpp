@@ -6,12 +6,12 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grid_filling.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/group_records.h"
-#include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/free_ids.h"
+#include "engine/show/edits/free_ids.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/group_records.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 namespace
 {

@@ -4,14 +4,14 @@
 #include <cstdio>
 #include <set>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host_busy.h"
 #include "engine/palettes/grids/grid_filling.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 // ---- One head ----
 

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
 #include "engine/palettes/grids/grid_filling.h"
 
 namespace

@@ -7,7 +7,7 @@
 
 #include "engine/palettes/grids/grid_editing.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
+#include "engine/show/palettes/grids.h"
 
 namespace
 {

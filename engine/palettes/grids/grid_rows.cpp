@@ -4,11 +4,11 @@
 #include <vector>
 #include <numeric>
 
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/grids/used_lines.h"
-#include "engine/comms/sync.h"
-#include "engine/showfile/safe/autosave.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/used_lines.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/autosave.h"
+#include "engine/show/edits/undo.h"
 
 void grid_copy_settings(const Grid *source, Grid *target)
 {

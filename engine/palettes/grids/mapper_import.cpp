@@ -6,17 +6,17 @@
 #include <cmath>
 #include <map>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grid_files.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
 #include "engine/palettes/grids/mapper_project.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

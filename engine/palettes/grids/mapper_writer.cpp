@@ -1,10 +1,10 @@
 #include "engine/palettes/grids/mapper_writer.h"
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/grids/grid_files.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/settings/universes.h"
 
 void mapper_write_head(FILE *file, const HeadRecord &head, const QString &description, const VideoArea &area)
 {

@@ -8,16 +8,16 @@
 #include <vector>
 
 #include "engine/colour/gels.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/groups/head_filter.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/free_ids.h"
+#include "engine/show/edits/free_ids.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/group_records.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

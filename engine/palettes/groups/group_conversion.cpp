@@ -9,16 +9,16 @@
 #include <unordered_map>
 #include <vector>
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/host_busy.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/edit/programming.h"
 #include "engine/personality/library/attributes.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

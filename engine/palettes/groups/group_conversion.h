@@ -2,7 +2,7 @@
 // From values of heads to values of groups, and back.
 
 #include "engine/palettes/groups/group_cover.h"
-#include "engine/palettes/groups/group_programming.h"
+#include "engine/show/palettes/group_programming.h"
 
 // Puts groups in place of heads that share a value, so that the cue follows the groups from now on. What it
 // plays stays the same. The mode is of CoverMode. 1 when nothing of single heads is left.

@@ -6,8 +6,8 @@
 #include <unordered_set>
 
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/command_line.h"
 
 void GroupCover::add_head(uint32_t head, int slot)
 {

@@ -3,16 +3,15 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/text/percent.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/product.h"
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/records/fx_record.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

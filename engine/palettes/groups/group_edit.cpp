@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/comms/sync.h"
-#include "engine/dmxnet/rdm/rdm.h"
-#include "engine/palettes/groups/group_records.h"
-#include "engine/patch/heads.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/group_records.h"
 
 // Heads on an RDM cable stand in its order, behind those that aren't on one.
 static std::pair<uint32_t, uint32_t> sort_key(uint32_t head)

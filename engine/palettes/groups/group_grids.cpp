@@ -6,12 +6,12 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/palettes/grids/grid_layout.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/heads/heads.h"
 #include "engine/foundation/host/host.h"
 
 namespace

@@ -1,4 +1,5 @@
 #include "engine/palettes/groups/group_programmer.h"
+#include "engine/show/edits/links.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -6,15 +7,14 @@
 
 #include <QScopedValueRollback>
 
-#include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/palettes/palettes.h"
-#include "engine/personality/edit/ranges.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
 
 void gcue_prog_changed()
 {

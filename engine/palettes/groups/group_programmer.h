@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "engine/palettes/groups/group_programming.h"
+#include "engine/show/palettes/group_programming.h"
 
 // ---- Setting ----
 
@@ -54,7 +54,6 @@ GroupScene *gcue_prog_find_attr(int group, int attribute, int *position = nullpt
 int gcue_prog_uses_palette(int group, int palette);
 int gcue_prog_selected_value(int attribute, int *level); // of the first selected group
 
-void gcue_prog_changed();
 void gcue_prog_sync(int group, const AttribMask &attributes);
 void gcue_prog_sync_attr(int group, int attribute);
 void gcue_mark_attr_channels(const GroupScene *element, int attribute); // for sending

@@ -4,12 +4,12 @@
 #include <vector>
 
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/free_ids.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/free_ids.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

@@ -6,8 +6,8 @@
 
 #include "engine/palettes/groups/group_conversion.h"
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/programmer/programmer.h"
 
 namespace
 {

@@ -6,13 +6,13 @@
 
 #include "engine/display/typed_levels.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/groups/group_programming.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/patch/head_records.h"
-#include "engine/personality/edit/ranges.h"
-#include "engine/programmer/fan.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/programmer/fan.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 constexpr uint16_t entry_times_just_set = 0x2;
 

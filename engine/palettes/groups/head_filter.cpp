@@ -4,8 +4,8 @@
 #include <strings.h>
 
 #include "engine/colour/gels.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
 
 HeadFilter head_filter;
 

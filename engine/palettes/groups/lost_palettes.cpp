@@ -5,15 +5,15 @@
 #include <utility>
 #include <vector>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/fx.h"
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/palettes/groups/mirrored.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/head_records.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/cue_entries.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/mirrored.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

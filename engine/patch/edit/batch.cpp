@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "engine/palettes/generated_palettes.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/settings/settings.h"
 
 static int batch_depth;
 static bool rebuild_waits;

@@ -1,10 +1,10 @@
 #pragma once
 // Many edits of the patch in a row, with one rebuild.
 
-#include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/items/item_lookup.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/cues/cue_entries.h"
+#include "engine/show/items/item_lookup.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 
 // While one lives, patch_rebuild_soon waits for the end of the outermost. Edits keep head_number_index and
 // the links to virtual dimmers true meanwhile; the orders of channels and the entries of cues are out of

@@ -2,16 +2,16 @@
 
 #include <vector>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/group_records.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/edit/value_conversion.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/cues/cue_entries.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/cues/value_conversion.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/group_records.h"
+#include "engine/show/palettes/palettes.h"
 
 namespace
 {

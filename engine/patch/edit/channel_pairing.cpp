@@ -5,12 +5,12 @@
 
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/head_copies.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/edit/value_conversion.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/special_heads.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/cues/value_conversion.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/programmer.h"
 
 namespace
 {

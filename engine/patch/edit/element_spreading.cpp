@@ -2,13 +2,13 @@
 
 #include <vector>
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_expansion.h"
 #include "engine/patch/edit/channel_copies.h"
-#include "engine/patch/edit/cue_entries.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/cues/cue_entries.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/heads/head_records.h"
 
 namespace
 {

@@ -2,21 +2,21 @@
 
 #include <QString>
 
-#include "engine/comms/citp_link.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/text.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/settings.h"
 
 namespace
 {

@@ -3,17 +3,17 @@
 #include <set>
 
 #include "engine/foundation/host/host.h"
-#include "engine/comms/sync.h"
-#include "engine/palettes/grids/grids.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/palettes/grids.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/edits/autosave.h"
 
 namespace
 {

@@ -3,10 +3,10 @@
 #include <utility>
 
 #include "engine/foundation/host/host.h"
-#include "engine/patch/head_records.h"
-#include "engine/programmer/programmer.h"
-#include "engine/showfile/names/names.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/names.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/settings/options.h"
 
 uint16_t highlight_level = 255;
 int highlight_count;

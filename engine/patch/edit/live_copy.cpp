@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "engine/foundation/tables/block.h"
-#include "engine/palettes/groups/group_programming.h"
-#include "engine/patch/edit/value_conversion.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/part_intensities.h"
+#include "engine/show/cues/value_conversion.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/group_programming.h"
 
 LiveCopy *alloc_live_copy(uint32_t entry_count, uint32_t map_count, uint32_t map_size)
 {

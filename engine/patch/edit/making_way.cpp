@@ -5,16 +5,16 @@
 #include <cstdio>
 #include <set>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/free_run.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

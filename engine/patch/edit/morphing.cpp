@@ -5,21 +5,21 @@
 #include <vector>
 
 #include "engine/colour/gels.h"
-#include "engine/comms/sync.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/palettes.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/settings.h"
 
 // The new head is placed in free slots and gets the programming. Only then the old one goes, and the new one
 // moves to its address.

@@ -3,22 +3,22 @@
 #include <cstdio>
 #include <cstring>
 
-#include "engine/patch/addresses.h"
+#include "engine/show/heads/addresses.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/highlight.h"
 #include "engine/patch/special_heads.h"
-#include "engine/comms/citp_link.h"
-#include "engine/comms/sync.h"
+#include "engine/show/edits/sync.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/head_records.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/items/items.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 
 namespace
 {

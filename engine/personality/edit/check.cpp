@@ -5,9 +5,9 @@
 
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/personality/edit/ranges.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/ranges.h"
 
 #include <QByteArray>
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "engine/personality/edit/edit.h"
 
-#include "engine/patch/heads.h"
 #include "engine/personality/edit/owned_array.h"
 #include "engine/personality/edit/references.h"
+#include "engine/show/heads/heads.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -3,7 +3,7 @@
 #include "engine/colour/gels.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/linked_list.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -1,7 +1,7 @@
 #include "engine/personality/edit/edit.h"
 
 #include "engine/personality/edit/owned_array.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 #include <algorithm>
 #include <cstdint>

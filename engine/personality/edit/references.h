@@ -1,7 +1,7 @@
 // Every place inside a personality that names one of its channels by index.
 #pragma once
 
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 // Calls `renumber(index)`, which returns the new index, for each reference.
 template <typename Renumber> void pers_renumber_channels(Personality *personality, Renumber renumber)

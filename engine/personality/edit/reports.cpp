@@ -5,12 +5,12 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/error_names.h"
-#include "engine/personality/edit/ranges.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/attributes.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/ranges.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QHash>
 #include <algorithm>

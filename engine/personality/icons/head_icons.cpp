@@ -1,7 +1,7 @@
 #include "engine/personality/icons/head_icons.h"
 
-#include "engine/patch/head_records.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
 
 #include <strings.h>
 

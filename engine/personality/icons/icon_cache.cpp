@@ -3,8 +3,8 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 
 #include <QDir>
 #include <QFile>

@@ -6,7 +6,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/own_files.h"
 
 #include <QDataStream>
 #include <QFile>

@@ -3,7 +3,7 @@
 #include "engine/personality/icons/icons.h"
 
 #include "engine/foundation/files/files.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QFileInfo>
 

@@ -4,7 +4,7 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QCoreApplication>
 #include <QDataStream>

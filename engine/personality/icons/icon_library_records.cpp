@@ -6,7 +6,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/records/record_file.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QFile>
 #include <QProcess>

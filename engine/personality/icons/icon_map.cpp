@@ -11,11 +11,11 @@
 #include "engine/foundation/text/csv.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/palettes.h"
 #include "engine/personality/icons/icon_cache.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

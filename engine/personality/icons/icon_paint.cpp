@@ -1,6 +1,6 @@
 #include "engine/personality/icons/icons.h"
 
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 #include <QPainter>
 

@@ -2,13 +2,13 @@
 
 #include "engine/personality/icons/icons.h"
 
-#include "engine/cues/cues.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
-#include "engine/programmer/macros.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
 
 #include <QFile>
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "engine/personality/index/index_array.h"
 
 #include "engine/foundation/files/paths.h"
-#include "engine/personality/personality.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QChar>
 #include <algorithm>

@@ -9,7 +9,7 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/index/index_fields.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 #include <algorithm>
 #include <cinttypes>

@@ -8,7 +8,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 
 #include <algorithm>
 #include <cstdio>

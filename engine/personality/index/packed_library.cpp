@@ -11,8 +11,8 @@
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/heads_folder.h"
 #include "engine/personality/index/index_array.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
 
 #include <QFile>
 #include <algorithm>

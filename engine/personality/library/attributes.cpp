@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 static const char *const short_names[PERSON_ATTRIBUTES] = {
     "Int",     "Int mode", "Shutter",   "Iris",       "Pan",     "Tilt",    "Col1",      "Col2",

@@ -9,7 +9,7 @@
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 
 constexpr uint32_t with_element_person = HEAD_OPTIONS_BEFORE | HEAD_OPTIONS_AFTER;
 

@@ -16,9 +16,9 @@
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/library/open_file.h"
-#include "engine/personality/library/queries.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/show_file.h"
+#include "engine/show/edits/show_state.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/settings/data_dir.h"
 
 bool pers_no_recent;
 

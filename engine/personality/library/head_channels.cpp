@@ -4,11 +4,11 @@
 
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/edit/range_links.h"
-#include "engine/personality/edit/ranges.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/heads/range_links.h"
+#include "engine/show/heads/ranges.h"
 
 // The parts of a composite fixture needn't be loaded: the head index knows their sizes.
 static int64_t composite_channel_count(const Personality *personality)

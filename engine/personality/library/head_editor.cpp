@@ -10,11 +10,11 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
 
 Personality *head_editor_person;
 char head_editor_path[PATH_FIELD_SIZE];

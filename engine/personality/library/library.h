@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 struct HeadIndexEntry;
 

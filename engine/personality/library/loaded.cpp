@@ -3,14 +3,13 @@
 #include <array>
 #include <strings.h>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/patching.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
 
 constexpr uint16_t generic_dimmer_id = 1;
 constexpr int first_free_id = 2;

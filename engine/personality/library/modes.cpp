@@ -5,10 +5,10 @@
 
 #include <QRegularExpression>
 
-#include "engine/palettes/groups/groups.h"
 #include "engine/personality/icons/head_icons.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/palettes/groups.h"
 
 int pers_next_free_id()
 {

@@ -10,7 +10,7 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 // Versions without a name of their own.
 constexpr int FV_PERSON_FRAMING = 139;

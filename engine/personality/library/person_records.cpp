@@ -2,9 +2,9 @@
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/chan_type.h"
-#include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
 
 Personality *personalities;
 

@@ -2,18 +2,18 @@
 #include <cstring>
 #include <strings.h>
 
-#include "engine/colour/controllers/head_controllers.h"
-#include "engine/comms/sync.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/edits/sync.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/text/identifiers.h"
 #include "engine/foundation/text/text.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/fixture_stem.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 #include "engine/personality/library/person_fields.h"
 #include "engine/personality/library/record_upgrade.h"
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 
 uint16_t person_id_remap[203];
 uint16_t generic_dimmer_file_id;

@@ -8,7 +8,7 @@
 
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/attributes.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 #include "engine/personality/library/person_fields.h"
 
 constexpr uint32_t lower_byte = CHAN_16LO | CHAN_24BIT;

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "engine/personality/library/open_file.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 #include "engine/personality/library/person_fields.h"
 
 namespace

@@ -9,8 +9,8 @@
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/edit/check.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 
 using FreshPersonality = std::unique_ptr<Personality, decltype(&pers_free_fresh)>;
 

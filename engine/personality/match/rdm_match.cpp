@@ -4,9 +4,9 @@
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
 #include "engine/personality/match/fixture_match.h"
 #include "engine/personality/match/name_score.h"
+#include "engine/show/heads/queries.h"
 
 #include <algorithm>
 #include <strings.h>

@@ -5,7 +5,7 @@
 #include "engine/foundation/files/text_lines.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/index/index_array.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 #include <QDateTime>
 #include <QDir>

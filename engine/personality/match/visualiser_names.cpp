@@ -7,7 +7,7 @@
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
 #include "engine/personality/match/csv_row.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 #include <strings.h>
 

@@ -1,9 +1,9 @@
 #include "engine/services/audio/audio_input.h"
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/settings/options.h"
 
 static constexpr int BEATS_KEPT = 8;
 

@@ -2,12 +2,12 @@
 
 #include <QPointer>
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/files/files.h"
 #include "engine/services/audio/audio_input.h"
 #include "engine/services/audio/audio_paths.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 
 static Q_LOGGING_CATEGORY(audioManagerLog, "ardova.audio.manager");
 Q_LOGGING_CATEGORY(audioManagerVerboseLog, "ardova.audio.manager.verbose")

@@ -5,8 +5,8 @@
 #include <QThread>
 #include <utility>
 
-#include "engine/cues/markers.h"
 #include "engine/services/audio/audio_paths.h"
+#include "engine/show/cues/markers.h"
 
 static Q_LOGGING_CATEGORY(metadataLog, "ardova.audio.metadata", QtInfoMsg);
 

@@ -1,7 +1,7 @@
 #include "engine/services/audio/audio_paths.h"
 
 #include "engine/foundation/files/files.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 QString audio_folder_path()
 {

@@ -2,7 +2,7 @@
 // Art-Net.
 #pragma once
 
-#include "engine/services/devices/chauvet_nodes.h"
+#include "engine/dmxnet/artnet/chauvet_nodes.h"
 #include "engine/services/devices/device_client.h"
 
 class Chauvet : public DeviceClient

@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/edits/sync.h"
 
 // From 0 to just under 1.
 static float control_fraction(const uint8_t (&value)[2])

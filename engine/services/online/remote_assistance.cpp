@@ -7,7 +7,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/services/online/reporting_api.h"
 #include "engine/services/online/service_settings.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 // It ends with the program, also with one that is killed: nobody else would close the tunnel.
 class TunnelProcess : public QProcess

@@ -11,7 +11,7 @@
 #include "engine/services/online/http.h"
 #include "engine/services/online/owned_downloader.h"
 #include "engine/services/online/service_settings.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 
 // Four groups, each six characters of the installation's identifier and eight of a digest. It tells the
 // service who asks; it is no secret.

@@ -8,7 +8,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/services/online/file_downloader.h"
 #include "engine/services/online/http.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 void ReportingAPI::handleReply()
 {

@@ -3,7 +3,7 @@
 #include <QFile>
 #include <QStringList>
 
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 QString service_setting(const char *name)
 {

@@ -3,7 +3,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/services/online/owned_downloader.h"
 #include "engine/services/online/service_settings.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 void UpdateHeadsInternal::init()
 {

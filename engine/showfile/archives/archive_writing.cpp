@@ -7,9 +7,9 @@
 #include <vector>
 
 #include "engine/foundation/files/replace_file.h"
+#include "engine/show/settings/own_files.h"
 #include "engine/showfile/archives/archive_files.h"
 #include "engine/showfile/archives/utf8_names.h"
-#include "engine/showfile/own_files.h"
 
 namespace
 {

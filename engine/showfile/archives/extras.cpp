@@ -4,24 +4,24 @@
 #include <span>
 #include <unordered_set>
 
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/items/items.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/macros.h"
 #include "engine/services/audio/audio_manager.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/own_files.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/archives/show_file_extra_worker.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/own_files.h"
 #include "engine/showfile/show_images.h"
-#include "engine/showfile/views.h"
 
 namespace
 {

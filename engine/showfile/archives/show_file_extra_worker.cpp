@@ -6,9 +6,9 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
 #include "engine/showfile/archives/archive_files.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
 #include "engine/showfile/safe/secrets.h"
 
 namespace

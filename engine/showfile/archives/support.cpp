@@ -11,8 +11,8 @@
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/time_texts.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/archives/archive_files.h"
-#include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 
 namespace

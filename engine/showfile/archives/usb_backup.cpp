@@ -5,10 +5,10 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/host.h"
-#include "engine/programmer/users.h"
 #include "engine/services/files/file_operator.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/archives/extras.h"
-#include "engine/showfile/data_dir.h"
 #include "engine/showfile/show_file.h"
 
 // On the operator's thread.

@@ -2,8 +2,8 @@
 
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/palettes.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/records/reduce_templates.h"
 #include "engine/showfile/records/scene_draft.h"

@@ -1,7 +1,7 @@
 #include "engine/showfile/records/curve_record.h"
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/patch/curves.h"
+#include "engine/show/heads/curves.h"
 #include "engine/foundation/records/field_codec.h"
 
 namespace

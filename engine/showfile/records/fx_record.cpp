@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/cues/fx.h"
+#include "engine/show/cues/fx.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/foundation/records/field_codec.h"

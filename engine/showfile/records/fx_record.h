@@ -4,6 +4,8 @@
 #include <cstdint>
 #include <cstdio>
 
+#include "engine/show/cues/fx.h"
+
 struct Wave;
 
 // Gives the wave that the record now stands for, which can be one that was there before. `stored_id`, which
@@ -23,7 +25,6 @@ int show_read_fx(FILE *file, const uint16_t *waves, int replace);
 int show_write_fx(FILE *file, int id, int for_library);
 int show_write_all_fx(FILE *file);
 
-Wave *show_read_wave_file(const char *path, int replace);
 int show_write_wave_file(const char *path, const Wave *wave);
 // What the wave in a file does, in at most 199 characters. Returns its flags, 0 when there is none.
 int fx_file_summary(const char *path, char *summary, uint32_t *options, Wave *wave);

@@ -4,8 +4,8 @@
 #include <cstring>
 #include <vector>
 
-#include "engine/patch/heads.h"
-#include "engine/programmer/users.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/programmer/users.h"
 #include "engine/foundation/records/field_codec.h"
 
 GroupScale group_scales[GROUP_MAX + 1];

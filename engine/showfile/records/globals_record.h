@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstdio>
 
-#include "engine/palettes/groups/groups.h"
+#include "engine/show/palettes/groups.h"
 
 // 256 leaves the values of a group as they are.
 struct GroupScale {

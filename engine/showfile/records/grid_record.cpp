@@ -4,11 +4,11 @@
 
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/palettes/grids/grid_rows.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/heads/heads.h"
 #include "engine/foundation/records/field_codec.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/settings.h"
 #include "engine/showfile/show_file.h"
 
 namespace

@@ -3,10 +3,10 @@
 #include <vector>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/selection.h"
 #include "engine/foundation/records/field_codec.h"
 
 namespace

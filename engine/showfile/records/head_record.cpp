@@ -4,13 +4,13 @@
 #include <iterator>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/patch/head_records.h"
+#include "engine/show/heads/head_records.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/programmer.h"
 #include "engine/foundation/records/field_codec.h"
-#include "engine/showfile/names/names.h"
+#include "engine/show/edits/names.h"
 #include "engine/showfile/show_file.h"
 
 namespace

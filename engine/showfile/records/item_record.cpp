@@ -3,10 +3,10 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/frames.h"
-#include "engine/personality/personality.h"
-#include "engine/showfile/options.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/frames.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 
 #include <QtEndian>

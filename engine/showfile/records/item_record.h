@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 
 #include <cstdio>
 

@@ -2,10 +2,10 @@
 
 #include <strings.h>
 
-#include "engine/cues/stacks.h"
+#include "engine/show/cues/stacks.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/programmer/macros.h"
+#include "engine/show/programmer/macros.h"
 #include "engine/foundation/records/field_codec.h"
 
 // ---- Key macros ----

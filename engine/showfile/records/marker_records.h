@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "engine/cues/markers.h"
+#include "engine/show/cues/markers.h"
 
 MarkerSet *show_read_marker_set(FILE *file, int replace);
 int show_read_markers(FILE *file, MarkerSet *set);

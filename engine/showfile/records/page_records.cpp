@@ -1,8 +1,8 @@
 // Pages, and which of them the wings show.
-#include "engine/cues/stacks.h"
+#include "engine/show/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/view_records.h"
 

@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/heads.h"
-#include "engine/showfile/options.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/options.h"
 #include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/reduce_templates.h"
 #include "engine/showfile/show_file.h"

@@ -1,7 +1,7 @@
 #include "engine/showfile/records/reduce_templates.h"
 
-#include "engine/patch/heads.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
 
 namespace
 {

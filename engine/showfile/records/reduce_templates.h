@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 
 // What the last channel of its kind held. The entry's channel is 0 as long as there was none.
 struct ReduceTemplate {

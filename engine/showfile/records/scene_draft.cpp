@@ -3,7 +3,7 @@
 #include <numeric>
 
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "engine/showfile/show_file.h"
 
 int count_instances(const Scene &scene)

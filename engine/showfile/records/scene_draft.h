@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "engine/cues/fx.h"
+#include "engine/show/cues/fx.h"
 #include "engine/showfile/records/scene_fields.h"
 
 struct SceneDraft {

@@ -1,11 +1,11 @@
 // The fields that both records of a cue share. See record_fields.h for how they run.
 #pragma once
 
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/programmer/cue_times.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/cue_times.h"
 #include "engine/foundation/records/field_codec.h"
 
 // The order of the times in the records of cues and cue stacks.

@@ -1,17 +1,18 @@
 // What the 'Y' record holds, in its order.
 #pragma once
 
-#include "engine/comms/comms.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/scene_fields.h"
 #include "engine/showfile/records/settings_lists.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_reset.h"
 
 template <typename Fields> void settings_first_fields(Fields &fields)

@@ -1,12 +1,12 @@
 // The end of the 'Y' record: wings, favourites, pages and pictures.
 #pragma once
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/format_versions.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/settings/settings.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/settings_versions.h"
-#include "engine/showfile/settings.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_images.h"
 
 // Wings and pages as they were when a user stored the settings.

@@ -1,9 +1,10 @@
 // What the 'T' record holds behind setup_first_fields.h.
 #pragma once
 
-#include "engine/comms/comms.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/services/devices/lyntec_panels.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/showfile/records/setup_devices.h"
 #include "engine/showfile/records/setup_first_fields.h"
 

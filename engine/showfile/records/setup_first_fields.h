@@ -4,9 +4,9 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/services/media_servers.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/setup_universes.h"
-#include "engine/showfile/setup.h"
 
 // Beside the parts of the set-up.
 constexpr uint32_t SETUP_WHOLE = 0x10000; // taken whenever the whole record is read

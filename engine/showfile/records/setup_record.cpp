@@ -5,7 +5,7 @@
 
 #include "engine/dmxnet/net_switch.h"
 #include "engine/foundation/files/paths.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/records/setup_fields.h"
 #include "engine/showfile/safe/secrets.h"
 

@@ -3,11 +3,11 @@
 
 #include <bitset>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/vocabulary/format_versions.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/records/chosen_fields.h"
 #include "engine/showfile/records/setup_record.h"
-#include "engine/showfile/setup.h"
 
 // Which universes take what is stored: all, or with SETUP_MERGE_UNIVERSES those that the file sends out.
 struct UniverseChoice {

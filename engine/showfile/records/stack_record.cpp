@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "engine/cues/stacks.h"
 #include "engine/foundation/time/time_units.h"
-#include "engine/patch/heads.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/heads/heads.h"
 #include "engine/showfile/records/scene_fields.h"
 #include "engine/showfile/show_file.h"
 

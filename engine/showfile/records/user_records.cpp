@@ -4,8 +4,8 @@
 #include <vector>
 
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
 #include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/settings_record.h"
 

@@ -3,7 +3,7 @@
 
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/foundation/records/field_codec.h"
-#include "engine/showfile/views.h"
+#include "engine/show/settings/views.h"
 
 // ---- Views ----
 

@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <cstring>
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/attributes.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/record_source.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/show_file.h"

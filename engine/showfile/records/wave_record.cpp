@@ -4,14 +4,14 @@
 #include <strings.h>
 #include <vector>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/format_versions.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/foundation/records/field_codec.h"
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 #include "engine/showfile/show_file.h"
 
 namespace

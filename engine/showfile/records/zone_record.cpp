@@ -1,9 +1,9 @@
 // Scene zones.
 #include "engine/foundation/vocabulary/format_versions.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "engine/foundation/records/field_codec.h"
 #include "engine/showfile/records/view_records.h"
-#include "engine/showfile/views.h"
+#include "engine/show/settings/views.h"
 
 template <typename Fields> static void late_fields(Fields &fields, SceneZone &zone)
 {

@@ -1,4 +1,4 @@
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -7,8 +7,6 @@
 #include <fcntl.h>
 #include <memory>
 
-#include "engine/comms/comms.h"
-#include "engine/cues/cues.h"
 #include "engine/dmxnet/devices/os_queries.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/unfinished_file.h"
@@ -16,9 +14,11 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_texts.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/records/cue_record.h"
 #include "engine/showfile/safe/backups.h"
 #include "engine/showfile/show_file.h"

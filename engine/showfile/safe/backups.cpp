@@ -11,9 +11,9 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/time/time_texts.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo/journal.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 
 namespace

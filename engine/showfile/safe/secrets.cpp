@@ -7,13 +7,13 @@
 #include <cstring>
 #include <sys/stat.h>
 
+#include "engine/dmxnet/artnet/chauvet_nodes.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/logger.h"
-#include "engine/services/devices/chauvet_nodes.h"
 #include "engine/services/devices/lyntec_panels.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 
 namespace
 {

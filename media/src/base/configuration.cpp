@@ -1,10 +1,10 @@
 #include "media/src/base/configuration.h"
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/program_status.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "media/src/base/engine_setup.h"
 

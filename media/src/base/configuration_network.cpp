@@ -1,9 +1,9 @@
 // The media server's own address, in the engine and in the operating system.
 
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 #include "engine/startup/startup.h"
 #include "media/src/base/configuration.h"
 #include "media/src/base/engine_setup.h"

@@ -1,11 +1,11 @@
 #include "media/src/capture/capture_mode.h"
 
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/program_settings.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_servers.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 #include "engine/startup/startup.h"
 #include "media/src/capture/feeds/controller.h"
 #include "media/src/capture/feeds/saved_feeds.h"

@@ -1,7 +1,7 @@
 #include "media/src/convert/conversion_info.h"
 
 #include "engine/foundation/files/files.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "media/src/library/library_folders.h"
 #include "media/src/library/media_names.h"
 

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "media/src/library/library_folders.h"
 
 #include <QRegularExpression>

@@ -1,10 +1,10 @@
 #include "media/src/msex/msex_server.h"
 
 #include "engine/citp/dmx_source.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 #include "media/src/manager/media_manager.h"
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/media_worker.h"

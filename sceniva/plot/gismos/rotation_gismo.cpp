@@ -4,7 +4,7 @@
 
 #include <QGraphicsSceneMouseEvent>
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 

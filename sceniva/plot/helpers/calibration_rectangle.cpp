@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/scene/calibration_rectangle_data.h"

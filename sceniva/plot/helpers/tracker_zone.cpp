@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/scene/objects/room_objects.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/items/items.h"
 #include "sceniva/scene/room/head_address.h"
 #include "sceniva/scene/room/name_text.h"
 

@@ -6,9 +6,9 @@
 
 #include "engine/colour/gels.h"
 #include "engine/palettes/groups/head_filter.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/items/items.h"
 #include "sceniva/scene/room/head_address.h"
 #include "sceniva/scene/room/name_text.h"
 

@@ -3,11 +3,11 @@
 #include <QHash>
 
 #include "engine/palettes/groups/head_filter.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/items.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/scene/ruler.h"
 #include "sceniva/scene/room/head_address.h"
 #include "sceniva/scene/room/name_text.h"

@@ -11,7 +11,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/low_screen.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/report/fixture_position_table_model.h"
 #include "sceniva/plot/report/fixture_table_model.h"

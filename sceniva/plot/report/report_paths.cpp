@@ -4,7 +4,7 @@
 #include <QStandardPaths>
 
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 
 QString defaultSavePath(QString name)
 {

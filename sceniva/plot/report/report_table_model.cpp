@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/replace_file.h"
+#include "engine/show/settings/universes.h"
 
 static QString csvCell(QString text)
 {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 
 namespace Plot
 {

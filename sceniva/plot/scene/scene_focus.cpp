@@ -1,8 +1,8 @@
 // Pointing the selected heads at a place of the plot, or along a line.
 
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/helpers/focus_line.h"
 #include "sceniva/plot/scene/scene.h"

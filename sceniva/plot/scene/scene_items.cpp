@@ -6,7 +6,7 @@
 #include <QCoreApplication>
 #include <QMutexLocker>
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/gismos/gismo.h"
 #include "sceniva/plot/helpers/calibration_rectangle.h"

@@ -7,7 +7,7 @@
 #include <QGraphicsView>
 #include <QKeyEvent>
 
-#include "engine/programmer/users.h"
+#include "engine/show/programmer/users.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/plot/console_lock.h"
 #include "sceniva/plot/geometry.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/foundation/text/csv.h"
-#include "engine/patch/heads.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_item.h"
 

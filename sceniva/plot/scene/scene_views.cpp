@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/scene/room/room.h"
 

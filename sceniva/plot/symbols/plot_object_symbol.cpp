@@ -4,7 +4,7 @@
 
 #include <QScopedValueRollback>
 
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/settings.h"
 #include "sceniva/scene/engine/remote_items.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/scene/scene.h"

@@ -1,6 +1,6 @@
 #include "sceniva/plot/symbols/symbol_factory.h"
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/geometry.h"
 #include "sceniva/plot/symbols/item_view.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"

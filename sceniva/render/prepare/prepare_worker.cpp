@@ -1,7 +1,7 @@
 #include "sceniva/render/prepare/prepare_worker.h"
 
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "sceniva/render/prepare/beam_area.h"
 #include "sceniva/scene/room/room.h"
 

@@ -1,7 +1,7 @@
 #include "sceniva/render/textures/texture_store.h"
 
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/own_files.h"
 #include "sceniva/render/textures/icon_texture.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/icon_image.h"

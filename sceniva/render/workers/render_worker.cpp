@@ -2,7 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/own_files.h"
 #include "sceniva/render/gl_turn.h"
 #include "sceniva/render/workers/worker_surface.h"
 

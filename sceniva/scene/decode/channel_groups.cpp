@@ -6,7 +6,7 @@
 
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 #include "sceniva/scene/decode/set_builder.h"
 #include "sceniva/scene/fixture/fixture_template_spec.h"
 

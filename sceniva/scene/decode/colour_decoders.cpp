@@ -1,8 +1,8 @@
 // The colour of an element, and the blades that frame its beam.
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/rgb_space.h"
 #include "engine/foundation/vocabulary/fixture.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/icons/builtin_colours.h"
 #include "engine/personality/icons/icons.h"
 #include "sceniva/scene/decode/set_builder.h"

@@ -5,7 +5,7 @@
 #include <optional>
 #include <span>
 
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 #include "sceniva/scene/decode/attribute_decoder.h"
 #include "sceniva/scene/decode/decoder_set.h"
 #include "sceniva/scene/decode/dmx_ranges.h"

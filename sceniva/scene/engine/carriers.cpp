@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 
 static const StageItem *parent_of(const StageItem &item)
 {

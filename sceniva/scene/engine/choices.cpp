@@ -6,7 +6,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/files/replace_file.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/show_copy.h"

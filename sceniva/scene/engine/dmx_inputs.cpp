@@ -6,7 +6,7 @@
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/startup/startup.h"
 #include "sceniva/scene/link/console_link.h"
 

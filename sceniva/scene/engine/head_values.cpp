@@ -1,10 +1,10 @@
 #include "sceniva/scene/engine/head_values.h"
 
-#include "engine/palettes/palettes.h"
-#include "engine/patch/edit/programming.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/cues/programming.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 
 namespace

@@ -3,10 +3,10 @@
 #include <QRandomGenerator>
 #include <QScopedValueRollback>
 
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/placement.h"
 #include "engine/showfile/records/head_record.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/edit_permission.h"

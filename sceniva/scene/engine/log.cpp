@@ -2,7 +2,7 @@
 
 #include "engine/foundation/host/log_writer.h"
 #include "engine/foundation/host/logger.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QTime>
 

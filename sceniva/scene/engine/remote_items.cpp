@@ -1,7 +1,7 @@
 #include "sceniva/scene/engine/remote_items.h"
 
 #include "engine/comms/comms.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/scene/engine/console_requests.h"
 
 namespace

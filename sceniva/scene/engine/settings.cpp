@@ -6,8 +6,8 @@
 #include <QtEndian>
 
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/lifecycle.h"

@@ -4,7 +4,7 @@
 #include <cstring>
 
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"

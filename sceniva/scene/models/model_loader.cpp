@@ -4,8 +4,8 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 

@@ -8,7 +8,7 @@
 #include <QtMath>
 
 #include "engine/foundation/host/host.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_data.h"
 

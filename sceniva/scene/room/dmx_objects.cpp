@@ -1,9 +1,9 @@
 // Drives stage items from a channel buffer: fixtures, and heads that move, light or film something else.
 
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/personality/library/queries.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/items/items.h"
+#include "engine/show/settings/setup.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/heads.h"
-#include "engine/programmer/fan.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/fan.h"
 #include "sceniva/scene/engine/head_values.h"
 
 namespace

@@ -7,7 +7,7 @@
 
 #include <QVector3D>
 
-#include "engine/cues/cues.h"
+#include "engine/show/cues/cues.h"
 #include "sceniva/scene/engine/view_options.h"
 #include "sceniva/scene/render_element.h"
 

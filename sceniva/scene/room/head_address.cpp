@@ -1,6 +1,6 @@
 #include "sceniva/scene/room/head_address.h"
 
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 
 uint32_t vis_head_address(const HeadRecord &head)
 {

@@ -9,9 +9,9 @@
 
 #include "engine/comms/head_list.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/heads.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/palettes/palettes.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/settings.h"
 #include "sceniva/scene/room/room.h"

@@ -1,7 +1,7 @@
 // The show's groups as lists of room items.
 
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/groups.h"
 #include "sceniva/scene/room/name_text.h"
 #include "sceniva/scene/room/room.h"
 

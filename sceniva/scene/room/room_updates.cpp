@@ -1,8 +1,8 @@
 // What changes in a room on every engine tick and every frame.
 
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/patch/heads.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/setup.h"
 #include "sceniva/scene/room/name_text.h"
 #include "sceniva/scene/room/room.h"
 

@@ -1,8 +1,8 @@
 #include "sceniva/shell/design/add_object_dialog.h"
 
 #include "engine/display/units.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/showfile/options.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/settings/options.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/shell/typed_number.h"
 

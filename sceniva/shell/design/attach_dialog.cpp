@@ -1,6 +1,6 @@
 #include "sceniva/shell/design/attach_dialog.h"
 
-#include "engine/patch/items/catalogue.h"
+#include "engine/show/items/catalogue.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 

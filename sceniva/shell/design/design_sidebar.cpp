@@ -1,8 +1,8 @@
 #include "sceniva/shell/design/design_sidebar.h"
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/low_screen.h"
-#include "engine/patch/items/items.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/items/items.h"
 #include "sceniva/scene/room/head_calibration.h"
 #include "sceniva/scene/room/room.h"
 #include "sceniva/shell/design/add_object_dialog.h"

@@ -1,7 +1,7 @@
 #include "sceniva/shell/design/items_tree_model.h"
 
-#include "engine/patch/heads.h"
-#include "engine/patch/items/catalogue.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/catalogue.h"
 #include "sceniva/scene/room/name_text.h"
 
 #include <algorithm>

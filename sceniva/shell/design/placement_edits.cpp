@@ -1,7 +1,7 @@
 #include "sceniva/shell/design/placement_edits.h"
 
-#include "engine/patch/items/frames.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/frames.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/scene/engine/carriers.h"
 #include "sceniva/scene/engine/item_edits.h"
 

@@ -1,8 +1,8 @@
 #include "sceniva/shell/design/properties_box.h"
 
 #include "engine/foundation/text/text.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
 #include "sceniva/scene/engine/edit_permission.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "sceniva/shell/typed_number.h"

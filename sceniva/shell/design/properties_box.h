@@ -2,7 +2,7 @@
 // turns go to the console; the poll after its answer shows them.
 #pragma once
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "sceniva/shell/design/items_tree_model.h"
 #include "sceniva/shell/design/placement_edits.h"
 

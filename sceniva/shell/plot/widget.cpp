@@ -1,6 +1,6 @@
 #include "sceniva/shell/plot/widget.h"
 
-#include "engine/patch/items/items.h"
+#include "engine/show/items/items.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 #include "sceniva/plot/view.h"

@@ -1,7 +1,7 @@
 #include "sceniva/shell/window/vis_window.h"
 
 #include "engine/foundation/text/text.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/lifecycle.h"

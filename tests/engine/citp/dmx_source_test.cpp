@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 TEST(DmxSource, IsWrittenAndReadBack)
 {

@@ -8,7 +8,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 // What is shown can be typed back.
 
-#include "engine/display/period_texts.h"
+#include "engine/console/texts/period_texts.h"
 #include "engine/display/typed_levels.h"
 #include "engine/display/units.h"
 #include "engine/foundation/text/numbers.h"
@@ -8,8 +8,8 @@
 #include "engine/foundation/time/speed_factor.h"
 #include "engine/foundation/time/time_of_day.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/fixture.h"
 #include "tests/support/patch.h"
 

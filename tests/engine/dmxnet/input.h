@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <vector>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
+#include "engine/show/settings/universes.h"
 
 // An input buffer of so many universes. Universe u listens to port address u by the protocol of the flag.
 struct Input {

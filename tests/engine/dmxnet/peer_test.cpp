@@ -12,7 +12,7 @@
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/capture.h"
 #include "tests/support/ola_peer.h"

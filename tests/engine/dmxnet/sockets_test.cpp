@@ -6,10 +6,10 @@
 #include <poll.h>
 
 #include "engine/dmxnet/igmp_querier.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/ping.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"
 

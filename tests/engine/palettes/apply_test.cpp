@@ -4,12 +4,12 @@
 
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 #include "tests/support/patch.h"
 
 using testing::ElementsAre;

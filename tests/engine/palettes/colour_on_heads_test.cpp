@@ -4,17 +4,17 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/groups/group_programming.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_recording.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/icons/builtin_colours.h"
-#include "engine/programmer/output.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
+#include "engine/show/palettes/group_programming.h"
+#include "engine/show/programmer/output.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/rig.h"
 
 namespace

@@ -1,14 +1,14 @@
 #include <gmock/gmock.h>
 
-#include "engine/comms/sync.h"
-#include "engine/cues/cues.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/cues/cues.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups/groups.h"
+#include "engine/show/palettes/groups.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 #include "tests/support/messages.h"
 #include "tests/support/patch.h"
 

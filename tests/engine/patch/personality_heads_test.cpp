@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
+#include "engine/show/edits/sync.h"
 #include "tests/support/patch.h"
 
 TEST(PersonalityHeads, FileStemBecomesNames)

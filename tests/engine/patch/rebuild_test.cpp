@@ -2,7 +2,7 @@
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 #include "tests/support/patch.h"
 
 using testing::ElementsAre;

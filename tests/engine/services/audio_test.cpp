@@ -1,14 +1,14 @@
 #include <QProcess>
 #include <gtest/gtest.h>
 
-#include "engine/cues/markers.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/audio/audio_input.h"
 #include "engine/services/audio/audio_manager.h"
 #include "engine/services/audio/audio_metadata_reader.h"
 #include "engine/services/audio/audio_waveform_reader.h"
 #include "engine/services/ffmpeg.h"
+#include "engine/show/cues/markers.h"
+#include "engine/show/cues/stacks.h"
 #include "tests/support/media_files.h"
 
 namespace

@@ -1,13 +1,13 @@
 #include <QBuffer>
 #include <gtest/gtest.h>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/bitmap.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/devices/chauvet.h"
 #include "engine/services/devices/lyntec.h"
 #include "engine/services/devices/megapixel_vr.h"
+#include "engine/show/edits/sync.h"
 #include "engine/showfile/safe/secrets.h"
 #include "tests/support/http_server.h"
 #include "tests/support/media_files.h"

@@ -4,14 +4,14 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-#include "engine/cues/stacks.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/paths.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/placement.h"
 #include "engine/patch/patching.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/placement.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/records/setup_record.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "tests/support/patch.h"

@@ -2,24 +2,24 @@
 #include <gtest/gtest.h>
 #include <QRegularExpression>
 
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups/groups.h"
 #include "engine/patch/edit/highlight.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/match/fixture_match.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/users.h"
 #include "engine/services/media_servers.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/playback_modes.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
-#include "engine/showfile/views.h"
 #include "tests/support/sample_show.h"
 
 TEST(NewShow, HoldsNothingOfTheOldOne)

@@ -6,9 +6,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include "engine/patch/heads.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/kills.h"

@@ -1,19 +1,19 @@
 #include <cstring>
 #include <gtest/gtest.h>
 
-#include "engine/cues/fx.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/palettes/grids/grids.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/macros.h"
-#include "engine/showfile/safe/undo_record.h"
-#include "engine/showfile/views.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/undo_record.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/grids.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/settings/views.h"
 
 namespace
 {

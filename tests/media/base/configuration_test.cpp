@@ -7,9 +7,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/sacn/sacn_packet.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/program_status.h"
-#include "engine/showfile/setup.h"
 #include "media/src/base/engine_setup.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/full_disk.h"

@@ -1,7 +1,7 @@
 // The CITP server as consoles on the network see it.
 #include "media/src/msex/msex_server.h"
 
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "media/src/manager/media_manager.h"

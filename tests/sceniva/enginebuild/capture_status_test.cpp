@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/interfaces.h"
+#include "engine/show/settings/interfaces.h"
 #include "tests/support/data_directory.h"
 
 TEST(CaptureStatus, OnlyTheNetworkIsTakenAndWritten)

@@ -4,7 +4,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/palettes/palette_xyz.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 #include "tests/support/rig.h"

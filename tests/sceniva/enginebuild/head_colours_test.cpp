@@ -3,12 +3,12 @@
 #include <QCoreApplication>
 #include <gtest/gtest.h>
 
-#include "engine/colour/controllers/head_controllers.h"
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
+#include "engine/personality/controllers/head_controllers.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
 #include "tests/support/fixture.h"
 #include "tests/support/patch.h"
 

@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/comms/comms.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/console.h"
 #include "tests/support/link_peer.h"
 

@@ -5,10 +5,10 @@
 #include <QDeadlineTimer>
 
 #include "engine/comms/comms.h"
-#include "engine/comms/sync.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/users.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/users.h"
 #include "sceniva/plot/gismos/gismo_3d.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/engine/item_edits.h"

@@ -4,10 +4,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
+#include "engine/show/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_element_symbol.h"

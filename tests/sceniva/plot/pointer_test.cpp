@@ -3,9 +3,9 @@
 
 #include <QToolTip>
 
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
 #include "sceniva/scene/focus_line_data.h"
 #include "sceniva/scene/hooks.h"
 

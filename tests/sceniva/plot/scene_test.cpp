@@ -2,7 +2,7 @@
 
 #include <QtMath>
 
-#include "engine/palettes/groups/groups.h"
+#include "engine/show/palettes/groups.h"
 #include "engine/showfile/show_reset.h"
 #include "sceniva/plot/helpers/calibration_rectangle.h"
 #include "sceniva/plot/helpers/tracker_zone.h"

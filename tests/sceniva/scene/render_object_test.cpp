@@ -4,7 +4,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "tests/support/patch.h"
 
 namespace

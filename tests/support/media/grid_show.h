@@ -1,10 +1,10 @@
 // A show whose grid 1 is a wall of LED pars. The tests and the bench of the screen capture read it.
 #pragma once
 
-#include "engine/palettes/grids/grids.h"
-#include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/grids.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 

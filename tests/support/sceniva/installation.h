@@ -1,7 +1,7 @@
 // For tools that run Sceniva's engine: it writes into its data directory, so it works in a copy.
 #pragma once
 
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 
 #include <QDir>
 #include <QTemporaryDir>

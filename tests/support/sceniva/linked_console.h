@@ -3,7 +3,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/patch.h"
 #include "tests/support/test_console.h"

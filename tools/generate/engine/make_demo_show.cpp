@@ -7,12 +7,12 @@
 #include <QDir>
 #include <QTemporaryDir>
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"

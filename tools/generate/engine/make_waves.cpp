@@ -4,8 +4,8 @@
 //
 // The files go to data/user/show/fx.
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/attributes.h"
+#include "engine/show/cues/fx.h"
 #include "engine/showfile/records/fx_record.h"
 
 #include <QCoreApplication>

@@ -7,14 +7,14 @@
 // a console does, and looks at the screen after each frame. For an answer, while all heads are lit. Status 1
 // when more than two ticks passed until the room had a level, more than two frames until it was seen, or more
 // than 50 ms until the window answered.
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"

@@ -6,14 +6,14 @@
 #include <clocale>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/catalogue.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/catalogue.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/symbols/plot_object_symbol.h"
 #include "sceniva/scene/engine/dmx_inputs.h"

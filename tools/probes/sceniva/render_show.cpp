@@ -4,11 +4,11 @@
 //   tools/stage build/dev/bin/render_show -d data/user data/user/show/demo.shw -l 21-28:Dimmer=255
 //
 // Without a show it draws a small stage made by hand. It names what OpenGL complains about.
-#include "engine/dmxnet/universes.h"
-#include "engine/patch/heads.h"
+#include "engine/show/settings/universes.h"
+#include "engine/show/heads/heads.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"

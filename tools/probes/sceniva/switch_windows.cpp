@@ -5,7 +5,7 @@
 //                      ../release/bin/switch_windows 100'
 //   switch_windows 0 FOLDER       saves a picture of each mode there instead
 #include "engine/comms/comms.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "sceniva/scene/engine/settings.h"

@@ -16,13 +16,13 @@
 #include <cstdio>
 #include <vector>
 
-#include "engine/cues/cues.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/setup_record.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "tests/support/cue_levels.h"

@@ -13,7 +13,7 @@
 #include <cstdio>
 
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "media/src/playback/dmx/dmx_decoder.h"
 #include "media/src/base/layer_context.h"
 #include "media/src/playback/dmx/media_layer_personality.h"

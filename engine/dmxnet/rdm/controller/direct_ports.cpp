@@ -6,7 +6,7 @@
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/procedures/direct_discovery.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 
 std::vector<RdmPortHandler> rdm_port_handlers;
 

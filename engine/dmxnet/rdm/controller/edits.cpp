@@ -11,7 +11,7 @@
 #include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

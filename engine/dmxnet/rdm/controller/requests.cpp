@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/request_ring.h"
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -15,7 +15,7 @@
 #include "engine/dmxnet/rdm/protocol/names.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 uint64_t rdm_controller_uid;
 

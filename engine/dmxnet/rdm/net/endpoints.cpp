@@ -7,8 +7,8 @@
 #include "engine/dmxnet/rdm/net/clients.h"
 #include "engine/dmxnet/rdm/net/rdmnet.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
+#include "engine/show/settings/universes.h"
 
 // A request that can't be sent closes the connection, which empties the client table: no pointer to an
 // endpoint is kept across one.

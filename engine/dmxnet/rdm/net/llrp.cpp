@@ -5,7 +5,6 @@
 #include <optional>
 #include <utility>
 
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/rdm/controller/replies.h"
 #include "engine/dmxnet/rdm/device_table.h"
@@ -13,9 +12,10 @@
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/rdm/protocol/packet.h"
 #include "engine/dmxnet/sockets.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 
 std::vector<LlrpTarget> llrp_targets;
 int llrp_socket;

@@ -5,14 +5,14 @@
 #include <sys/socket.h>
 #include <utility>
 
-#include "engine/comms/comms.h"
 #include "engine/dmxnet/rdm/net/clients.h"
 #include "engine/dmxnet/rdm/net/rdmnet.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/edits/links.h"
+#include "engine/show/settings/options.h"
 
 int rdmnet_socket;
 

@@ -14,10 +14,10 @@
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
 
 uint64_t rdm_cursor;
 

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+#include "engine/show/edits/links.h"
+
 struct RdmDevice;
 
 // What selecting a head does.
@@ -14,7 +16,6 @@ enum RdmAddressMode {
 };
 
 int rdm_set_address_mode(int mode);
-int rdm_get_address_mode();
 int rdm_set_identify_follow(int follow); // only the device under the cursor shows itself
 int rdm_get_identify_follow();
 
@@ -24,6 +25,4 @@ int rdm_set_cursor(int index);
 int rdm_step_cursor(int forwards); // round and round; gives the new one
 int rdm_identify_exclusive(RdmDevice *device, int on);
 
-int rdm_readdress_to_head(); // 1 when a request was queued
-int rdm_propose_repatch();   // asks through host_rdm_message
-int rdm_apply_repatch();     // for the answer "yes"
+int rdm_apply_repatch(); // for the answer "yes"

@@ -1,11 +1,11 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 
 #include "engine/dmxnet/rdm/device_table.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/settings/universes.h"
 
 int rdm_device_channel(const RdmDevice *device)
 {

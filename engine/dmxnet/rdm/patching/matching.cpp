@@ -10,7 +10,7 @@
 #include "engine/personality/library/library.h"
 #include "engine/personality/match/fixture_match.h"
 #include "engine/personality/match/rdm_match.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 char work_personality_path[PATH_FIELD_SIZE];
 

@@ -5,7 +5,6 @@
 
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/patching/matching.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/attributes.h"
@@ -14,6 +13,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/attributes.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

@@ -11,10 +11,10 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/patching/whose_head.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/patch/items/items.h"
 #include "engine/patch/patching.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

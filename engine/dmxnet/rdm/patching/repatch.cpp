@@ -10,15 +10,15 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/matching.h"
 #include "engine/dmxnet/rdm/patching/whose_head.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/patch/edit/external_heads.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
-#include "engine/personality/personality.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

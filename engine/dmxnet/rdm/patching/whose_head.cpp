@@ -5,10 +5,10 @@
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/head_records.h"
 #include "engine/patch/patching.h"
-#include "engine/personality/library/queries.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

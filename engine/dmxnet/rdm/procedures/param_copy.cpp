@@ -8,7 +8,7 @@
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/log.h"
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 int rdm_copy_count;
 

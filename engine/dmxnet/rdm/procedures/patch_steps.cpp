@@ -1,6 +1,5 @@
 // The procedures that change the show: making a fixture type of a device, and checking the patch.
 
-#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/pump.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -9,7 +8,8 @@
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

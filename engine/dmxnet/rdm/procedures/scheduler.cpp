@@ -12,8 +12,8 @@
 #include "engine/dmxnet/rdm/procedures/device_order.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/dmxnet/rdm/transfer/transfer.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/settings/universes.h"
 
 int rdm_proc_state;
 int rdm_proc_step;

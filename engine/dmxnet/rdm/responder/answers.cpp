@@ -5,7 +5,7 @@
 #include "engine/dmxnet/rdm/responder/responder.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/match/rdm_match.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 
 RdmAnswer &RdmAnswer::byte(int value)
 {

@@ -7,13 +7,13 @@
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/index/index.h"
-#include "engine/personality/library/queries.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/personality.h"
+#include "engine/show/heads/queries.h"
+#include "engine/show/settings/universes.h"
 
 std::vector<RdmResponderDevice> rdmresp_devices;
 

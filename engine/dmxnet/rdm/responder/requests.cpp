@@ -9,7 +9,7 @@
 #include "engine/dmxnet/rdm/protocol/names.h"
 #include "engine/dmxnet/rdm/responder/file_transfer.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 namespace
 {

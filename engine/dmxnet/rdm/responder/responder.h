@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <vector>
 
+#include "engine/show/edits/links.h"
+
 struct Personality;
 
 struct RdmResponderDevice {
@@ -61,7 +63,6 @@ extern std::vector<RdmResponderDevice> rdmresp_devices;
 // ---- The table follows the patch ----
 
 void rdmresp_rebuild();
-void rdmresp_rebuild_checked(); // now, or as soon as the head index is loaded
 void rdmresp_rebuild_if_pending();
 void rdmresp_build_universe(int universe);
 void rdmresp_remove_universe(int universe);

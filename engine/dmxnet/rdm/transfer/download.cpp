@@ -9,8 +9,8 @@
 #include "engine/dmxnet/rdm/transfer/transfer.h"
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
-#include "engine/programmer/command_line.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/data_dir.h"
 
 namespace
 {

@@ -5,7 +5,7 @@
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/rdm/transfer/session.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

@@ -10,7 +10,7 @@
 #include "engine/dmxnet/rdm/protocol/names.h"
 #include "engine/dmxnet/rdm/transfer/transfer.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 FtcSession ftc;
 

@@ -6,7 +6,7 @@
 #include "engine/dmxnet/rdm/procedures/scheduler.h"
 #include "engine/dmxnet/rdm/transfer/session.h"
 #include "engine/dmxnet/rdm/transfer/transfer.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 #include "engine/dmxnet/rdm/controller/direct_ports.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/patch/heads.h"
+#include "engine/show/heads/heads.h"
 #include "media/src/base/dravik/dravik_link.h"
 #include "media/src/base/dravik/dravik_notifier.h"
 #include "media/src/base/engine_setup.h"

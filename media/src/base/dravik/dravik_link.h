@@ -1,7 +1,7 @@
 // The talk with one Dravik interface: finding it, frames, messages and what comes back.
 #pragma once
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "media/src/base/dravik/dravik_reports.h"
 
 #include <QDeadlineTimer>

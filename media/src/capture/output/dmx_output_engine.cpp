@@ -1,7 +1,7 @@
 #include "media/src/capture/output/dmx_output_engine.h"
 
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/show/settings/universes.h"
 #include "media/src/capture/output/dmx_outputs.h"
 #include "media/src/capture/output/pixel_run.h"
 

@@ -1,6 +1,6 @@
 #include "media/src/capture/output/pixel_run.h"
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "media/src/capture/windows/dmx_setup_dialog.h"
 
-#include "engine/dmxnet/universes.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/universes.h"
 #include "media/src/capture/feeds/feed.h"
 #include "media/src/capture/output/dmx_output_engine.h"
 

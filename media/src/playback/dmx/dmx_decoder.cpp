@@ -2,7 +2,7 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/playback/dmx/dmx_raw_block.h"
 #include "media/src/playback/dmx/layer_controller.h"

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/host/logger.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/render/gl/gl_check.h"
 #include "media/src/render/gl/gl_version.h"

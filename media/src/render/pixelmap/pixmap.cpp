@@ -2,8 +2,8 @@
 
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/input_stats.h"
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/render/pixelmap/pixmap_file.h"
 #include "media/src/base/engine_setup.h"

@@ -1,6 +1,6 @@
 #include "media/src/render/pixelmap/pixmap_layout.h"
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 
 #include <algorithm>
 

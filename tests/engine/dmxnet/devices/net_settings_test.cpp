@@ -5,10 +5,10 @@
 
 #include "engine/dmxnet/devices/net_settings.h"
 #include "engine/dmxnet/devices/status_text.h"
-#include "engine/dmxnet/interfaces.h"
 #include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
 #include "tests/support/two_hosts.h"
 
 TEST(NetSettings, AnInvalidAddressIsReplacedAndAChangedOneGetsItsUsualMask)

@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "engine/dmxnet/devices/tnet_products.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "tests/engine/dmxnet/devices/node_test.h"
 #include "tests/support/test_console.h"
 

@@ -1,11 +1,11 @@
 #include <QFile>
 
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/dmxnet/devices/tnet_snapshot_cues.h"
 #include "engine/dmxnet/devices/tnet_snapshots.h"
-#include "engine/dmxnet/universes.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 #include "tests/engine/dmxnet/devices/node_test.h"
 #include "tests/support/source_tree.h"
 

@@ -13,8 +13,8 @@
 #include "engine/dmxnet/rdm/patching/head_links.h"
 #include "engine/dmxnet/rdm/patching/readdress.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/patch/patching.h"
+#include "engine/show/settings/universes.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/patch.h"
 

@@ -6,7 +6,7 @@
 #include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/procedures/direct_discovery.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/settings.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 
 TEST(RdmDiscovery, FindsAllOnALineWithCollisionsAndDevicesThatDontMute)

@@ -3,7 +3,7 @@
 #include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/procedures/device_order.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/settings.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 
 namespace

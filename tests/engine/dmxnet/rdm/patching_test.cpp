@@ -1,7 +1,6 @@
 #include <QFile>
 #include <gmock/gmock.h>
 
-#include "engine/comms/sync.h"
 #include "engine/dmxnet/rdm/controller/parameters.h"
 #include "engine/dmxnet/rdm/controller/requests.h"
 #include "engine/dmxnet/rdm/details.h"
@@ -17,9 +16,10 @@
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/settings.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/engine/dmxnet/rdm/line.h"

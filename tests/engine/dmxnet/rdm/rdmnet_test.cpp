@@ -14,7 +14,7 @@
 #include "engine/dmxnet/rdm/rdm.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/capture.h"

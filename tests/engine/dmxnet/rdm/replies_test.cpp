@@ -9,7 +9,7 @@
 #include "engine/dmxnet/rdm/details.h"
 #include "engine/dmxnet/rdm/options.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/showfile/settings.h"
+#include "engine/show/settings/settings.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/data_directory.h"

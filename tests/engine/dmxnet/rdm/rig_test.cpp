@@ -8,9 +8,9 @@
 #include "engine/dmxnet/rdm/patching/readdress.h"
 #include "engine/dmxnet/rdm/patching/repatch.h"
 #include "engine/dmxnet/rdm/rdm.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/patch.h"
 

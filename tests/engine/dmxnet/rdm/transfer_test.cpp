@@ -9,10 +9,10 @@
 #include "engine/dmxnet/rdm/responder/file_transfer.h"
 #include "engine/dmxnet/rdm/transfer/session.h"
 #include "engine/dmxnet/rdm/transfer/transfer.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/settings/universes.h"
 #include "tests/engine/dmxnet/rdm/line.h"
 #include "tests/support/console.h"
 

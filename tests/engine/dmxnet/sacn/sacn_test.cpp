@@ -11,7 +11,7 @@
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/two_hosts.h"

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/grids/grids.h"
+#include "engine/show/palettes/grids.h"
 #include "tests/support/patch.h"
 
 namespace

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/palettes/grids/grids.h"
+#include "engine/show/palettes/grids.h"
 
 // Head numbers with their elements, row by row: "1 2.3 . / ".
 inline std::string text_of(const Grid *grid)

@@ -4,16 +4,16 @@
 #include <gmock/gmock.h>
 #include <random>
 
-#include "engine/cues/fx.h"
+#include "engine/show/cues/fx.h"
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/palettes/groups/group_records.h"
-#include "engine/palettes/groups/mirrored.h"
+#include "engine/show/palettes/group_records.h"
+#include "engine/show/palettes/mirrored.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/patch/special_heads.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/rig.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/programmer/programmer.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

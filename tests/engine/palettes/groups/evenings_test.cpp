@@ -3,7 +3,6 @@
 #include <random>
 
 #include "engine/palettes/groups/group_programmer.h"
-#include "engine/palettes/groups/group_records.h"
 #include "engine/palettes/palette_recording.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/head_copies.h"
@@ -11,9 +10,10 @@
 #include "engine/patch/patching.h"
 #include "engine/patch/special_heads.h"
 #include "engine/personality/library/library.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/palettes/group_records.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/engine/palettes/groups/group_commands.h"

@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/palettes.h"
-#include "engine/patch/head_records.h"
-#include "engine/programmer/command_line.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
+#include "engine/show/programmer/programmer.h"
 #include "tests/support/rig.h"
 
 class GroupCommands : public testing::Test, public Rig

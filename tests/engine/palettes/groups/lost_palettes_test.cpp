@@ -6,9 +6,9 @@
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/programmer/selection.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/programmer/selection.h"
+#include "engine/show/settings/options.h"
 #include "tests/engine/palettes/groups/group_commands.h"
 
 using testing::Each;

@@ -3,14 +3,14 @@
 
 #include <random>
 
+#include "engine/console/commands/addressing.h"
+#include "engine/console/commands/numbering.h"
+#include "engine/console/import/patch_import.h"
 #include "engine/foundation/host/host.h"
-#include "engine/patch/commands/addressing.h"
-#include "engine/patch/commands/numbering.h"
-#include "engine/patch/edit/cue_entries.h"
 #include "engine/patch/edit/head_copies.h"
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
-#include "engine/patch/import/patch_import.h"
+#include "engine/show/cues/cue_entries.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 #include "tests/support/saved_objects.h"
 

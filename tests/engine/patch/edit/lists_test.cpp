@@ -3,8 +3,8 @@
 
 #include <QTextCodec>
 
-#include "engine/patch/addresses.h"
-#include "engine/patch/import/patch_import.h"
+#include "engine/console/import/patch_import.h"
+#include "engine/show/heads/addresses.h"
 #include "tests/engine/patch/edit/keypad_rig.h"
 
 namespace

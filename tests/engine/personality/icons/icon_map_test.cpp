@@ -3,9 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/palettes.h"
 #include "engine/personality/icons/icons.h"
-#include "engine/programmer/command_line.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/command_line.h"
 #include "tests/support/patch.h"
 
 namespace

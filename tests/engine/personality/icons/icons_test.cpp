@@ -1,7 +1,7 @@
 #include "engine/personality/icons/icons.h"
 
-#include "engine/cues/cues.h"
 #include "engine/foundation/files/cipher.h"
+#include "engine/show/cues/cues.h"
 
 #include <QDataStream>
 #include <QPainter>

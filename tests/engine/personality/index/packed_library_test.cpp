@@ -6,7 +6,7 @@
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/queries.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/fixture.h"
 #include "tests/support/log_capture.h"

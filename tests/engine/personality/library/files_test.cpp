@@ -8,7 +8,7 @@
 #include "engine/personality/index/pack.h"
 #include "engine/personality/library/library.h"
 #include "engine/showfile/show_file.h"
-#include "tests/engine/personality/library/sample_person.h"
+#include "tests/support/sample_person.h"
 #include "tests/support/data_directory.h"
 #include "tests/support/log_capture.h"
 #include "tests/support/source_tree.h"

@@ -1,13 +1,13 @@
 #include <gtest/gtest.h>
 #include <tuple>
 
-#include "engine/comms/sync.h"
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
-#include "tests/engine/personality/library/sample_person.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/heads/heads.h"
+#include "tests/support/sample_person.h"
 #include "tests/support/log_capture.h"
 
 // Adds a personality of 4 channels. `id` 0 = any.

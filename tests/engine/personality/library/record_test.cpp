@@ -5,7 +5,7 @@
 
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "tests/engine/personality/library/sample_person.h"
+#include "tests/support/sample_person.h"
 #include "tests/support/log_capture.h"
 
 template <class Row> static void expect_same_rows(const Row *a, const Row *b, int count, const char *what)

@@ -3,13 +3,13 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/product.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/records/cue_reduced_record.h"
 #include "engine/showfile/records/fx_record.h"
 #include "engine/showfile/show_file.h"

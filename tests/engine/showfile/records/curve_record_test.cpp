@@ -3,7 +3,7 @@
 #include <cstring>
 #include <gmock/gmock.h>
 
-#include "engine/patch/curves.h"
+#include "engine/show/heads/curves.h"
 #include "tests/support/records.h"
 
 static Curve *read(const std::string &record, int version = rf_format_version)

@@ -2,20 +2,20 @@
 // value of its own, and written back.
 #include <gtest/gtest.h>
 
-#include "engine/cues/stacks.h"
 #include "engine/dmxnet/rdm/device_table.h"
 #include "engine/dmxnet/rdm/responder/responder.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/time_units.h"
-#include "engine/programmer/macros.h"
 #include "engine/services/audio/audio_manager.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/universes.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/records/macro_records.h"
 #include "engine/showfile/records/marker_records.h"
 #include "engine/showfile/records/rdm_record.h"
 #include "engine/showfile/records/stack_record.h"
 #include "engine/showfile/records/view_records.h"
-#include "engine/showfile/views.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"
 

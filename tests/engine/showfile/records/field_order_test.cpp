@@ -5,16 +5,16 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
-#include "engine/cues/stacks.h"
 #include "engine/dmxnet/devices/tnet_devices.h"
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/services/devices/lyntec.h"
 #include "engine/services/media_servers.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/records/setup_fields.h"
 #include "engine/showfile/records/stack_record.h"
-#include "engine/showfile/setup.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"
 

@@ -4,10 +4,10 @@
 #include <cstring>
 #include <gmock/gmock.h>
 
-#include "engine/cues/fx.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/fx.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"

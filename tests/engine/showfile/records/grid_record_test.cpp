@@ -5,8 +5,8 @@
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/grids/grid_editing.h"
-#include "engine/palettes/grids/grids.h"
 #include "engine/patch/patching.h"
+#include "engine/show/palettes/grids.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"
 

@@ -4,8 +4,8 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/groups/groups.h"
 #include "engine/patch/patching.h"
+#include "engine/show/palettes/groups.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"
 

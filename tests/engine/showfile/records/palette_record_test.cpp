@@ -4,9 +4,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/palettes/palettes.h"
 #include "engine/patch/patching.h"
-#include "engine/showfile/options.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"

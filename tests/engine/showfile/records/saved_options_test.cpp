@@ -4,11 +4,11 @@
 #include <map>
 #include <set>
 
-#include "engine/dmxnet/interfaces.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/settings_record.h"
 #include "engine/showfile/records/setup_record.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"

@@ -5,15 +5,15 @@
 #include <QImage>
 #include <gtest/gtest.h>
 
-#include "engine/cues/stacks.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/patch/heads.h"
-#include "engine/programmer/macros.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/programmer/macros.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/records/globals_record.h"
 #include "engine/showfile/records/user_records.h"
-#include "engine/showfile/setup.h"
 #include "engine/showfile/show_images.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/support/patch.h"

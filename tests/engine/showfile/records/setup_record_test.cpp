@@ -4,13 +4,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/devices/tnet_devices.h"
-#include "engine/dmxnet/interfaces.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/services/devices/lyntec_panels.h"
 #include "engine/services/media_servers.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/interfaces.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/safe/secrets.h"
-#include "engine/showfile/setup.h"
 #include "tests/support/patch.h"
 #include "tests/support/records.h"
 

@@ -1,6 +1,6 @@
 // The waves that a new data directory starts with.
 
-#include "engine/cues/fx.h"
+#include "engine/show/cues/fx.h"
 #include "engine/showfile/records/fx_record.h"
 
 #include <QDir>

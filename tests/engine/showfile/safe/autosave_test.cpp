@@ -1,4 +1,4 @@
-#include "engine/showfile/safe/autosave.h"
+#include "engine/show/edits/autosave.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -8,25 +8,25 @@
 #include <set>
 #include <sys/resource.h>
 
-#include "engine/comms/sync.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/sending.h"
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/palettes/groups/groups.h"
 #include "engine/palettes/palette_recording.h"
-#include "engine/palettes/palettes.h"
-#include "engine/programmer/programmer.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/options.h"
-#include "engine/showfile/safe/undo.h"
-#include "engine/showfile/safe/undo/actions.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/edits/undo.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/options.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/views.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
-#include "engine/showfile/views.h"
+#include "engine/undo/actions.h"
 #include "tests/support/console.h"
 #include "tests/support/kills.h"
 #include "tests/support/patch.h"

@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/foundation/files/unfinished_file.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "tests/support/data_directory.h"
 
 namespace

@@ -1,7 +1,7 @@
 #include "media/src/playback/dmx/dmx_decoder.h"
 
 #include "engine/dmxnet/sacn/sacn_packet.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "media/src/base/layer_context.h"
 #include "media/src/playback/dmx/layer_controller.h"
 #include "media/src/playback/dmx/media_layer_personality.h"

@@ -8,7 +8,7 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/chan_type.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/personality.h"
+#include "engine/show/heads/personality.h"
 #include "tests/support/source_tree.h"
 
 #include <gtest/gtest.h>

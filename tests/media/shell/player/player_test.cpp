@@ -18,7 +18,7 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_servers.h"
 #include "engine/showfile/program_status.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/settings/setup.h"
 #include "media/src/render/layer/placement_modes.h"
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/render/output/video_window.h"

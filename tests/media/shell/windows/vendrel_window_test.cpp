@@ -15,7 +15,7 @@
 #include <QTimer>
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "media/src/shell/convert_media_dialog.h"
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/windows/hd_control_dialog.h"

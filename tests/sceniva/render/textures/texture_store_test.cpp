@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/personality/icons/icons.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/settings/own_files.h"
 #include "sceniva/render/textures/icon_texture.h"
 #include "sceniva/render/textures/texture_array.h"
 #include "sceniva/render/textures/texture_store.h"

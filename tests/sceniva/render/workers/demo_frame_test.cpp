@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/universes.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/universes.h"
+#include "engine/show/settings/data_dir.h"
 #include "sceniva/scene/engine/lifecycle.h"
 #include "tests/support/sceniva/loaded_models.h"
 #include "tests/support/sceniva/offscreen_view.h"

@@ -7,7 +7,7 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/colour/controllers/head_controllers.h"
+#include "engine/personality/controllers/head_controllers.h"
 #include "engine/personality/icons/builtin_colours.h"
 #include "sceniva/scene/fixture/fixture_templates.h"
 #include "tests/support/fixture.h"

@@ -1,7 +1,7 @@
 #include "sceniva/scene/engine/choices.h"
 
 #include "engine/foundation/files/paths.h"
-#include "engine/showfile/data_dir.h"
+#include "engine/show/settings/data_dir.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/show_copy.h"
 #include "tests/support/sceniva/linked_console.h"

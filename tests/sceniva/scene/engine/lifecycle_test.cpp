@@ -8,13 +8,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/colour/gamut_worker.h"
-#include "engine/dmxnet/universes.h"
+#include "engine/show/settings/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/patch/items/items.h"
-#include "engine/programmer/users.h"
-#include "engine/showfile/data_dir.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/items/items.h"
+#include "engine/show/programmer/users.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/dmx_inputs.h"

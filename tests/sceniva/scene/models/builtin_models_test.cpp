@@ -1,4 +1,4 @@
-#include "engine/patch/items/catalogue.h"
+#include "engine/show/items/catalogue.h"
 #include "sceniva/scene/models/model_file.h"
 
 #include <gtest/gtest.h>

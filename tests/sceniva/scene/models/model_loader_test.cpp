@@ -1,6 +1,6 @@
 #include "engine/comms/links.h"
-#include "engine/comms/sync.h"
-#include "engine/showfile/own_files.h"
+#include "engine/show/edits/sync.h"
+#include "engine/show/settings/own_files.h"
 #include "sceniva/scene/fetch_file.h"
 #include "sceniva/scene/models/model_file.h"
 #include "sceniva/scene/models/model_loader.h"

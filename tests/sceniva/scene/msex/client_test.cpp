@@ -9,9 +9,9 @@
 
 #include "engine/citp/engine_view.h"
 #include "engine/citp/requests.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_index.h"
+#include "engine/show/settings/universes.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/library_import.h"
 #include "sceniva/scene/msex/media_worker.h"

@@ -2,10 +2,10 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/palettes/palettes.h"
-#include "engine/patch/heads.h"
-#include "engine/patch/items/items.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/items.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/settings.h"

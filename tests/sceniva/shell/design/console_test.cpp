@@ -6,7 +6,7 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/palettes/generated_palettes.h"
-#include "engine/palettes/palettes.h"
+#include "engine/show/palettes/palettes.h"
 #include "tests/sceniva/shell/design/design_test.h"
 #include "tests/support/sceniva/linked_console.h"
 #include "tests/support/show_dump.h"

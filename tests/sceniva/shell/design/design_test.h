@@ -9,9 +9,9 @@
 #include <QListWidget>
 #include <QPushButton>
 
-#include "engine/patch/heads.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/item_edits.h"
 #include "tests/support/sceniva/design_pane.h"

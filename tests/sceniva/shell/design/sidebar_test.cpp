@@ -1,6 +1,6 @@
 // The sidebar without a console. Spots 101 to 103 hang on a truss.
 #include "engine/display/units.h"
-#include "engine/showfile/options.h"
+#include "engine/show/settings/options.h"
 #include "sceniva/scene/room/item_specs.h"
 #include "sceniva/shell/design/add_object_dialog.h"
 #include "tests/sceniva/shell/design/design_test.h"

@@ -1,8 +1,8 @@
 #include <gmock/gmock.h>
 
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
-#include "engine/programmer/selection.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
+#include "engine/show/programmer/selection.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/plot/scene/scene.h"
 #include "sceniva/plot/view.h"

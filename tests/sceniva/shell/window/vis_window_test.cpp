@@ -2,12 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/universes.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
-#include "engine/patch/heads.h"
-#include "engine/showfile/setup.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/settings/setup.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/show_file.h"
 #include "sceniva/scene/engine/dmx_inputs.h"
 #include "sceniva/scene/engine/settings.h"

@@ -4,14 +4,14 @@
 #include <algorithm>
 #include <string_view>
 
-#include "engine/cues/cues.h"
-#include "engine/cues/stacks.h"
 #include "engine/foundation/time/time_units.h"
 #include "engine/foundation/vocabulary/attributes.h"
-#include "engine/palettes/groups/groups.h"
-#include "engine/palettes/palettes.h"
 #include "engine/personality/icons/builtin_colours.h"
-#include "engine/programmer/programmer.h"
+#include "engine/show/cues/cues.h"
+#include "engine/show/cues/stacks.h"
+#include "engine/show/palettes/groups.h"
+#include "engine/show/palettes/palettes.h"
+#include "engine/show/programmer/programmer.h"
 #include "tools/generate/engine/demo_show/rig.h"
 
 // ---- Values ----------------------------------------------------------------------------------------------

@@ -13,11 +13,11 @@
 
 #include "engine/colour/gels.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/items/catalogue.h"
-#include "engine/patch/items/placement.h"
 #include "engine/patch/links.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/library/library.h"
+#include "engine/show/items/catalogue.h"
+#include "engine/show/items/placement.h"
 
 constexpr float stage_height = 0.6f;
 constexpr float riser_height = 0.4f;

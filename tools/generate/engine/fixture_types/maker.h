@@ -8,14 +8,14 @@
 
 #include "engine/foundation/tables/attrib_mask.h"
 #include "engine/foundation/vocabulary/fixture.h"
-#include "engine/patch/heads.h"
 #include "engine/personality/edit/edit.h"
 #include "engine/personality/fixture_stem.h"
 #include "engine/personality/icons/builtin_colours.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/personality/library/attributes.h"
 #include "engine/personality/library/library.h"
-#include "engine/personality/library/queries.h"
+#include "engine/show/heads/heads.h"
+#include "engine/show/heads/queries.h"
 
 #include <QUuid>
 #include <algorithm>

@@ -1,8 +1,0 @@
-#pragma once
-// The stage that a patch list describes.
-
-#include "engine/patch/import/csv_rows.h"
-
-// Its item, which is made if need be. False without a head.
-bool import_place_head(PatchLayout layout, const PatchImportRow &row);
-void import_size_room(const std::vector<PatchImportRow> &rows);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "engine/personality/controllers/channel_levels.h"
+
+struct Personality;
+
+// Where one element of a head has its intensity.
+struct ElementIntensity {
+    bool viaVirtualDimmer = false; // it has none; `channel.coarse` is the channel that links to its dimmer
+    ChannelPair channel;
+
+    ElementIntensity(const Personality &personality, int element);
+
+    float level(const LevelReader &read, int base) const;
+    void setLevel(const LevelWriter &write, int base, float level) const;
+};

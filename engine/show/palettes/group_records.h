@@ -1,0 +1,31 @@
+#pragma once
+// What the sources that make and replace group records share.
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+#include "engine/show/palettes/groups.h"
+
+// These tell the user when it isn't.
+bool group_edit_allowed(int group);
+bool group_heads_allowed(std::span<const uint32_t> heads); // to become members
+
+// A record that isn't in the table yet. Null without memory.
+Group *group_with_heads(int id, std::span<const uint32_t> heads);
+// Puts it into the table. It goes on counting the changes of the record that it replaces.
+void group_store(Group *group);
+
+// How a derived group picks its heads, and from which group.
+void group_copy_derivation(const Group &source, Group &target);
+void group_end_derivation(Group &group);                    // it keeps the heads that it has now
+void group_set_name(Group &group, const std::string &name); // cut to fit
+
+// Each replaces the list by a copy. Without memory the list is left empty.
+void group_set_element_selection(Group &group, std::span<const uint32_t> selection);
+void group_set_elements(Group &group, std::span<const uint32_t> channels);
+void group_set_sub_groups(Group &group, std::span<const uint32_t> groups);
+
+// The lowest id with the name, as far as a group can hold it and whatever its case. 0 = none.
+int group_id_named(const std::string &name);
+int group_highest_id(); // 0 = there is no group

@@ -1,0 +1,386 @@
+#include "engine/show/settings/data_dir.h"
+
+#include "engine/foundation/files/app_data.h"
+#include "engine/foundation/files/digest.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/logger.h"
+#include "engine/foundation/text/text.h"
+#include "engine/show/edits/show_state.h"
+#include "engine/show/settings/data_folders.h"
+#include "engine/show/settings/options.h"
+
+#include <QCoreApplication>
+#include <QDirIterator>
+#include <QMessageBox>
+#include <QProcess>
+#include <QStandardPaths>
+#include <cstdlib>
+
+namespace
+{
+
+const char IN_PLACE[] = "EXE";
+
+QDir datadir;
+bool datadir_mode; // false: names are used as they are
+QString git_root;
+QString lost_path;   // remembered, but not there at the start
+QString show_folder; // of the data directory that datadir_init found or made
+bool lacks_files;    // which the template has
+
+bool is_resource(const QString &name)
+{
+    return name.startsWith(':');
+}
+
+// The length of the data directory's path when `path` lies in it, else 0.
+int datadir_prefix(const QString &path)
+{
+    const QString root = datadir.absolutePath();
+    if (!path.startsWith(root))
+        return 0;
+    const bool whole = path.size() == root.size() || root.endsWith('/');
+    return whole || path[root.size()] == '/' || path[root.size()] == '\\' ? root.size() : 0;
+}
+
+bool starts_with_slash(const QString &text)
+{
+    return text.startsWith('/') || text.startsWith('\\');
+}
+
+QString show_folder_setting()
+{
+    return show_folder_name[0] ? QString::fromUtf8(show_folder_name) : QString("show");
+}
+
+QString settings_file()
+{
+    return datadir_app_data_path() + "/data_dir";
+}
+
+// Empty when the settings say to work in place, or name no folder.
+QString remembered_path()
+{
+    QFile file(settings_file());
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    const QString path = QString::fromUtf8(file.readAll().constData());
+    if (path.isEmpty() || path.trimmed() == IN_PLACE)
+        return {};
+    if (QDir(path).exists())
+        return QDir(path).absolutePath();
+    lost_path = path;
+    // The home may have come from a user of another name. There the folder lies where it always did.
+    const QString usual = datadir_default_path();
+    if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) && QDir(usual).exists())
+        return QDir(usual).absolutePath();
+    return {};
+}
+
+// Programs that are started by their full path, as at login, work in any folder. What was installed lies
+// beside them.
+void enter_installation()
+{
+    const QString folder = QCoreApplication::applicationDirPath();
+    if (!QFileInfo("user/firmware").isDir() && QFileInfo(folder + "/user/firmware").isDir())
+        QDir::setCurrent(folder);
+}
+
+bool copy_template(const QString &path, bool newer_only, bool skip_existing, const QStringList &excluded = {})
+{
+    if (!QDir("user").exists())
+        return false;
+    lacks_files = !datadir_copy_tree(path, "user", newer_only, skip_existing, excluded);
+    return !lacks_files;
+}
+
+// Adds what a data directory misses. A first start that was cut short is completed by the next one.
+QString seed_default_path()
+{
+    const QString path = datadir_default_path();
+    const bool existed = QDir(path).exists();
+    if (!existed)
+        QDir().mkpath(path);
+    if (copy_template(path, existed, existed))
+        datadir_set(path);
+    datadir_apply_update_folder(path);
+    return path;
+}
+
+void find_git_heads()
+{
+    const QFileInfo link(datadir.filePath("show/heads/git_heads"));
+    if (!link.isDir() || !link.isSymLink())
+        return;
+    const QDir work_tree = QFileInfo(link.symLinkTarget()).absoluteDir();
+    if (QFileInfo(work_tree.filePath(".git/objects")).isDir())
+        git_root = work_tree.absolutePath();
+}
+
+[[noreturn]] void refuse_to_start(const QString &title, const QString &text,
+                                  QMessageBox::StandardButton button)
+{
+    QMessageBox::critical(nullptr, title, text, button);
+    exit(EXIT_FAILURE);
+}
+
+// Whether a path lies in a data directory that was there at the start and isn't any more: its disk was pulled
+// out. What is written then would stand in the empty mount point, and hide the user's shows at the next
+// start.
+bool datadir_is_gone(const QString &path)
+{
+    return !show_folder.isEmpty() && datadir_prefix(QDir::cleanPath(path)) && !QFileInfo::exists(show_folder);
+}
+
+} // namespace
+
+void datadir_init()
+{
+    lost_path.clear();
+    show_folder.clear();
+    lacks_files = false;
+    enter_installation();
+    const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
+    const QString path = first_run ? seed_default_path() : remembered_path();
+
+    datadir_mode = !path.isEmpty();
+    datadir = datadir_mode ? QDir(path) : QDir::current();
+    if (!datadir.exists() && !QDir().mkpath(datadir.absolutePath()))
+        refuse_to_start("Can not start Ardova", "Ardova cannot create the data folder. Is the disk full?",
+                        QMessageBox::Ok);
+    if (datadir_mode)
+        find_git_heads();
+    if (!first_run) {
+        // Sample media that the user renamed or threw away must not come back.
+        const bool has_media = datadir.exists("show/media/index.csv");
+        copy_template(datadir.absolutePath(), true, true,
+                      has_media ? QStringList({"media", "thumbs"}) : QStringList());
+        datadir_apply_update_folder(datadir.absolutePath());
+    }
+    if (!make_data_folders()) {
+        const QString text =
+            lost_path.isEmpty()
+                ? QMessageBox::tr("Ardova does not have permission to write to the data directory in %1. "
+                                  "Or is the disk full?")
+                : QMessageBox::tr("The data directory %1 is missing. Is its disk connected?");
+        refuse_to_start(QMessageBox::tr("Ardova Installation Check"),
+                        text.arg(lost_path.isEmpty() ? datadir.absolutePath() : lost_path),
+                        QMessageBox::Abort);
+    }
+    if (datadir_mode)
+        show_folder = datadir.absoluteFilePath("show");
+    fs_is_gone = datadir_is_gone;
+}
+
+void datadir_log_if_lost()
+{
+    if (!lost_path.isEmpty())
+        log_printf(LEVEL_WARNING, "The data directory %s is gone. Working in %s instead",
+                   qUtf8Printable(lost_path), qUtf8Printable(datadir.absolutePath()));
+    if (lacks_files)
+        log_printf(LEVEL_ERROR, "%s", qUtf8Printable(datadir_trouble()));
+}
+
+QString datadir_trouble()
+{
+    return lacks_files ? QString("Files can't be copied. Is the disk full? Make room and start again")
+                       : QString();
+}
+
+static bool means_in_place(const QString &path)
+{
+    return path.isEmpty() || path == QDir::currentPath();
+}
+
+void datadir_set(const QString &path)
+{
+    if (replace_file(settings_file(), means_in_place(path) ? QByteArray(IN_PLACE) : path.toUtf8()))
+        datadir_use(path);
+}
+
+void datadir_use(const QString &path)
+{
+    const bool in_place = means_in_place(path);
+    datadir_mode = !in_place;
+    show_folder.clear();
+    datadir = in_place ? QDir::current() : QDir(path);
+
+    // A show named relative to the old data directory is now looked for in the new one.
+    if (show_file_name[0]) {
+        const QString name = datadir_relative_path(QString::fromUtf8(show_file_name));
+        qstr_to_cbuf(datadir_file_path(name), show_file_name, sizeof show_file_name);
+    }
+}
+
+QString datadir_file_path(const QString &name)
+{
+    if (!datadir_mode || is_resource(name))
+        return name;
+    return name.isEmpty() ? datadir.absolutePath() : datadir.absoluteFilePath(name);
+}
+
+QByteArray datadir_file_path_bytes(const QByteArray &name)
+{
+    if (!datadir_mode || name.startsWith(':'))
+        return name;
+    return datadir_file_path(QString::fromUtf8(name.constData())).toUtf8();
+}
+
+char *datadir_file_path_to_buf(char *buffer, size_t size, const char *name)
+{
+    qstr_to_cbuf(datadir_file_path(QString::fromUtf8(name)), buffer, size);
+    return buffer;
+}
+
+const char *datadir_file_path_c(const char *name)
+{
+    thread_local QByteArray path;
+    path = datadir_file_path_bytes(name ? name : "");
+    return path.constData();
+}
+
+void datadir_make_absolute(char *path)
+{
+    if (!path || !datadir_mode)
+        return;
+    const QString text = QString::fromUtf8(path);
+    if (!datadir_prefix(text))
+        qstr_to_cbuf(datadir_file_path(text), path, PATH_FIELD_SIZE);
+}
+
+void datadir_make_relative(char *path)
+{
+    if (!path || !datadir_mode)
+        return;
+    QString text = QString::fromUtf8(path);
+    const int prefix = datadir_prefix(text);
+    if (!prefix)
+        return;
+    text.remove(0, prefix);
+    if (text.size() > 1 && starts_with_slash(text))
+        text.remove(0, 1);
+    qstr_to_cbuf(text, path, strlen(path) + 1);
+}
+
+QString datadir_relative_path(const QString &path)
+{
+    const int prefix = datadir_mode ? datadir_prefix(path) : 0;
+    if (!prefix)
+        return path;
+    const QString rest = path.mid(prefix);
+    return starts_with_slash(rest) ? rest.mid(1) : rest;
+}
+
+const char *datadir_show_folder()
+{
+    if (datadir_mode)
+        return datadir_file_path_c(show_folder_setting().toUtf8());
+    thread_local QByteArray folder;
+    folder = show_folder_name;
+    return folder.constData();
+}
+
+QString datadir_show_file(const QString &name)
+{
+    const QString folder = show_folder_setting();
+    return datadir_file_path(name.isEmpty() ? folder : folder + '/' + name);
+}
+
+QString datadir_firmware_path(const QString &name)
+{
+    const QString folder = datadir_file_path("firmware");
+    return name.isEmpty() ? folder : folder + '/' + name;
+}
+
+QString datadir_root()
+{
+    return datadir_mode ? datadir.absolutePath() : QCoreApplication::applicationDirPath();
+}
+
+QDir datadir_dir()
+{
+    return datadir;
+}
+
+bool datadir_is_exe_dir()
+{
+    return !datadir_mode;
+}
+
+QStringList datadir_search_paths()
+{
+    static const QStringList paths(datadir.absolutePath());
+    return paths;
+}
+
+bool datadir_heads_in_git()
+{
+    return !git_root.isEmpty();
+}
+
+QString datadir_git_root()
+{
+    return git_root;
+}
+
+QString datadir_default_path()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation) + "/Ardova/";
+}
+
+void datadir_open_folder(const QString &path)
+{
+    QProcess::startDetached("xdg-open", {QDir(path).absolutePath()});
+}
+
+bool datadir_copy_tree(const QString &destination, const QString &source, bool newer_only, bool skip_existing,
+                       const QStringList &excluded)
+{
+    const QFileInfo from(source), to(destination);
+    if (!from.isDir()) {
+        const bool stays =
+            to.exists() && (skip_existing || (newer_only && to.lastModified() >= from.lastModified()));
+        return stays || fs_copy_file(source, destination);
+    }
+    if (!QDir().mkpath(destination))
+        return false;
+    const auto entries = QDir(source).entryList(
+        QDir::Files | QDir::Dirs | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::NoSort);
+    for (const QString &name : entries) {
+        if (!excluded.contains(name) && !datadir_copy_tree(destination + '/' + name, source + '/' + name,
+                                                           newer_only, skip_existing, excluded))
+            return false;
+    }
+    return true;
+}
+
+// What a newer file of an update will replace can hold the user's own work: it goes to the backups.
+static bool keep_replaced_files(const QString &folder)
+{
+    const auto digest = [](const QString &file) { return fs_file_digest(file, QCryptographicHash::Md5); };
+    const QDir source(QDir("update").absolutePath());
+    QDirIterator updates(source.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+    while (updates.hasNext()) {
+        const QString update = updates.next();
+        const QFileInfo old(folder + '/' + source.relativeFilePath(update));
+        if (!old.exists() || old.lastModified() >= updates.fileInfo().lastModified() ||
+            digest(old.filePath()) == digest(update))
+            continue;
+        const QString time = old.lastModified().toString(" yyyy-MM-dd hh.mm.ss.");
+        const QString kept = folder + "/backuparchive/" + old.completeBaseName() + time + old.suffix();
+        if (!fs_copy_file(old.filePath(), kept))
+            return false;
+        log_printf(LEVEL_INFO, "An update replaces %s. The old file is now %s",
+                   qUtf8Printable(old.fileName()), qUtf8Printable(kept));
+    }
+    return true;
+}
+
+void datadir_apply_update_folder(const QString &destination)
+{
+    const QString to = destination.isEmpty() ? QDir::currentPath() : destination;
+    if ((QDir(to).exists() || QDir().mkpath(to)) && QDir("update").exists() && keep_replaced_files(to))
+        datadir_copy_tree(to, "update", true, false);
+}
