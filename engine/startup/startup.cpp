@@ -13,10 +13,10 @@
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -130,11 +130,8 @@ void initEngineBuffers(const std::function<void()> &set_inputs)
     net_takeover_mode = 0;
     net_host_flags = 0;
     pickLocalAddress();
-    artnet_open_socket();
+    dmx_open_inputs();
     timecode_send = artnet_send_timecode;
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
 }
 
 void pickLocalAddress()

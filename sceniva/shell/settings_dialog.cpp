@@ -1,10 +1,7 @@
 #include "sceniva/shell/settings_dialog.h"
 
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/pathport/pathport.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/showfile/status_files.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/host/dark_palette.h"
@@ -333,10 +330,7 @@ void SettingsDialog::updateInterface(int)
 {
     if (!selectInterfaceFromCombo(interfaces))
         return;
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
+    dmx_open_inputs();
     refreshConsoleList();
 }
 

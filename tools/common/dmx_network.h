@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "engine/dmxnet/artnet/artnet.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/dmxnet/shownet/shownet.h"
@@ -43,10 +44,7 @@ inline void open_network()
     net_console_mask = own.mask;
     net_iface_table[NET_IFACE_PRIMARY].address = own.address;
     net_iface_table[NET_IFACE_PRIMARY].mask = own.mask;
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
+    dmx_open_inputs();
 }
 
 // By all the protocols that the universes are set to. 0 ticks: until the program is stopped.

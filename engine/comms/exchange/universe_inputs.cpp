@@ -4,10 +4,7 @@
 #include <array>
 
 #include "engine/comms/exchange/handlers.h"
-#include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/pathport/pathport.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/show/settings/universes.h"
 
 // True when it was otherwise.
@@ -35,11 +32,7 @@ int comms_on_type36(int, const CommsMessage &message)
         if (const uint8_t kind = message.bytes[at]; kind < std::size(inputs))
             changed |= set_universe_input(universe, inputs[kind], message.u16(at + 2));
     }
-    if (changed) {
-        artnet_open_socket();
-        pathport_open_socket();
-        shownet_open_socket();
-        sacn_open_socket();
-    }
+    if (changed)
+        dmx_open_inputs();
     return count >= 0;
 }

@@ -1,9 +1,6 @@
 #include "media/src/base/engine_setup.h"
 
-#include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/pathport/pathport.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/foundation/host/host.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -67,19 +64,13 @@ void applyDravikPortConfig()
 void reopenDmxInputSockets()
 {
     const QMutexLocker lock(&enginePassMutex);
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
+    dmx_open_inputs();
 }
 
 void runEngineTick()
 {
     const QMutexLocker lock(&enginePassMutex);
-    artnet_poll_input(dmx_input_buffer);
-    pathport_poll_input(dmx_input_buffer);
-    shownet_poll_input(dmx_input_buffer);
-    sacn_poll_input(dmx_input_buffer);
+    dmx_poll_inputs(dmx_input_buffer);
     dravikPollInput(dmx_input_buffer);
     media_request_task();
     media_task_tick();

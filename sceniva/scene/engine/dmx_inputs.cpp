@@ -2,10 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/pathport/pathport.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/show/settings/universes.h"
 #include "engine/startup/startup.h"
 #include "sceniva/scene/link/console_link.h"
@@ -65,19 +62,13 @@ void vis_setup_input_universes(unsigned count, int multi_console)
     set_universes(count, multi_console != 0);
     for (int i = int(std::min(count, unsigned(MAX_UNIVERSES))); i < MAX_UNIVERSES; ++i)
         set_universe(i, 0, 0); // another program may need what comes there
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
+    dmx_open_inputs();
     vis_set_dmx_buffer(dmx_input_buffer);
 }
 
 int vis_poll_inputs()
 {
-    artnet_poll_input(dmx_input_buffer);
-    pathport_poll_input(dmx_input_buffer);
-    shownet_poll_input(dmx_input_buffer);
-    sacn_poll_input(dmx_input_buffer);
+    dmx_poll_inputs(dmx_input_buffer);
     vislink_send_poll();
     return vislink_receive(dmx_input_buffer);
 }

@@ -11,11 +11,8 @@
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"
 #include "engine/comms/comms.h"
-#include "engine/dmxnet/artnet/artnet.h"
-#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/dmxnet/program_settings.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/shownet/shownet.h"
 #include "engine/show/settings/universes.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/startup/startup.h"
@@ -150,10 +147,7 @@ static void follow_network()
         return;
     if (linked_by != net_console_ip)
         comms_drop_all(); // else edits go into a dead link until its silence is noticed
-    artnet_open_socket();
-    pathport_open_socket();
-    shownet_open_socket();
-    sacn_open_socket();
+    dmx_open_inputs();
 }
 
 int vis_tick()

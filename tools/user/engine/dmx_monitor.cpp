@@ -17,6 +17,7 @@
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/inputs.h"
 #include "engine/dmxnet/ipv4.h"
 #include "engine/dmxnet/pathport/pathport.h"
 #include "engine/dmxnet/program_settings.h"
@@ -145,10 +146,7 @@ void pass(bool send)
         pathport_send_all(output.data(), input.data());
         shownet_send_all(output.data(), input.data());
     } else {
-        artnet_poll_input(input.data());
-        pathport_poll_input(input.data());
-        shownet_poll_input(input.data());
-        sacn_poll_input(input.data());
+        dmx_poll_inputs(input.data());
         show_changes();
         show_nodes();
     }
