@@ -71,7 +71,8 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
     arguments += {"-qmin",     "15",       "-qmax",  "30", "-frame-parallel", "1",
                   "-deadline", "realtime", "-speed", "8",  "-pix_fmt",        "yuv420p",
                   "-g",        "1",        "-bf",    "0"};
-    arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den)};
+    // Without sound the layers count pictures, so each stands for the same time.
+    arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den), "-fps_mode", "cfr"};
     if (media.info.colourSpace == AVCOL_SPC_BT709 || media.hasHighRange())
         arguments += {"-colorspace", "bt709"};
     return arguments + filter_arguments(filters);

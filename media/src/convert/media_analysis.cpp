@@ -4,6 +4,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/text/text.h"
 #include "media/src/convert/conversion_error.h"
+#include "media/src/convert/picture_rate.h"
 #include "media/src/library/media_names.h"
 #include "media/src/playback/decode/media_decoder.h"
 #include "media/src/render/gl/gl_version.h"
@@ -67,6 +68,9 @@ void MediaAnalysis::analyse()
     if (!read(source, false))
         throw NotMediaFileFormat{request.file.absoluteFilePath()};
     hasCover = info.attachedPicture;
+    steadyRate = info.frameRate;
+    if (!hasAudio() && !isStill() && videoNeedsConversion() && !info.timesMayJump)
+        steadyRate = steadyRateOf(pictureTimes(source, info.videoStream), info.frameRate);
 }
 
 void MediaAnalysis::analyseDestination()
@@ -160,8 +164,12 @@ bool MediaAnalysis::codecToChange() const
 // Both go by the rate that the file names: a film whose pictures can't be counted has one too.
 bool MediaAnalysis::reducesFrameRate() const
 {
-    return hasVideo() && !isStill() &&
-           av_q2d(info.frameRate) > (hasAudio() ? HIGHEST_RATE_WITH_SOUND : HIGHEST_RATE);
+    return hasVideo() && !isStill() && av_q2d(info.frameRate) > highestRate();
+}
+
+double MediaAnalysis::highestRate() const
+{
+    return hasAudio() ? HIGHEST_RATE_WITH_SOUND : HIGHEST_RATE;
 }
 
 bool MediaAnalysis::raisesFrameRate() const
@@ -211,11 +219,9 @@ AVRational MediaAnalysis::convertedFrameRate() const
         return info.frameRate;
     if (audioNeedsConversion() || raisesFrameRate())
         return PLAYED_RATE;
-    AVRational rate = info.frameRate;
-    if (reducesFrameRate())
-        do
-            rate = av_mul_q(rate, {1, 2});
-        while (av_q2d(rate) > HIGHEST_RATE);
+    AVRational rate = steadyRate;
+    for (bool isHigh = av_q2d(rate) > highestRate(); isHigh; isHigh = av_q2d(rate) > HIGHEST_RATE)
+        rate = av_mul_q(rate, {1, 2});
     return rate;
 }
 

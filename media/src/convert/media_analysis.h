@@ -50,8 +50,10 @@ private:
     bool pixelFormatAccepted() const;
     bool codecToChange() const;
     bool reducesFrameRate() const;
+    double highestRate() const;
 
     bool allKeyFrames = true;
     bool interlaced = false;
-    bool hasCover = false; // a sound file with a picture
+    bool hasCover = false;       // a sound file with a picture
+    AVRational steadyRate{0, 1}; // of pictures without sound
 };

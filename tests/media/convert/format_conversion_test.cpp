@@ -199,6 +199,27 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     }
 }
 
+// Without sound the layers count pictures.
+TEST_F(FormatConversionTest, SilentFilmsWithPausesKeepTheirPace)
+{
+    const QString moving = "-f lavfi -i testsrc2=s=64x36:r=30:d=4 -vf select=lt(t\\,0.5)+gt(t\\,3.5) "
+                           "-vsync vfr ";
+    convert({make("convert/012_A/001_screen.mp4", moving + "-c:v libx264"),
+             make("convert/012_A/002_screen.webm", moving + "-c:v libvpx-vp9 -speed 8"),
+             make("convert/012_A/003_pause.gif",
+                  "-f lavfi -i testsrc2=s=64x36:r=10:d=2 -vf settb=1/100,setpts=N*10+gte(N\\,10)*400 "
+                  "-vsync passthrough")});
+    EXPECT_EQ(reports.errors, QStringList());
+    for (const uint32_t number : {1, 2, 3}) {
+        const QString film = newMedia().filePath(12, number);
+        EXPECT_EQ(probe(film, "stream=avg_frame_rate").value(0), "stream,30/1") << number;
+        const QStringList times = probe(film, "packet=pts_time").filter("packet");
+        for (int i = 0; i < times.size(); ++i)
+            ASSERT_NEAR(times[i].section(',', 1).toDouble(), i / 30.0, 0.002) << number;
+        EXPECT_NEAR(times.size(), number == 3 ? 6 * 30 : 4 * 30, 4) << number;
+    }
+}
+
 // Its pictures could be copied, but not how they were held.
 TEST_F(FormatConversionTest, AnUprightFilmStaysUprightWithOtherSound)
 {
