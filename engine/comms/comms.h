@@ -77,8 +77,11 @@ void comms_request_resync(); // not synced until everything was checked again
 int comms_load_show();
 int comms_has_non_master_link();                       // to a console that isn't a visualiser itself
 uint32_t comms_is_linked_non_master(uint32_t address); // the address when it is such a one, else 0
-uint32_t comms_master_ip();                            // the first linked visualiser, 0 = none
-int comms_min_peer_version();                          // 0 without links
+// Another program of this computer is linked to it, perhaps another user's. A console takes one link from an
+// address.
+bool comms_is_taken_here(uint32_t address);
+uint32_t comms_master_ip();   // the first linked visualiser, 0 = none
+int comms_min_peer_version(); // 0 without links
 
 void comms_drop_all(); // closes every link; the next service run makes new ones
 

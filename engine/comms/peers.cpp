@@ -1,10 +1,15 @@
 // Questions about the consoles at the other ends of the links.
 
+#include <algorithm>
+#include <cstdio>
+
 #include <netinet/in.h>
 #include <sys/socket.h>
 
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
+#include "engine/comms/messages.h"
+#include "engine/dmxnet/port_neighbours.h"
 
 static bool is_visualiser_link(int link)
 {
@@ -31,6 +36,31 @@ uint32_t comms_is_linked_non_master(uint32_t address)
 {
     const int link = comms_link_to(address);
     return link >= 0 && !is_visualiser_link(link) ? address : 0;
+}
+
+// The system's table has the connections of all users.
+bool comms_is_taken_here(uint32_t address)
+{
+    constexpr unsigned established = 1;
+    const auto is_own = [](uint64_t inode) {
+        return std::ranges::any_of(comms_links, [inode](const CommsLink &link) {
+            return link.socket && port_inode(link.socket) == inode;
+        });
+    };
+    FILE *table = fopen("/proc/net/tcp", "re");
+    bool found = false;
+    char line[300];
+    while (table && !found && fgets(line, sizeof line, table)) {
+        unsigned peer, port, state;
+        unsigned long long inode;
+        // Number, own address, the peer's, state, two queues, timer, time-outs, user, time-out, inode.
+        found =
+            sscanf(line, "%*d: %*s %x:%x %x %*s %*s %*s %*u %*u %llu", &peer, &port, &state, &inode) == 4 &&
+            peer == address && port == COMMS_TCP_PORT && state == established && !is_own(inode);
+    }
+    if (table)
+        fclose(table);
+    return found;
 }
 
 uint32_t comms_own_address()

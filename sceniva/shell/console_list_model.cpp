@@ -78,7 +78,9 @@ QString ConsoleListModel::toolTip(const ConsoleRow &row, bool isCurrent) const
     if (!row.remoteAccess)
         return tr("Enable 'Remote Access' on the console in order to connect to Sceniva.");
     if (isCurrent && connection == Vis::CONNECTION_WAITING)
-        return tr("Attempting to connect.  Check firewall settings on this PC.");
+        return comms_is_taken_here(console_info[row.index].ip)
+                   ? tr("It takes one link from a computer, and another Sceniva here has it.")
+                   : tr("Attempting to connect.  Check firewall settings on this PC.");
     return text(row, SHOW_FILE, isCurrent);
 }
 

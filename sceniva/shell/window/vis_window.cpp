@@ -49,6 +49,15 @@ bool consoleIsHeard()
     return console && double(console->last_seen) + PAUSE_TICKS > double(engine_tick);
 }
 
+QString whatBlocksTheConsole()
+{
+    const uint32_t address = comms_console_to_follow();
+    return comms_is_taken_here(address)
+               ? VisWindow::tr("%1 takes one link from a computer, and another Sceniva here has it")
+                     .arg(ip_to_qstring(address))
+               : VisWindow::tr("Check firewall settings!");
+}
+
 // Its title would name one of them, and the room show the other's stage.
 QString sharedAddress()
 {
@@ -175,11 +184,10 @@ void VisWindow::checkNetwork()
 
 void VisWindow::checkTitle()
 {
-    const QString blocked = tr("Sceniva: Check firewall settings!");
     const bool isHeard = consoleIsHeard();
     const bool isBlocked = std::exchange(consoleWasHeard, isHeard) && isHeard; // else it is off, or starts
-    if ((windowTitle() == connectingTitle || windowTitle() == blocked) && networkTrouble.isEmpty())
-        setWindowTitle(isBlocked ? blocked : connectingTitle);
+    if (networkTrouble.isEmpty())
+        setWindowTitle(isBlocked ? "Sceniva: " + whatBlocksTheConsole() : connectingTitle);
 }
 
 // ---- Size and place --------------------------------------------------------------------------------------

@@ -2,6 +2,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/links.h"
+#include "engine/comms/messages.h"
+#include "engine/comms/ports.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
@@ -15,6 +19,7 @@
 #include "sceniva/shell/window/vis_window.h"
 #include "sceniva/shell/window/vis_window_private.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/two_hosts.h"
 
 #include <QApplication>
 #include <QElapsedTimer>
@@ -22,6 +27,8 @@
 #include <QMenuBar>
 #include <QThread>
 #include <functional>
+#include <sys/socket.h>
+#include <unistd.h>
 
 using namespace Vis;
 
@@ -223,6 +230,32 @@ TEST_F(VisWindowTest, TellsInItsTitleWhereTheShowComesFrom)
                                             ? "Sceniva: Check firewall settings!"
                                             : "Sceniva: Trying to connect to 10.0.0.1");
     }
+}
+
+// Another user's, who is logged in, too: a console closes the second link from an address.
+TEST_F(VisWindowTest, SaysWhenAnotherScenivaOfThisComputerHasTheLink)
+{
+    const TwoHosts hosts;
+    const int console = hosts.listenerThere("10.77.0.2", COMMS_TCP_PORT);
+    const auto link = [] {
+        const int fd = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+        EXPECT_GE(comms_start_call(fd, address("10.77.0.2"), COMMS_TCP_PORT), 0);
+        EXPECT_TRUE(until([fd] { return !sock_connect_wait(fd, 0); }));
+        return fd;
+    };
+    comms_home_ip = console_info[0].ip = address("10.77.0.2");
+    console_info[0].last_seen = 1;
+    VisWindow window;
+    window.updateTitle(CONNECTION_WAITING, "10.77.0.2");
+    comms_links[0].socket = link(); // its own call
+    window.checkTitle();
+    EXPECT_EQ(window.windowTitle(), "Sceniva: Check firewall settings!");
+    const int others = link();
+    window.checkTitle();
+    EXPECT_EQ(window.windowTitle(),
+              "Sceniva: 10.77.0.2 takes one link from a computer, and another Sceniva here has it");
+    for (const int fd : {others, console, std::exchange(comms_links[0].socket, 0)})
+        close(fd);
 }
 
 TEST_F(VisWindowTest, SaysWhenTwoConsolesHaveOneAddress)
