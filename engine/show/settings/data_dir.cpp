@@ -16,6 +16,7 @@
 #include <QMessageBox>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <cstdlib>
 
 namespace
@@ -60,23 +61,78 @@ QString settings_file()
     return datadir_app_data_path() + "/data_dir";
 }
 
+QString mount_point_file()
+{
+    return datadir_app_data_path() + "/data_disk";
+}
+
+QString text_of(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll().constData()) : QString();
+}
+
+// The mount point of a disk that is out is an empty folder. Without this it would look as if the user had
+// thrown his files away.
+void remember_mount_point()
+{
+    const QString now = QStorageInfo(datadir).rootPath();
+    if (now != text_of(mount_point_file()))
+        replace_file(mount_point_file(), now.toUtf8());
+}
+
+// Whether a folder belongs to the disk that held the data directory, and that disk is out.
+bool disk_is_out(const QString &folder)
+{
+    const QString mount_point = text_of(mount_point_file());
+    const QString path = QFileInfo(folder).canonicalFilePath() + '/';
+    return !mount_point.isEmpty() && path.startsWith(mount_point + '/') &&
+           QStorageInfo(mount_point).rootPath() != mount_point;
+}
+
+bool is_data_directory(const QString &path)
+{
+    return QDir(path).exists() && (QDir(path + "/show").exists() || !disk_is_out(path));
+}
+
 // Empty when the settings say to work in place, or name no folder.
 QString remembered_path()
 {
-    QFile file(settings_file());
-    if (!file.open(QIODevice::ReadOnly))
-        return {};
-    const QString path = QString::fromUtf8(file.readAll().constData());
+    const QString path = text_of(settings_file());
     if (path.isEmpty() || path.trimmed() == IN_PLACE)
         return {};
-    if (QDir(path).exists())
+    if (is_data_directory(path))
         return QDir(path).absolutePath();
     lost_path = path;
     // The home may have come from a user of another name. There the folder lies where it always did.
     const QString usual = datadir_default_path();
-    if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) && QDir(usual).exists())
+    if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) &&
+        is_data_directory(usual))
         return QDir(usual).absolutePath();
     return {};
+}
+
+// A path without the user's name, which may have been another one when the path was remembered.
+QString path_in_home(const QString &path)
+{
+    const QDir homes = QFileInfo(QDir::homePath()).dir();
+    return homes.relativeFilePath(QDir::cleanPath(path)).section('/', 1);
+}
+
+// The usual folder is thrown away or renamed by people who want to begin anew. Where more than the folder
+// itself is missing, or a link is left of it, its disk is out.
+bool usual_folder_was_thrown_away()
+{
+    const QFileInfo usual(QDir::cleanPath(datadir_default_path()));
+    return path_in_home(text_of(settings_file())) == path_in_home(usual.filePath()) && !usual.exists() &&
+           !usual.isSymLink() && QFileInfo(usual.path()).isWritable() && !disk_is_out(usual.path());
+}
+
+// A folder "show" beside the program is the work of who can write it. For others it doesn't count.
+bool works_in_installation()
+{
+    const QFileInfo show("show");
+    return show.isDir() && show.isWritable();
 }
 
 // Programs that are started by their full path, as at login, work in any folder. What was installed lies
@@ -142,7 +198,8 @@ void datadir_init()
     show_folder.clear();
     lacks_files = false;
     enter_installation();
-    const bool first_run = !QFileInfo::exists(settings_file()) && !QDir("show").exists();
+    const bool first_run =
+        !works_in_installation() && (!QFileInfo::exists(settings_file()) || usual_folder_was_thrown_away());
     const QString path = first_run ? seed_default_path() : remembered_path();
 
     datadir_mode = !path.isEmpty();
@@ -169,8 +226,10 @@ void datadir_init()
                         text.arg(lost_path.isEmpty() ? datadir.absolutePath() : lost_path),
                         QMessageBox::Abort);
     }
-    if (datadir_mode)
+    if (datadir_mode) {
         show_folder = datadir.absoluteFilePath("show");
+        remember_mount_point();
+    }
     fs_is_gone = datadir_is_gone;
 }
 

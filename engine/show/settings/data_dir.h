@@ -11,9 +11,9 @@
 #include <QStringList>
 #include <cstddef>
 
-// Finds the data directory, fills a new one from the folder "user" beside the program, takes newer files from
-// "update", and checks that it can be written. Ends the program when it can't. Call it once, after the
-// application object exists and has its name.
+// Finds the data directory, or makes it anew when the user has thrown it away. Fills a new one from the
+// folder "user" beside the program, takes newer files from "update", and checks that it can be written. Ends
+// the program when it can't. Call it once, after the application object exists and has its name.
 void datadir_init();
 // When the remembered folder is gone, datadir_init works in place. This says so, once there is a log, and
 // tells of datadir_trouble.

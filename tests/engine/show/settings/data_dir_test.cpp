@@ -17,7 +17,9 @@
 #include <QMessageBox>
 #include <QStandardPaths>
 #include <QTimer>
+#include <functional>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 static void write_file(const QString &path, const QByteArray &content)
 {
@@ -138,6 +140,78 @@ TEST_F(DataDirStart, FindsTheFolderInAHomeThatHasAnotherNameNow)
     write_file(datadir_app_data_path() + "/data_dir", "/media/stick/Ardova");
     datadir_init();
     EXPECT_TRUE(datadir_is_exe_dir()) << "a disk that is away is another case";
+}
+
+// To begin anew, people throw the folder away. That must not lock them out.
+TEST_F(DataDirStart, MakesTheUsualFolderAnewWhenNothingElseIsMissing)
+{
+    datadir_init();
+    const QString documents = home.filePath("Documents"), away = home.filePath("away");
+    const auto remember = [](const QByteArray &path) {
+        write_file(datadir_app_data_path() + "/data_dir", path);
+    };
+    const struct {
+        const char *name;
+        std::function<void()> loss;
+        bool made_anew;
+    } cases[] = {
+        {"thrown away", [] {}, true},
+        {"thrown away after the user's name changed",
+         [&] { remember((QFileInfo(home.path()).path() + "/another/Documents/Ardova/").toUtf8()); }, true},
+        {"a link to a disk that is out", [&] { QFile::link(away + "/Ardova", data()); }, false},
+        {"in a folder that leads to such a disk",
+         [&] { (QDir().rmdir(documents), QFile::link(away, documents)); }, false},
+        {"not the usual one", [&] { remember(documents.toUtf8() + "/Other"); }, false},
+        {"who works in the installation stays there", [&] { write_file("show/mine.shw", "mine"); }, false},
+    };
+    for (const auto &c : cases) {
+        QFile::remove(documents); // a link
+        QDir(data()).removeRecursively();
+        QDir().mkpath(documents);
+        for (const char *folder : {"show", "log", "backuparchive"})
+            QDir(installation.filePath(folder)).removeRecursively();
+        remember(data().toUtf8() + '/');
+        c.loss();
+        datadir_init();
+        EXPECT_EQ(!datadir_is_exe_dir(), c.made_anew) << c.name;
+        EXPECT_EQ(read_file(data("show/demo.shw")), c.made_anew ? "demo" : "(missing)") << c.name;
+        EXPECT_FALSE(QFileInfo::exists(away)) << c.name;
+    }
+}
+
+TEST_F(DataDirStart, LeavesTheMountPointOfItsDiskAlone)
+{
+    for (const char *mount_point : {"Documents", "Documents/Ardova"}) {
+        const QByteArray disk = home.filePath(mount_point).toUtf8();
+        QDir().mkpath(disk);
+        if (mount("none", disk, "tmpfs", 0, nullptr))
+            GTEST_SKIP() << "needs tools/stage";
+        datadir_init();
+        EXPECT_EQ(datadir_root(), data());
+        QDir(data("show")).removeRecursively();
+        datadir_init();
+        EXPECT_EQ(datadir_root(), data()) << "thrown away while the disk is in";
+
+        umount(disk);
+        datadir_init();
+        EXPECT_TRUE(datadir_is_exe_dir());
+        EXPECT_TRUE(QDir(disk).isEmpty());
+        for (const QString &folder : {QString("show"), QString(disk), datadir_app_data_path()})
+            QDir(folder).removeRecursively();
+    }
+}
+
+TEST_F(DataDirStart, AShowFolderOfAnotherUserInTheInstallationDoesNotCount)
+{
+    write_file("show/theirs.shw", "theirs");
+    const QByteArray theirs = installation.filePath("show").toUtf8();
+    if (mount("none", theirs, "tmpfs", MS_RDONLY, nullptr))
+        GTEST_SKIP() << "needs tools/stage";
+    datadir_init();
+    umount(theirs);
+    EXPECT_EQ(datadir_root(), data());
+    datadir_init();
+    EXPECT_EQ(datadir_root(), data()) << "the choice is remembered";
 }
 
 TEST_F(DataDirStart, OnlyAChoiceThatCanBeRememberedChangesTheNextStart)
