@@ -41,13 +41,18 @@ static void read_output_screen(FILE *file)
     output_screen.height = rf_read_int(file);
 }
 
-int status_write_server_file(const char *file_name)
+static int write_status_file(const char *name, void (*print)(FILE *))
 {
-    ReplaceFile status(datadir_file_path(QString::fromUtf8(file_name)));
+    ReplaceFile status(datadir_file_path(QString::fromUtf8(name)));
     if (!status.stream())
         return 0;
-    status_print_server_settings(status.stream());
+    print(status.stream());
     return status.finish();
+}
+
+int status_write_server_file(const char *file_name)
+{
+    return write_status_file(file_name, status_print_server_settings);
 }
 
 // ---- The screen capture ----------------------------------------------------------------------------------
@@ -69,12 +74,8 @@ static void write_output(FILE *file, int index, const CaptureOutput &output)
               rf_quote_text(output.show_file), output.grid);
 }
 
-int status_write_capture_file(const char *file_name)
+void status_print_capture_settings(FILE *file)
 {
-    ReplaceFile status(datadir_file_path(QString::fromUtf8(file_name)));
-    FILE *file = status.stream();
-    if (!file)
-        return 0;
     const int count = capture_feeds ? capture_feeds->count() : 0;
     write_head(file, "Grellan");
     for (int i = 0; i < count; ++i)
@@ -83,7 +84,11 @@ int status_write_capture_file(const char *file_name)
     chosen_port_write(file);
     for (int i = 0; i < count; ++i)
         write_output(file, i, capture_feeds->output(i));
-    return status.finish();
+}
+
+int status_write_capture_file(const char *file_name)
+{
+    return write_status_file(file_name, status_print_capture_settings);
 }
 
 static void read_feed(FILE *file)

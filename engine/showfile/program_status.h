@@ -7,6 +7,7 @@
 int status_write_server_file(const char *file_name);
 void status_print_server_settings(FILE *file); // all that this file has
 int status_write_capture_file(const char *file_name);
+void status_print_capture_settings(FILE *file);
 int status_read_capture_file(const char *file_name); // either of them
 
 // Where the output of the media server belongs. The place of its window, in the identity, is on that area.

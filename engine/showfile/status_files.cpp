@@ -77,16 +77,7 @@ int status_write_file(const char *show_name, const char *target)
 
 QByteArray status_text(const char *show_name)
 {
-    char *text = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&text, &size);
-    if (!file)
-        return {};
-    write_status(file, show_name);
-    fclose(file);
-    const QByteArray result(text, int(size));
-    free(text);
-    return result;
+    return written_text([show_name](FILE *file) { write_status(file, show_name); });
 }
 
 void chosen_port_write(FILE *file)

@@ -6,6 +6,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImage>
+#include <cstdlib>
 #include <utility>
 
 static QString made_folder_of(const QString &target)
@@ -47,6 +48,20 @@ bool replace_file(const QString &target, const QByteArray &content)
     if (file.stream())
         fwrite(content.constData(), 1, size_t(content.size()), file.stream());
     return file.finish();
+}
+
+QByteArray written_text(const std::function<void(FILE *)> &write)
+{
+    char *text = nullptr;
+    size_t size = 0;
+    FILE *file = open_memstream(&text, &size);
+    if (!file)
+        return {};
+    write(file);
+    fclose(file);
+    const QByteArray result(text, int(size));
+    free(text);
+    return result;
 }
 
 bool replace_file_with_image(const QString &target, const QImage &image, const char *format)

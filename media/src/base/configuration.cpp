@@ -1,5 +1,6 @@
 #include "media/src/base/configuration.h"
 
+#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/show/settings/setup.h"
@@ -79,13 +80,7 @@ Configuration::Configuration(QObject *parent) : QObject(parent)
 
 void Configuration::save()
 {
-    char *text = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&text, &size);
-    status_print_server_settings(file);
-    fclose(file);
-    saver.save(datadir_file_path(VENDREL_STATUS_FILE), QByteArray(text, int(size)));
-    free(text);
+    saver.save(datadir_file_path(VENDREL_STATUS_FILE), written_text(status_print_server_settings));
 }
 
 // ---- DMX input -------------------------------------------------------------------------------------------
@@ -134,7 +129,10 @@ void Configuration::setDMXConfig(int protocolCode, int universe, int channel, bo
         channel >= 0 && channel < int(LAST_CHANNEL) && change(IDENTITY_DMX_OFFSET, uint32_t(channel));
     const bool protocol_changed =
         change(IDENTITY_DMX_PROTOCOL, protocol_of_code(protocolCode, dmxProtocol()));
+    const bool mode_changed = hasOption(VO_QUICK_MODE) != quickMode;
     set_bits(VO_QUICK_MODE, quickMode ? ~0u : 0);
+    if (universe_changed || channel_changed || protocol_changed || mode_changed)
+        save();
 
     if (protocol_changed)
         emit dmxProtocolChanged(int(dmxProtocol()));

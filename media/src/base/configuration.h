@@ -77,7 +77,7 @@ public:
     QString interfacesFile = QStringLiteral("/etc/network/interfaces");
 
 public slots:
-    // Set on a console's request. The next change of a setting saves it.
+    // On a console's request.
     void setDMXConfig(int protocolCode, int universe, int channel, bool quickMode);
 
 signals:

@@ -6,7 +6,9 @@
 
 #include "engine/comms/comms.h"
 #include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/time/engine_tick.h"
 #include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 #include "sceniva/scene/engine/show_copy.h"
@@ -14,12 +16,21 @@
 
 void vis_keep_choices(const char *absent_show)
 {
-    using Choices = std::tuple<std::string, uint32_t, uint32_t, uint32_t>;
-    const Choices now = {chosen_port.name, chosen_port.ip, chosen_console_ip, comms_home_ip};
-    static Choices kept = now;
-    if (now == kept || file_writes_off || vis_copies_show() || comms_state_flags & COMMS_STATE_RESYNC)
-        return; // a load writes them, too
+    constexpr uint64_t ticks_between = 50; // a slider changes in each
+    const VisSettings &view = setup_vis_settings;
+    // With the show: a load writes the file itself, and what waited for the disk then names the one before.
+    const auto now =
+        std::make_tuple(std::string(chosen_port.name), chosen_port.ip, chosen_console_ip, comms_home_ip,
+                        view.plot_options, view.room_brightness, view.beam_brightness, view.report_options,
+                        view.render_options, std::string(report_folder), window_geometry,
+                        std::string(last_loaded_show), std::string(show_file_name));
+    static auto kept = now;
+    static uint64_t next_tick;
+    if (now == kept || engine_tick < next_tick || file_writes_off || vis_copies_show() ||
+        comms_state_flags & COMMS_STATE_RESYNC)
+        return;
     kept = now;
+    next_tick = engine_tick + ticks_between;
     vis_file_writer().start([path = datadir_file_path(status_file_name),
                              text = status_text(*last_loaded_show ? vis_show_to_open() : absent_show)] {
         replace_file(path, text);

@@ -70,13 +70,7 @@ void ShowCopy::writeNext(FILE *file)
 
 bool ShowCopy::writePart()
 {
-    char *text = nullptr;
-    size_t size = 0;
-    FILE *file = open_memstream(&text, &size);
-    writeNext(file);
-    fclose(file);
-    parts.emplace_back(text, int(size));
-    free(text);
+    parts.push_back(written_text([this](FILE *file) { writeNext(file); }));
     return stage <= SAVE_STATUS;
 }
 

@@ -117,6 +117,8 @@ TEST_F(ConfigurationTest, InputFollowsAConsoleAtOnce)
     EXPECT_EQ(universe_flags[1], UF_ENABLED | UF_SACN_IN | 0x20);
     EXPECT_TRUE(configuration.hasOption(VO_QUICK_MODE));
     EXPECT_EQ(configuration.dmxChannel(), 0u);
+    EXPECT_TRUE(comesTrue([&] { return settings().startsWith("E1,00000800,00000001,00002200,"); }))
+        << "for the next start, also after a power cut";
 
     send_sacn(hosts, 18, 200);
     for (int pass = 0; pass < 100 && !dmx_input_buffer[0]; ++pass) {

@@ -72,6 +72,29 @@ TEST_F(Feeds, AFrameThatDoesNotFitTheStreamMarksItsFeed)
               "010203010203");
 }
 
+TEST_F(Feeds, AreWrittenWhenTheyHaveChanged)
+{
+    const DataDirectory data;
+    const QString file = data.path("grstatus.dat");
+    Controller::instance().addFeed(std::make_unique<Feed>());
+    const auto look = [&](const char *name) {
+        {
+            FeedKeeper keeper(file);
+            QFile::remove(file);
+            Controller::instance().feed(0).setName(name);
+            keeper.look();
+            keeper.look();
+        }
+        return data.read("grstatus.dat");
+    };
+    const QByteArray first = look("Stage left");
+    EXPECT_TRUE(first.contains(",Stage left,"));
+    data.write("grstatus.dat", first);
+    EXPECT_EQ(look("Stage left"), "") << "it was the same";
+    data.write("grstatus.dat", first);
+    EXPECT_TRUE(look("Stage right").contains(",Stage right,"));
+}
+
 TEST_F(Feeds, ComeBackFromTheStatusFileWithWildValuesClamped)
 {
     const DataDirectory data;

@@ -1,8 +1,11 @@
 #include "media/src/capture/feeds/saved_feeds.h"
 
+#include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/text/text.h"
 #include "media/src/capture/feeds/controller.h"
 #include "media/src/capture/output/dmx_output_engine.h"
+
+#include <QFile>
 
 namespace ScreenCapture
 {
@@ -79,6 +82,26 @@ void SavedFeeds::setOutput(int index, const CaptureOutput &saved)
     engine->setShowFile(QString::fromUtf8(saved.show_file), saved.grid);
     live.setDmxIntensity(saved.intensity);
     live.setDmxEnabled(saved.enabled);
+}
+
+// ---- The file --------------------------------------------------------------------------------------------
+
+FeedKeeper::FeedKeeper(const QString &path) : path(path)
+{
+    constexpr int interval = 2000;
+    QFile file(path);
+    if (file.open(QIODevice::ReadOnly))
+        kept = file.readAll();
+    saver.onFailure = [this](const QString &) { hasFailed = true; };
+    startTimer(interval, Qt::CoarseTimer);
+}
+
+void FeedKeeper::look()
+{
+    const SavedFeeds feeds;
+    const QByteArray now = written_text(status_print_capture_settings);
+    if (now != kept || hasFailed.exchange(false)) // the disk may have room by now
+        saver.save(path, kept = now);
 }
 
 } // namespace ScreenCapture

@@ -2,6 +2,10 @@
 #pragma once
 
 #include "engine/showfile/program_status.h"
+#include "media/src/base/file_saver.h"
+
+#include <QObject>
+#include <atomic>
 
 namespace ScreenCapture
 {
@@ -19,6 +23,23 @@ public:
     void setFeed(int index, const CaptureFeed &saved) override;
     CaptureOutput output(int index) const override;
     void setOutput(int index, const CaptureOutput &saved) override;
+};
+
+// Writes the status file some seconds after a change of the feeds, since somebody may pull the plug.
+class FeedKeeper : public QObject
+{
+public:
+    explicit FeedKeeper(const QString &path);
+    void look();
+
+protected:
+    void timerEvent(QTimerEvent *) override { look(); }
+
+private:
+    const QString path;
+    QByteArray kept; // what the file has
+    std::atomic<bool> hasFailed = false;
+    FileSaver saver;
 };
 
 } // namespace ScreenCapture
