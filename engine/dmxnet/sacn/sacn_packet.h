@@ -10,6 +10,7 @@ constexpr int SACN_DATA_SIZE = 638;   // with 512 levels
 constexpr int SACN_SYNC_SIZE = 49;
 constexpr int SACN_DEFAULT_PRIORITY = 100;
 constexpr uint8_t SACN_OPTION_FORCE_SYNC = 0x20;
+constexpr uint8_t SACN_OPTION_TERMINATED = 0x40; // nothing more comes: receivers needn't wait for it
 
 struct SacnData {
     const uint8_t *cid; // 16 bytes of the packet

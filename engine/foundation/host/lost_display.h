@@ -2,6 +2,9 @@
 // what other threads still use.
 #pragma once
 
+#include <functional>
+
 // From here on exit() ends the program at once, without that, for as long as the application object exists.
-// Call it last before the event loop.
-void leave_at_once_without_display();
+// `last_act` comes before it, on the thread that lost the display, and may not use that. Call it last before
+// the event loop.
+void leave_at_once_without_display(const std::function<void()> &last_act = {});

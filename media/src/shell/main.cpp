@@ -77,7 +77,11 @@ static int play()
         return EXIT_FAILURE;
     }
     player->showWindow();
-    leave_at_once_without_display();
+    leave_at_once_without_display([] {
+        limit_shutdown(EXIT_FAILURE);
+        if (Player *playing = Player::instance())
+            playing->endPixmaps();
+    });
     const int status = QApplication::exec();
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "app.exec() returned %d", status);
@@ -94,7 +98,11 @@ static int capture_screen()
     const auto save_feeds = qScopeGuard(exitCaptureMode);
     ScreenCapture::Window window;
     window.show();
-    leave_at_once_without_display();
+    leave_at_once_without_display([] {
+        limit_shutdown(EXIT_FAILURE);
+        exitCaptureMode();
+        stopDravikThread(true);
+    });
     const int status = QApplication::exec();
     limit_shutdown(status);
     return status;

@@ -111,6 +111,40 @@ TEST(DmxOutput, SendsByArtNetAndByAcnAcrossUniverses)
     EXPECT_EQ(first.message(), "Transmitting (limited to 54 universes)");
 }
 
+// LED strips keep the last levels that came.
+TEST(DmxOutput, WhatNoFeedUsesAnyMoreGoesDarkOnce)
+{
+    const TwoHosts hosts;
+    const int artnet = hosts.socketThere("0.0.0.0", 6454), sacn = hosts.socketThere("0.0.0.0", 5568);
+    for (const char *group : {"239.255.0.10", "239.255.0.11"})
+        ASSERT_TRUE(port_socket_join(sacn, address(group), address("10.77.0.2")));
+    // Each packet as its universe, "*" when it is lit, and "." when it ends the stream.
+    const auto packets = [&] {
+        std::string all;
+        for (QByteArray packet; !(packet = nextDatagram(artnet)).isEmpty();)
+            all += 'A' + std::to_string(packet[14]) + (packet.mid(18).count('\0') < 512 ? "* " : " ");
+        for (QByteArray packet; !(packet = nextDatagram(sacn)).isEmpty();)
+            all += 'S' + std::to_string(packet[114]) + (packet.mid(126).count('\0') < 512 ? "*" : "") +
+                   (packet[112] ? ". " : " ");
+        return all;
+    };
+    auto other = std::make_unique<DMXOutputEngine>();
+    DMXOutputEngine engine;
+    start(engine, {OUTPUT_ARTNET, 1, false, 2, 1, 508, 3});
+    EXPECT_EQ(packets(), "A1* A2* ");
+    start(*other, {OUTPUT_ARTNET, 2, false, 2, 1, 1, 3}); // a conflict, which the first one leaves
+    EXPECT_EQ(packets(), "");
+    start(engine, {OUTPUT_SACN, 10, false, 2, 1, 508, 3});
+    EXPECT_EQ(packets(), "A2* A1 A2* S10* S11* S10* S11* ");
+    start(engine, {OUTPUT_SACN, 11, false, 2, 1, 1, 3});
+    EXPECT_EQ(packets(), "A2* A2* S11* S10 S10. S10. S10. S11* ");
+    other.reset();
+    engine.enabled = false;
+    DMXOutputEngine::outputAll();
+    DMXOutputEngine::outputAll();
+    EXPECT_EQ(packets(), "A2 S11 S11. S11. S11. ");
+}
+
 TEST(DmxOutput, AConflictEndsWhenAFeedShrinksAndAMissingNetworkWhenOneIsChosen)
 {
     const TwoHosts hosts;

@@ -1,6 +1,7 @@
 #include "media/src/capture/output/dmx_engine_thread.h"
 
 #include "media/src/capture/output/dmx_output_engine.h"
+#include "media/src/capture/output/dmx_outputs.h"
 
 #include <QThread>
 #include <QTimer>
@@ -39,6 +40,7 @@ void stopDmxThread()
     dmx_thread->quit();
     dmx_thread->wait();
     delete std::exchange(dmx_thread, nullptr);
+    darkenUniverses([](OutputType, int) { return false; });
 }
 
 } // namespace ScreenCapture

@@ -15,6 +15,6 @@ public slots:
 };
 
 void startDmxThread();
-void stopDmxThread(); // waits for the pass that is running
+void stopDmxThread(); // waits for the pass that is running. What it has lit goes dark
 
 } // namespace ScreenCapture

@@ -188,6 +188,10 @@ void DMXOutputEngine::outputAll()
         const std::lock_guard guard(engine->mutex);
         engine->outputStep();
     }
+    darkenUniverses([](OutputType type, int universe) {
+        return std::ranges::any_of(registry,
+                                   [=](const auto *engine) { return engine->uses(type, universe); });
+    });
 }
 
 void DMXOutputEngine::outputStep()
@@ -239,6 +243,15 @@ bool DMXOutputEngine::overlaps(const DMXOutputEngine &other) const
     const int mine = current.startUniverse, theirs = other.current.startUniverse;
     return other.current.outputType == current.outputType &&
            std::max(mine, theirs) < std::min(mine + requiredUniverses(), theirs + other.requiredUniverses());
+}
+
+// Also while it waits for its grid, or for the end of a conflict.
+bool DMXOutputEngine::uses(OutputType type, int universe) const
+{
+    const std::lock_guard guard(mutex);
+    const bool waits = current.advanced && !grid;
+    return enabled && current.outputType == type && universe >= current.startUniverse &&
+           (waits || universe < current.startUniverse + requiredUniverses());
 }
 
 bool DMXOutputEngine::updateBufferSize()

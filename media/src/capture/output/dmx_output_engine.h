@@ -71,6 +71,7 @@ private:
     bool isBlocked();
     bool hasConflict();
     bool overlaps(const DMXOutputEngine &other) const;
+    bool uses(OutputType type, int universe) const;
     bool updateBufferSize();
     void sample();
     void reportSent(int sentUniverses);

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <optional>
+#include <set>
 
 namespace ScreenCapture
 {
@@ -30,14 +31,36 @@ bool open_network(OutputType type)
     return sacn_socket;
 }
 
-void send_sacn(int universe, const uint8_t *levels)
+std::set<std::pair<OutputType, int>> lit_universes;
+
+void send_sacn(int universe, const uint8_t *levels, int options)
 {
     uint8_t packet[SACN_DATA_SIZE];
-    sacn_init_packet(packet, sacn_cid(), "Tolvane Ardova", SACN_DEFAULT_PRIORITY, universe, UNIVERSE_SLOTS, 0,
-                     0);
+    sacn_init_packet(packet, sacn_cid(), "Tolvane Ardova", SACN_DEFAULT_PRIORITY, universe, UNIVERSE_SLOTS,
+                     options, 0);
     sacn_set_sequence(packet, sacn_sequence[universe]++);
     std::copy_n(levels, UNIVERSE_SLOTS, packet + SACN_HEADER_SIZE);
     sock_sendto(sacn_socket, htonl(sacn_group(universe)), SACN_PORT, packet, sizeof packet);
+}
+
+void send_universe(OutputType type, int universe, const uint8_t *levels, int sacn_options = 0)
+{
+    if (type == OUTPUT_DRAVIK)
+        return setDravikFrame(levels);
+    const QMutexLocker lock(&enginePassMutex);
+    if (type == OUTPUT_SACN)
+        send_sacn(universe, levels, sacn_options);
+    else
+        artnet_send_dmx(levels, net_console_ip | ~net_console_mask, universe, 0, true);
+}
+
+void darken(OutputType type, int universe)
+{
+    constexpr int last_packets = 3; // as E1.31 wants, for one may be lost
+    constexpr uint8_t dark[UNIVERSE_SLOTS] = {};
+    send_universe(type, universe, dark);
+    for (int i = 0; i < last_packets && type == OUTPUT_SACN; ++i)
+        send_universe(type, universe, dark, SACN_OPTION_TERMINATED);
 }
 
 } // namespace
@@ -53,20 +76,23 @@ bool openOutput(OutputType type)
 
 int sendUniverses(OutputType type, int startUniverse, std::span<const uint8_t> levels)
 {
-    if (type == OUTPUT_DRAVIK) {
-        setDravikFrame(levels.data());
-        return 1;
-    }
-    const QMutexLocker lock(&enginePassMutex);
     const int count = std::min(int(levels.size()) / UNIVERSE_SLOTS, UNIVERSE_LIMIT - startUniverse);
     for (int i = 0; i < count; ++i) {
-        const uint8_t *universe = levels.data() + i * UNIVERSE_SLOTS;
-        if (type == OUTPUT_SACN)
-            send_sacn(startUniverse + i, universe);
-        else
-            artnet_send_dmx(universe, net_console_ip | ~net_console_mask, startUniverse + i, 0, true);
+        send_universe(type, startUniverse + i, levels.data() + i * UNIVERSE_SLOTS);
+        lit_universes.emplace(type, startUniverse + i);
     }
     return count;
+}
+
+void darkenUniverses(const std::function<bool(OutputType, int)> &isInUse)
+{
+    std::erase_if(lit_universes, [&](const auto &lit) {
+        const auto [type, universe] = lit;
+        if (isInUse(type, universe) || !openOutput(type)) // the cable may be out, and come back
+            return false;
+        darken(type, universe);
+        return true;
+    });
 }
 
 } // namespace ScreenCapture

@@ -4,6 +4,7 @@
 #include "media/src/capture/output/dmx_settings.h"
 
 #include <cstdint>
+#include <functional>
 #include <span>
 
 namespace ScreenCapture
@@ -15,5 +16,9 @@ bool openOutput(OutputType type);
 
 // Sends whole universes of `levels` and gives their number.
 int sendUniverses(OutputType type, int startUniverse, std::span<const uint8_t> levels);
+
+// LED strips keep the last levels that came. So each universe that was sent and isn't in use any more gets a
+// dark packet, and its sACN stream ends.
+void darkenUniverses(const std::function<bool(OutputType type, int universe)> &isInUse);
 
 } // namespace ScreenCapture

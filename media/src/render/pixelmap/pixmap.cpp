@@ -8,6 +8,8 @@
 #include "media/src/render/pixelmap/pixmap_file.h"
 #include "media/src/base/engine_setup.h"
 
+#include <utility>
+
 void Pixmap::loadSettings()
 {
     clear();
@@ -96,14 +98,31 @@ static void copy_pixels(const PixmapSegment &segment, const PixmapArea &area, co
 
 static void broadcast_universe(unsigned universe, const uint8_t *levels)
 {
-    const QMutexLocker lock(&enginePassMutex);
     const NetIface &primary = net_iface_table[NET_IFACE_PRIMARY];
     if (artnet_send_dmx(levels, primary.address | ~primary.mask, int(universe), 0, false) <= 0)
         ++dmx_send_errors;
     ++dmx_packets_sent;
 }
 
-void Pixmap::output() const
+void Pixmap::send(unsigned universe, const uint8_t *levels)
+{
+    const QMutexLocker lock(&enginePassMutex);
+    if (hasEnded)
+        return;
+    broadcast_universe(universe, levels);
+    litUniverses.insert(universe);
+}
+
+void Pixmap::end()
+{
+    constexpr uint8_t dark[UNIVERSE_SLOTS] = {};
+    const QMutexLocker lock(&enginePassMutex);
+    hasEnded = true;
+    for (const unsigned universe : std::exchange(litUniverses, {}))
+        broadcast_universe(universe, dark);
+}
+
+void Pixmap::output()
 {
     std::vector<QImage> images;
     if (layout.areas.isEmpty() || !source || !sample(images))
@@ -112,6 +131,6 @@ void Pixmap::output() const
         uint8_t levels[UNIVERSE_SLOTS] = {};
         for (const PixmapSegment &segment : universe.value())
             copy_pixels(segment, layout.areas.at(segment.area), images[size_t(segment.area)], levels);
-        broadcast_universe(universe.key(), levels);
+        send(universe.key(), levels);
     }
 }

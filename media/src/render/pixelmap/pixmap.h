@@ -3,6 +3,8 @@
 
 #include "media/src/render/pixelmap/pixmap_layout.h"
 
+#include <cstdint>
+#include <set>
 #include <vector>
 
 class Pixmap
@@ -10,7 +12,10 @@ class Pixmap
 public:
     void loadSettings(); // from "pixmaps.csv" in the working directory. Areas that overlap leave none at all
     void clear();
-    void output() const; // every universe that has pixels, whole
+    void output(); // every universe that has pixels, whole
+    // For the end of the program, on any thread. LED strips keep the last levels that came: each universe
+    // that was sent gets a dark packet, and none after it.
+    void end();
 
     QList<PixmapUser *> users; // none of these is owned
     PixmapImageSource *source = nullptr;
@@ -18,6 +23,9 @@ public:
 private:
     void apply(const QList<PixmapArea> &areas) const;
     bool sample(std::vector<QImage> &images) const;
+    void send(unsigned universe, const uint8_t *levels);
 
     PixmapLayout layout;
+    std::set<unsigned> litUniverses; // both guarded by enginePassMutex
+    bool hasEnded = false;
 };

@@ -212,6 +212,7 @@ void Player::init()
 
 Player::~Player()
 {
+    endPixmaps(); // first: the desktop may end the program before it is done
     emit resourcesInvalid();
     whenSoundServerComes({});
     the_player = nullptr;

@@ -53,6 +53,7 @@ public:
 
     void start();
     void undoStart();
+    void endPixmaps() { pixmap.end(); }
 
     // A live picture of the output, until it is handed back.
     Thumbnail *createThumbnail(unsigned width, unsigned height, unsigned frameRate);

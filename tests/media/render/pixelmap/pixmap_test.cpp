@@ -68,6 +68,29 @@ TEST_F(PixmapTest, SendsWholePixelsAndRunsOnIntoTheNextUniverse)
     }
 }
 
+// A change between window and full screen clears the areas and loads them again.
+TEST_F(PixmapTest, OnlyTheEndOfTheProgramDarkensWhatItHasLitOnce)
+{
+    const TwoHosts hosts;
+    const int node = hosts.socketThere("0.0.0.0", 6454);
+    artnet_open_socket();
+    load("2,0,200,1,0,0,1,0.05");
+    pixmap.output();
+    load("9,0,1,1,0,0,1,0.05");
+    pixmap.clear();
+    pixmap.end();
+    pixmap.end();
+    load("2,0,200,1,0,0,1,0.05");
+    pixmap.output();
+
+    std::vector<std::pair<int, bool>> packets;
+    uint8_t packet[600];
+    while (TwoHosts::receive(node, packet, sizeof packet) > 0)
+        packets.emplace_back(packet[14],
+                             std::any_of(packet + 18, packet + 530, [](int level) { return level; }));
+    EXPECT_EQ(packets, (std::vector<std::pair<int, bool>>{{2, true}, {3, true}, {2, false}, {3, false}}));
+}
+
 TEST_F(PixmapTest, ABadFileCostsItsBadLinesOrAllItsAreas)
 {
     const QByteArray good = "9,0,10,1,0,0,1,0.1\n";
