@@ -3,6 +3,8 @@
 #include <cstring>
 #include <ctime>
 
+#include "engine/dmxnet/level_ports.h"
+#include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/universe_index.h"
 #include "engine/foundation/time/engine_tick.h"
 
@@ -62,6 +64,12 @@ int sending_universe(int address, uint32_t out_flag)
     }
     return -1;
 }
+// Another port may lead to a network with the same numbers.
+bool comes_by_port_in_use()
+{
+    const int adapter = port_datagram_adapter();
+    return !adapter || !level_ports.in_use || adapter == level_ports.in_use;
+}
 } // namespace
 
 void dmx_count_sent(int result)
@@ -76,7 +84,7 @@ void universe_mark_received(int u, uint32_t source)
     if (double(engine_tick - universe_rx_tick[u]) > RESTART_TICKS)
         universe_rx_start_tick[u] = engine_tick;
     universe_rx_tick[u] = engine_tick;
-    if (!((source ^ net_console_ip) & net_console_mask))
+    if (!((source ^ net_console_ip) & net_console_mask) && comes_by_port_in_use())
         own_network_rx_tick = engine_tick;
 }
 

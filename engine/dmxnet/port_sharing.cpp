@@ -20,6 +20,7 @@ namespace
 struct Copied {
     uint64_t reader; // the inode by which it is known: another may have its place by now
     uint32_t source;
+    int32_t adapter;
 };
 constexpr size_t COPY_HEADER = PORT_NOTE_HEADER + sizeof(Copied);
 
@@ -168,24 +169,24 @@ void port_take_leave(const PortSockets &set)
         tell_everybody(set, PortNote::leaving);
 }
 
-bool port_take_note(PortSockets *set, int index, std::span<const uint8_t> *packet, uint32_t *source)
+bool port_take_note(PortSockets *set, int index, PortDatagram *datagram)
 {
+    const std::span<const uint8_t> note = datagram->bytes;
     // A socket only ever moves towards the front of the row, and what names a place behind its end comes to
     // any of them: the lowest number is the right one.
     uint16_t &place = set->own.places[size_t(index)];
-    if (const uint16_t named = get_be16(packet->data() + PORT_PLACE_AT); named < place) {
+    if (const uint16_t named = get_be16(note.data() + PORT_PLACE_AT); named < place) {
         place = named;
         set->changed = true;
     }
-    const auto kind = PortNote((*packet)[PORT_NOTE_KIND_AT]);
-    if (kind == PortNote::copy && packet->size() >= COPY_HEADER) {
+    const auto kind = PortNote(note[PORT_NOTE_KIND_AT]);
+    if (kind == PortNote::copy && note.size() >= COPY_HEADER) {
         Copied copied;
-        memcpy(&copied, packet->data() + PORT_NOTE_HEADER, sizeof copied);
-        *source = copied.source;
-        *packet = packet->subspan(COPY_HEADER);
+        memcpy(&copied, note.data() + PORT_NOTE_HEADER, sizeof copied);
+        *datagram = {note.subspan(COPY_HEADER), copied.source, copied.adapter};
         return copied.reader == set->own.inode;
     }
-    std::optional<PortProgram> program = port_read_introduction(*packet);
+    std::optional<PortProgram> program = port_read_introduction(note);
     if (program && kind == PortNote::here)
         meet(set, std::move(*program));
     else if (program && kind == PortNote::leaving)
@@ -195,15 +196,16 @@ bool port_take_note(PortSockets *set, int index, std::span<const uint8_t> *packe
     return false;
 }
 
-void port_hand_on(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source)
+void port_hand_on(const PortSockets &set, const PortDatagram &datagram)
 {
+    const std::span<const uint8_t> packet = datagram.bytes;
     const int universe =
         set.kind.holds_several ? -1 : port_packet_universe(set.kind, packet.data(), int(packet.size()));
     for (const PortProgram &program : set.others) {
         if (universe >= 0 && !program.listens_to(universe))
             continue;
         const size_t socket = universe < 0 ? 0 : size_t(universe) % program.places.size();
-        const Copied copied = {program.inode, source};
+        const Copied copied = {program.inode, datagram.source, datagram.adapter};
         uint8_t header[COPY_HEADER] = {};
         put_be32(header, PORT_PLACE_MARK);
         put_be16(header + PORT_PLACE_AT, program.places[socket]);

@@ -13,9 +13,15 @@ void port_agree(PortSockets *set);
 bool port_was_replaced(const PortSockets &set);
 void port_take_leave(const PortSockets &set); // before the sockets close
 
+struct PortDatagram {
+    std::span<const uint8_t> bytes;
+    uint32_t source;
+    int adapter; // that brought it, by the system's number; 0 = it comes from this machine
+};
+
 // What another program, or this one, has sent to socket `index`. True for a packet that it hands on, which is
-// then in `packet` with its own sender.
-bool port_take_note(PortSockets *set, int index, std::span<const uint8_t> *packet, uint32_t *source);
+// then in `datagram` as it came to that program.
+bool port_take_note(PortSockets *set, int index, PortDatagram *datagram);
 
 // Hands a packet that came to this program alone to the others that need it.
-void port_hand_on(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source);
+void port_hand_on(const PortSockets &set, const PortDatagram &datagram);

@@ -128,6 +128,7 @@ struct Batch {
 Batch batch;
 
 unsigned network_choice;
+int datagram_adapter; // 0 = none
 
 void prepare_batch(int max_length)
 {
@@ -157,22 +158,32 @@ template <typename Take> void empty_socket(int fd, int max_length, Take take)
     }
 }
 
-// Not a broadcast or to a group, which other programs get from the kernel.
-bool came_to_us_alone(msghdr *message)
+in_pktinfo way_of(msghdr *message)
 {
+    in_pktinfo info = {};
     const cmsghdr *header = CMSG_FIRSTHDR(message);
-    if (!header || header->cmsg_level != IPPROTO_IP || header->cmsg_type != IP_PKTINFO)
-        return false;
-    in_pktinfo info;
-    memcpy(&info, CMSG_DATA(header), sizeof info);
-    return info.ipi_addr.s_addr == info.ipi_spec_dst.s_addr;
+    if (header && header->cmsg_level == IPPROTO_IP && header->cmsg_type == IP_PKTINFO)
+        memcpy(&info, CMSG_DATA(header), sizeof info);
+    return info;
+}
+
+// Not a broadcast or to a group, which other programs get from the kernel.
+bool came_to_us_alone(const in_pktinfo &way)
+{
+    return way.ipi_ifindex && way.ipi_addr.s_addr == way.ipi_spec_dst.s_addr;
+}
+
+int adapter_of(const in_pktinfo &way)
+{
+    constexpr int LOOPBACK = 1; // Linux always gives it this number
+    return way.ipi_ifindex == LOOPBACK ? 0 : way.ipi_ifindex;
 }
 
 // What programs send one another has a sender that no other machine can have.
-bool is_note(const PortSockets &set, std::span<const uint8_t> packet, uint32_t source)
+bool is_note(const PortSockets &set, const PortDatagram &datagram)
 {
-    return packet.size() >= PORT_NOTE_HEADER && get_be32(packet.data()) == PORT_PLACE_MARK &&
-           source == (set.ip ? set.ip : htonl(INADDR_LOOPBACK));
+    return datagram.bytes.size() >= PORT_NOTE_HEADER && get_be32(datagram.bytes.data()) == PORT_PLACE_MARK &&
+           datagram.source == (set.ip ? set.ip : htonl(INADDR_LOOPBACK));
 }
 } // namespace
 
@@ -248,6 +259,11 @@ const char *port_socket_address(int fd)
     return ip_to_text(ntohl(address.sin_addr.s_addr), text);
 }
 
+int port_datagram_adapter()
+{
+    return datagram_adapter;
+}
+
 void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer)
 {
     empty_socket(fd, max_length, [&](int i) {
@@ -263,16 +279,21 @@ void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler
     port_agree(set);
     for (int socket = 0; socket < set->count; ++socket)
         empty_socket(set->fds[socket], DATAGRAM_MAX, [&](int i) {
-            std::span<const uint8_t> packet = {batch.packets[i], batch.messages[i].msg_len};
-            uint32_t source = batch.sources[i].sin_addr.s_addr;
-            if (is_note(*set, packet, source)) {
-                if (!port_take_note(set, socket, &packet, &source))
+            const in_pktinfo way = way_of(&batch.messages[i].msg_hdr);
+            PortDatagram datagram = {{batch.packets[i], batch.messages[i].msg_len},
+                                     batch.sources[i].sin_addr.s_addr,
+                                     adapter_of(way)};
+            if (is_note(*set, datagram)) {
+                if (!port_take_note(set, socket, &datagram))
                     return;
-            } else if (!set->others.empty() && !replaced && came_to_us_alone(&batch.messages[i].msg_hdr)) {
-                port_hand_on(*set, packet, source);
+            } else if (!set->others.empty() && !replaced && came_to_us_alone(way)) {
+                port_hand_on(*set, datagram);
             }
-            handler(packet.data(), std::min(int(packet.size()), max_length), source, buffer);
+            datagram_adapter = datagram.adapter;
+            handler(datagram.bytes.data(), std::min(int(datagram.bytes.size()), max_length), datagram.source,
+                    buffer);
         });
+    datagram_adapter = 0;
     if (set->changed)
         port_agree(set);
 }

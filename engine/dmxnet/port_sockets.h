@@ -68,4 +68,7 @@ const char *port_socket_address(int fd);
 using DatagramHandler = void (*)(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer);
 constexpr int DATAGRAM_MAX = 5000;
 void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler, uint8_t *buffer);
+// The network port, by the system's number, that brought the datagram which a handler has in hand. 0 = none:
+// it comes from this machine.
+int port_datagram_adapter();
 void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer); // a plain one

@@ -36,3 +36,11 @@ const LocalAddress *choose_address(const std::vector<LocalAddress> &there, const
     const bool waits = best && wishes.now_may_return && rank_of(*best, wishes) < IN_USE;
     return waits ? nullptr : best;
 }
+
+bool listens_everywhere(const LevelsHeard &levels)
+{
+    constexpr int64_t long_silence = 1000; // half a minute
+    if (levels.port_chosen || levels.by_port_in_use)
+        return false;
+    return levels.everywhere || levels.silence > long_silence;
+}

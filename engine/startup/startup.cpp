@@ -9,15 +9,11 @@
 #include <QNetworkInterface>
 #include <QtEndian>
 
-#include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
-#include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/inputs.h"
-#include "engine/dmxnet/pathport/pathport.h"
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/port_sockets.h"
-#include "engine/dmxnet/sacn/sacn.h"
-#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/text/text.h"
@@ -49,14 +45,15 @@ std::vector<LocalAddress> local_addresses()
             const uint32_t ip = network_word(entry.ip());
             if (ip && ip != LOOPBACK_IP)
                 found.push_back({ip, network_word(entry.netmask()), interface.humanReadableName(),
-                                 bool(interface.flags() & QNetworkInterface::IsRunning)});
+                                 bool(interface.flags() & QNetworkInterface::IsRunning), interface.index()});
         }
     }
     return found;
 }
 
-void use_address(uint32_t ip, uint32_t mask)
+void use_address(uint32_t ip, uint32_t mask, int adapter = 0)
 {
+    level_ports.in_use = adapter;
     net_console_ip = net_iface_table[NET_IFACE_PRIMARY].address = ip;
     net_console_mask = net_iface_table[NET_IFACE_PRIMARY].mask = mask;
 }
@@ -66,38 +63,33 @@ constexpr int PATIENCE_SECONDS = 5; // with a port that has lost its address
 struct {
     QString usual;
     int lost_seconds = PATIENCE_SECONDS;
-    bool silent = false;
 } port;
 
-// By the port in use, since it is. Broadcasts that another one brings are heard, too.
+// By the port in use, since it is.
 bool levels_come()
 {
     constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds
     return own_network_rx_tick && own_network_rx_tick + longest_pause > engine_tick;
 }
 
-bool misses_levels(int universe)
+void choose_level_ports(const std::vector<LocalAddress> &there)
 {
-    constexpr uint64_t long_silence = 1000; // ticks
-    return universe_flags[universe] & UF_ENABLED && universe_rx_tick[universe] + long_silence < engine_tick;
-}
-
-// sACN and Pathport come to groups, which are joined on the port in use. Once they are joined on another one
-// by any socket, Linux hands what comes there to the engine's, too.
-void listen_by_other_ports(const std::vector<LocalAddress> &there, bool wanted)
-{
-    static int fd;
-    if (!wanted)
-        return sock_close(&fd);
-    if (!fd)
-        fd = sock_open(AF_INET, SOCK_DGRAM, 0);
+    // A port that brings levels may lose its address for a moment.
+    std::erase_if(level_ports.connected, [](int adapter) {
+        return level_ports.everywhere.none() || QNetworkInterface::interfaceNameFromIndex(adapter).isEmpty();
+    });
     for (const LocalAddress &address : there)
-        for (int u = 0; u < universes_in_use() && address.ip != net_console_ip; ++u)
-            if (misses_levels(u) && universe_flags[u] & (UF_SACN_IN | UF_PATHPORT_IN))
-                port_socket_join(fd,
-                                 htonl(universe_flags[u] & UF_SACN_IN ? sacn_group(universe_in_address(u) + 1)
-                                                                      : PATHPORT_DMX_GROUP),
-                                 address.ip);
+        if (address.connected &&
+            std::ranges::find(level_ports.connected, address.adapter) == level_ports.connected.end())
+            level_ports.connected.push_back(address.adapter);
+
+    const bool port_chosen = chosen_port.name[0], by_port_in_use = levels_come();
+    for (size_t u = 0; u < level_ports.everywhere.size(); ++u) {
+        const auto silence = int64_t(engine_tick - universe_rx_tick[u]);
+        level_ports.everywhere[u] =
+            int(u) < universes_in_use() && universe_flags[u] & UF_ENABLED &&
+            listens_everywhere({port_chosen, by_port_in_use, silence, level_ports.everywhere[u]});
+    }
 }
 
 uint8_t *new_channel_buffer(uint8_t *old)
@@ -138,6 +130,7 @@ void pickLocalAddress()
 {
     use_address(LOOPBACK_IP, LOOPBACK_MASK);
     port = {};
+    level_ports = {};
     followLocalAddress();
 }
 
@@ -148,23 +141,19 @@ bool followLocalAddress(uint32_t to_console)
                                   [](const LocalAddress &address) { return address.ip == net_console_ip; });
     const bool is_there = now != there.end() && now->connected;
     port.lost_seconds = is_there ? 0 : std::min(port.lost_seconds + 1, PATIENCE_SECONDS);
+    if (now != there.end())
+        level_ports.in_use = now->adapter;
     if (is_there && (port.usual.isEmpty() || now->ip == to_console || levels_come()))
         port.usual = now->port;
 
-    // Some may come already, because another program of this computer listens by more ports.
-    bool some_missing = false;
-    for (int u = 0; u < universes_in_use(); ++u)
-        some_missing = some_missing || misses_levels(u);
-    port.silent = !chosen_port.name[0] && !levels_come() && (port.silent || some_missing);
-    listen_by_other_ports(there, port.silent);
-    artnet_reply_by_route = port.silent;
+    choose_level_ports(there);
 
     const LocalAddress *next =
         choose_address(there, {QString::fromUtf8(chosen_port.name), chosen_port.ip, to_console, port.usual,
                                net_console_ip, port.lost_seconds < PATIENCE_SECONDS});
     if (!next || (next->ip == net_console_ip && next->mask == net_console_mask))
         return false;
-    use_address(next->ip, next->mask);
+    use_address(next->ip, next->mask, next->adapter);
     own_network_rx_tick = 0;
     host_log_debug("Network port %s, address %s", qPrintable(next->port),
                    qPrintable(QHostAddress(qFromBigEndian(next->ip)).toString()));

@@ -73,8 +73,6 @@ int artnet_send_poll(int node); // to one node, or to all for a number outside 0
 int artnet_broadcast_poll();
 int artnet_send_poll_reply(uint32_t ip); // 0 = broadcast
 int artnet_send_poll_reply_checked(uint32_t ip);
-// It tells who asked the address by which he reaches this computer, in place of the console's.
-extern bool artnet_reply_by_route;
 void artnet_node_update(const uint8_t *reply, int length, uint32_t sender);
 void artnet_node_remove(int node);
 void artnet_nodes_clear();

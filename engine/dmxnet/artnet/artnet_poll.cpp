@@ -6,6 +6,7 @@
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_packet.h"
 #include "engine/show/settings/interfaces.h"
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
@@ -140,8 +141,6 @@ int send_reply(uint32_t ip, uint32_t own, ArtNode reply)
 }
 } // namespace
 
-bool artnet_reply_by_route;
-
 int artnet_send_poll(int node)
 {
     if (option_artnet_type & ARTNET_NO_POLL || net_tx_inhibit)
@@ -163,7 +162,9 @@ int artnet_send_poll_reply(uint32_t ip)
 {
     if (option_artnet_type & ARTNET_NO_POLL)
         return 0;
-    const uint32_t own = artnet_reply_by_route && ip ? address_towards(ip) : 0;
+    // While levels may come by any port, who asked is told the address by which he reaches this computer, in
+    // place of the console's.
+    const uint32_t own = level_ports.everywhere.any() && ip ? address_towards(ip) : 0;
     if (!replies_per_universe())
         return send_reply(ip, own, four_port_reply());
     int result = 0;

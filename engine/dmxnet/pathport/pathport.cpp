@@ -9,6 +9,7 @@
 
 #include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
@@ -30,7 +31,7 @@ constexpr PortKind PATHPORT_KIND = {PATHPORT_PORT, 20, 0x0100, 30, false, 9, 0, 
 constexpr int DATAGRAM_SIZE = 1526;
 constexpr int UNIVERSES = 128; // the universe field has seven bits
 
-constexpr uint32_t GROUP_DMX = PATHPORT_DMX_GROUP;
+constexpr uint32_t GROUP_DMX = 0xEFFFED01;    // 239.255.237.1
 constexpr uint32_t GROUP_CONFIG = 0xEFFFED02; // 239.255.237.2
 constexpr uint32_t GROUP_ALL = 0xEFFFEDFF;    // 239.255.237.255
 constexpr uint32_t EVERYONE = 0xFFFFFFFF;
@@ -53,7 +54,8 @@ constexpr double INFO_TICKS = 66.6666;
 
 PortSockets sockets;
 NetSettings opened_with;
-int joined_on; // the adapter
+int joined_on;               // the adapter
+std::vector<int> also_heard; // adapters on which the group of the levels is joined, too
 uint16_t sequence;
 uint64_t info_tick;
 
@@ -93,6 +95,30 @@ bool join_groups()
             if (!net_adapter_join(sockets.fds[i], htonl(group), joined_on))
                 return false;
     return true;
+}
+
+std::vector<int> wanted_besides()
+{
+    std::vector<int> wanted;
+    for (int u = 0; u < universes_in_use() && wanted.empty(); ++u)
+        if (universe_flags[u] & UF_PATHPORT_IN && level_ports.everywhere[size_t(u)])
+            wanted = level_ports.connected;
+    std::erase(wanted, joined_on);
+    return wanted;
+}
+
+void follow_level_ports()
+{
+    std::vector<int> wanted = wanted_besides();
+    if (wanted == also_heard)
+        return;
+    for (const int fd : std::span(sockets.fds, size_t(sockets.count))) {
+        for (const int adapter : also_heard)
+            net_adapter_leave(fd, htonl(GROUP_DMX), adapter);
+        for (const int adapter : wanted)
+            net_adapter_join(fd, htonl(GROUP_DMX), adapter);
+    }
+    also_heard = std::move(wanted);
 }
 
 bool is_for_us(uint32_t destination)
@@ -183,6 +209,7 @@ int pathport_open_socket()
     if (!adapter)
         return 0;
     joined_on = adapter;
+    also_heard.clear();
 
     // Not to the console's own address: Linux hands a socket bound to one no multicast.
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
@@ -273,6 +300,7 @@ int pathport_receive(uint8_t *buffer)
     const bool came_back = adapter && adapter != joined_on;
     if ((!sockets.count || came_back) && !pathport_open_socket())
         return 0;
+    follow_level_ports();
     universe_index_refresh();
     port_sockets_read(&sockets, DATAGRAM_SIZE, receive_packet, buffer);
     return 1;

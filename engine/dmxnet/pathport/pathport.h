@@ -4,7 +4,6 @@
 #include <cstdint>
 
 constexpr int PATHPORT_PORT = 3792;
-constexpr uint32_t PATHPORT_DMX_GROUP = 0xEFFFED01; // 239.255.237.1
 
 struct PathportDevice {
     uint32_t id;

@@ -12,6 +12,7 @@
 
 #include "engine/dmxnet/adapter.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/program_settings.h"
@@ -43,11 +44,19 @@ struct Opening {
     bool operator==(const Opening &) const = default;
 };
 
+// A sACN universe, as one adapter brings it.
+struct Group {
+    int universe; // 0 = none
+    int adapter;
+    bool operator==(const Group &) const = default;
+};
+
 PortSockets sockets;
 Opening opened_with;
-std::vector<int> listened; // sACN universes
-std::vector<int> joined;   // the same, so many for each socket; 0 = room for another
+std::vector<Group> listened;
+std::vector<Group> joined; // the same, so many for each socket, with room for others between them
 unsigned changes_seen;     // of the universes' settings
+LevelPorts ports_seen;
 uint64_t stats_reset_tick; // 0 = never
 
 bool socket_needed()
@@ -81,33 +90,44 @@ uint32_t bind_address()
     return INADDR_ANY;
 }
 
-// sACN universes to listen to: the inputs, and the outputs to notice who else sends them.
-std::vector<int> wanted_universes()
+// Adds what an adapter is to bring: the inputs, and the outputs to notice who else sends them.
+void want_groups(int adapter, std::vector<Group> *wanted)
 {
-    std::vector<int> wanted;
     std::bitset<0x10000> listed;
-    auto want = [&](int universe) {
+    const auto want = [&](int universe) {
         if (sacn_group(universe) && !listed[size_t(universe)]) {
             listed.set(size_t(universe));
-            wanted.push_back(universe);
+            wanted->push_back({universe, adapter});
         }
     };
+    const bool in_use = adapter == opened_with.adapter;
     for (int u = 0; u < MAX_UNIVERSES; ++u) {
-        if (universe_flags[u] & UF_SACN_IN && sacn_iface_for_universe(u) == NET_IFACE_PRIMARY)
+        if (universe_flags[u] & UF_SACN_IN && sacn_iface_for_universe(u) == NET_IFACE_PRIMARY &&
+            (in_use || level_ports.everywhere[size_t(u)]))
             want(universe_in_address(u) + 1);
-        if (universe_flags[u] & UF_SACN_OUT)
+        if (universe_flags[u] & UF_SACN_OUT && in_use)
             want(universe_out_address(u) + 1);
     }
+}
+
+std::vector<Group> wanted_groups()
+{
+    std::vector<Group> wanted;
+    want_groups(opened_with.adapter, &wanted);
+    for (const int adapter : level_ports.connected)
+        if (adapter != opened_with.adapter)
+            want_groups(adapter, &wanted);
     return wanted;
 }
 
-// Programs give a universe another address without opening the socket anew.
+// Programs give a universe another address, or look for it at other ports, without opening the socket anew.
 bool listens_elsewhere()
 {
-    if (changes_seen == universe_index_changes())
+    if (changes_seen == universe_index_changes() && ports_seen == level_ports)
         return false;
     changes_seen = universe_index_changes();
-    return listened != wanted_universes();
+    ports_seen = level_ports;
+    return listened != wanted_groups();
 }
 
 // While no adapter is there, what is open stays so: other ones still bring what comes to this machine alone.
@@ -125,9 +145,9 @@ int socket_of(size_t place_in_joined)
 void leave_old_groups()
 {
     for (size_t i = 0; i < joined.size(); ++i)
-        if (joined[i] && std::ranges::find(listened, joined[i]) == listened.end()) {
-            net_adapter_leave(socket_of(i), htonl(sacn_group(joined[i])), opened_with.adapter);
-            joined[i] = 0;
+        if (joined[i].universe && std::ranges::find(listened, joined[i]) == listened.end()) {
+            net_adapter_leave(socket_of(i), htonl(sacn_group(joined[i].universe)), joined[i].adapter);
+            joined[i] = {};
         }
 }
 
@@ -139,17 +159,17 @@ void join_groups()
         setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
     }
     leave_old_groups();
-    for (const int universe : listened) {
-        if (std::ranges::find(joined, universe) != joined.end())
+    for (const Group &group : listened) {
+        if (std::ranges::find(joined, group) != joined.end())
             continue;
-        const auto room = std::ranges::find(joined, 0);
+        const auto room = std::ranges::find(joined, Group{});
         const size_t place = size_t(room - joined.begin());
         if (room == joined.end())
-            joined.push_back(universe);
+            joined.push_back(group);
         else
-            *room = universe;
-        if (!net_adapter_join(socket_of(place), htonl(sacn_group(universe)), opened_with.adapter))
-            host_log_debug("sACN - couldn't open requested multicast uni %i", universe);
+            *room = group;
+        if (!net_adapter_join(socket_of(place), htonl(sacn_group(group.universe)), group.adapter))
+            host_log_debug("sACN - couldn't open requested multicast uni %i", group.universe);
     }
 }
 
@@ -164,7 +184,7 @@ void listen_to_universes()
 // The sockets stay open: what they hold already, and the groups that go on, aren't lost.
 void follow_universes()
 {
-    std::vector<int> wanted = wanted_universes();
+    std::vector<Group> wanted = wanted_groups();
     if (wanted == listened)
         return;
     listened = std::move(wanted);
@@ -372,7 +392,7 @@ bool sacn_open_socket()
     if (!adapter)
         return false;
     memset(sacn_sequence, 0, sizeof sacn_sequence);
-    listened = wanted_universes();
+    listened = wanted_groups();
     if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(listened.size())),
                            bind_address()))
         return false;

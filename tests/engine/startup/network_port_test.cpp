@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/input_stats.h"
 #include "engine/dmxnet/sacn/sacn.h"
 #include "engine/foundation/tables/engine_size.h"
@@ -52,6 +51,25 @@ TEST(NetworkPort, TheRuleForTheAddress)
         const LocalAddress *taken = choose_address(row.there, row.wishes);
         EXPECT_EQ(taken ? taken->ip : 0, row.taken) << row.what;
     }
+}
+
+TEST(NetworkPort, TheRuleForTheOtherPorts)
+{
+    constexpr int half_a_minute = 1000;
+    const struct {
+        const char *what;
+        LevelsHeard levels;
+        bool everywhere;
+    } cases[] = {
+        {"the program has just started", {false, false, half_a_minute, false}, false},
+        {"nothing has come for long", {false, false, half_a_minute + 1, false}, true},
+        {"levels come by another port", {false, false, 0, true}, true},
+        {"and by the one in use again", {false, true, 0, true}, false},
+        {"only this universe is missing", {false, true, 5 * half_a_minute, false}, false},
+        {"the user chose a port that brings nothing", {true, false, 5 * half_a_minute, true}, false},
+    };
+    for (const auto &row : cases)
+        EXPECT_EQ(listens_everywhere(row.levels), row.everywhere) << row.what;
 }
 
 // As the second hand of a program does it, on a computer whose network comes late.
@@ -114,44 +132,61 @@ TEST(NetworkPort, IsFollowedWhileTheProgramRuns)
 TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
 {
     const TwoHosts hosts;
-    engine_set_universes(2);
-    chosen_port = {};
-    ASSERT_EQ(system("ip addr add 2.0.0.1/8 dev lo"), 0);
-    initEngineBuffers([] {
-        for (int u = 0; u < 2; ++u) {
-            universe_flags[u] = UF_ENABLED | UF_SACN_IN;
-            universe_set_in_address(u, u);
-        }
-    });
-    ASSERT_EQ(net_console_ip, address("2.0.0.1"));
-
     const int console = hosts.socketThere("10.77.0.2", 0);
-    const auto comes = [console](uint8_t level) {
-        uint8_t packet[SACN_HEADER_SIZE + 1];
-        sacn_init_packet(packet, reinterpret_cast<const uint8_t *>("a test's console"), "test", 100, 1, 1, 0,
-                         0);
-        packet[SACN_HEADER_SIZE] = level;
-        TwoHosts::send(console, "239.255.0.1", SACN_PORT, packet, sizeof packet);
-        sacn_poll_input(dmx_input_buffer);
-        return dmx_input_buffer[0] == level;
-    };
-    const auto follow_after = [](uint64_t ticks) {
-        engine_tick += ticks;
-        EXPECT_FALSE(followLocalAddress(net_console_ip));
-        return artnet_reply_by_route;
-    };
-    EXPECT_FALSE(follow_after(900));
-    EXPECT_FALSE(comes(1));
-    universe_mark_received(1, address("10.77.0.2")); // another program's doing
-    EXPECT_TRUE(follow_after(200));
-    EXPECT_TRUE(comes(2));
-    EXPECT_TRUE(follow_after(33));
-    EXPECT_TRUE(comes(3));
+    ASSERT_EQ(system("ip link add wifi0 type veth peer name wifi1 && ip link set wifi1 up && "
+                     "ip link set wifi0 up && "
+                     "until ip link show wifi0 | grep -q 'state UP'; do sleep 0.01; done"),
+              0);
+    const struct {
+        const char *own; // the address in use
+        const char *sender_there;
+        int universes; // a socket has 20 groups
+    } networks[] = {
+        {"2.0.0.1/8", "2.0.0.9", 2}, {"10.77.0.9/24", "10.77.0.8", 2}, {"2.0.0.1/8", "2.0.0.9", 30}};
+    for (const auto &network : networks) {
+        const std::string port = std::string(network.own) + " dev wifi0";
+        SCOPED_TRACE(port + ", universes: " + std::to_string(network.universes));
+        const int last = network.universes - 1;
+        const std::string group = "239.255.0." + std::to_string(network.universes);
+        chosen_port = {};
+        engine_set_universes(network.universes);
+        ASSERT_EQ(system(("ip addr add " + port).c_str()), 0);
+        initEngineBuffers([&] {
+            for (int u = 0; u <= last; ++u) {
+                universe_flags[u] = UF_ENABLED | UF_SACN_IN;
+                universe_set_in_address(u, u);
+                universe_mark_received(u);
+            }
+        });
 
-    universe_mark_received(0, address("2.0.0.9"));
-    EXPECT_FALSE(follow_after(1));
-    EXPECT_FALSE(comes(4));
-    choosePortOf(net_console_ip);
-    EXPECT_FALSE(follow_after(2000));
-    EXPECT_FALSE(comes(5));
+        const auto comes = [&](uint8_t level) {
+            uint8_t packet[SACN_HEADER_SIZE + 1];
+            sacn_init_packet(packet, reinterpret_cast<const uint8_t *>("a test's console"), "test", 100,
+                             network.universes, 1, 0, 0);
+            packet[SACN_HEADER_SIZE] = level;
+            TwoHosts::send(console, group.c_str(), SACN_PORT, packet, sizeof packet);
+            sacn_poll_input(dmx_input_buffer);
+            return dmx_input_buffer[last * UNIVERSE_SLOTS] == level;
+        };
+        const auto follow_after = [](uint64_t ticks) {
+            engine_tick += ticks;
+            EXPECT_FALSE(followLocalAddress(net_console_ip));
+            sacn_poll_input(dmx_input_buffer);
+        };
+        follow_after(900);
+        EXPECT_FALSE(comes(1));
+        universe_mark_received(0); // one of them comes all the same
+        follow_after(200);
+        EXPECT_TRUE(comes(2));
+        follow_after(33);
+        EXPECT_TRUE(comes(3));
+
+        universe_mark_received(0, address(network.sender_there));
+        follow_after(1);
+        EXPECT_FALSE(comes(4));
+        choosePortOf(net_console_ip);
+        follow_after(2000);
+        EXPECT_FALSE(comes(5));
+        ASSERT_EQ(system(("ip addr del " + port).c_str()), 0);
+    }
 }

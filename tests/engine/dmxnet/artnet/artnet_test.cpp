@@ -6,6 +6,7 @@
 #include "engine/dmxnet/artnet/artnet_nodes.h"
 #include "engine/dmxnet/artnet/artnet_rdm.h"
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/output_round.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/dmxnet/rdm/device_table.h"
@@ -216,7 +217,7 @@ TEST(ArtNetNodes, AnswerNamesTheProgramAndItsUniverses)
         uint32_t ip;
         memcpy(&ip, packet.data() + 10, sizeof ip);
         EXPECT_EQ(ip, address(told));
-        artnet_reply_by_route = true;
+        level_ports.everywhere.set(0);
     }
 
     // With Art-Net 4 each universe answers for itself.

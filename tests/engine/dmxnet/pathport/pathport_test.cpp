@@ -2,11 +2,14 @@
 
 #include <QThread>
 #include <gtest/gtest.h>
+#include <net/if.h>
 #include <netinet/in.h>
 
+#include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/port_sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
+#include "engine/show/settings/interfaces.h"
 #include "tests/engine/dmxnet/input.h"
 #include "tests/support/two_hosts.h"
 
@@ -75,6 +78,26 @@ TEST(PathportReceive, AnotherProgramHereHasItsBlockOfAPacketToo)
     EXPECT_EQ(input.at(1, 4), 2);
     EXPECT_EQ(came, 1);
     port_sockets_close(&other);
+}
+
+TEST(PathportReceive, LevelsComeByAnotherPortWhileTheyAreLookedForThere)
+{
+    const TwoHosts hosts;
+    Input input(2, UF_PATHPORT_IN);
+    ASSERT_EQ(system("ip addr add 2.0.0.1/8 dev lo"), 0);
+    net_iface_table[NET_IFACE_PRIMARY].address = address("2.0.0.1");
+    ASSERT_EQ(pathport_open_socket(), 1);
+    const int console = hosts.socketThere("10.77.0.2", 0);
+    level_ports.connected = {1, int(if_nametoindex("stage0"))};
+    for (const bool everywhere : {false, true, false}) {
+        level_ports.everywhere[1] = everywhere;
+        pathport_poll_input(input.buffer());
+        const std::vector<uint8_t> bytes = packet({1});
+        TwoHosts::send(console, "239.255.237.1", PATHPORT_PORT, bytes.data(), int(bytes.size()));
+        input.levels.assign(input.levels.size(), 0);
+        pathport_poll_input(input.buffer());
+        EXPECT_EQ(input.at(1, 4), everywhere ? 2 : 0);
+    }
 }
 
 TEST(PathportReceive, TakesOnlyWhatCame)

@@ -1,0 +1,3 @@
+#include "engine/dmxnet/level_ports.h"
+
+LevelPorts level_ports;
