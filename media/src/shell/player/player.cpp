@@ -129,14 +129,14 @@ void Player::makeWindows()
     const bool windowed = !statusFileWasRead || configuration.hasOption(VO_WINDOWED);
     if (!statusFileWasRead)
         configuration.setWindowRect(Screens::placeWindowRect({}, true));
-    controlWindow = std::make_unique<VendrelWindow>(videoWindow.get(), &configuration, &mediaManager,
-                                                    windowed ? VendrelWindow::Start::WINDOWED
-                                                             : VendrelWindow::Start::FULL_SCREEN);
-    controlWindow->restoreWindowState();
-    screens.widget = controlWindow.get();
-    connect(&screens, &Screens::changed, controlWindow.get(), &VendrelWindow::screensChanged);
-    connect(controlWindow.get(), &VendrelWindow::closing, this, &Player::quit);
-    connect(controlWindow.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
+    outputFrame = std::make_unique<VendrelWindow>(videoWindow.get(), &configuration, &mediaManager,
+                                                  windowed ? VendrelWindow::Start::WINDOWED
+                                                           : VendrelWindow::Start::FULL_SCREEN);
+    outputFrame->restoreWindowState();
+    screens.widget = outputFrame.get();
+    connect(&screens, &Screens::changed, outputFrame.get(), &VendrelWindow::screensChanged);
+    connect(outputFrame.get(), &VendrelWindow::closing, this, &Player::quit);
+    connect(outputFrame.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
     // Queued, so that showing and hiding the window never runs them within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
     connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
@@ -146,10 +146,10 @@ bool Player::checkOpenGLVersion()
 {
     // Else the output's place in its frame isn't made yet. Nobody may see that: GNOME leaves out a window
     // that is hidden at once and then shown again.
-    controlWindow->setAttribute(Qt::WA_DontShowOnScreen);
-    controlWindow->show();
-    controlWindow->hide();
-    controlWindow->setAttribute(Qt::WA_DontShowOnScreen, false);
+    outputFrame->setAttribute(Qt::WA_DontShowOnScreen);
+    outputFrame->show();
+    outputFrame->hide();
+    outputFrame->setAttribute(Qt::WA_DontShowOnScreen, false);
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::checkOpenGLVersion() - window->initialiseGLContext()");
     QString error;
@@ -190,7 +190,7 @@ void Player::init()
     saveAgain.setInterval(5000); // there may be room by then, and no other change before a power cut
     connect(&configuration, &Configuration::saveFailed, &saveAgain, qOverload<>(&QTimer::start));
     connect(&saveAgain, &QTimer::timeout, &configuration, &Configuration::save);
-    connect(controlWindow.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
+    connect(outputFrame.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
     connect(&configuration, &Configuration::audioDeviceChanged, this, log_audio_device);
     findAudioDevice();
     log_audio_device(configuration.audioDevice());
@@ -219,7 +219,7 @@ Player::~Player()
     media_set_callback(nullptr);
     if (!ready)
         return;
-    controlWindow->disconnect(this);
+    outputFrame->disconnect(this);
     if (started)
         undoStart();
     timingEngine.stop(); // it calls the layers
@@ -272,7 +272,7 @@ void Player::restartSystem()
 void Player::showWindow()
 {
     videoWindow->setShown(true);
-    controlWindow->show();
+    outputFrame->show();
 }
 
 void Player::setOutputSize(const QSize &size)
@@ -329,11 +329,11 @@ void Player::updateDmxStatus()
     const unsigned protocol = configuration.dmxProtocol();
     const unsigned universe = configuration.dmxUniverse() + (protocol == DMX_SACN ? 1 : 0);
     const unsigned channel = (quickMode() ? configuration.dmxChannel() : 0) + 1;
-    controlWindow->setTitleText(QString("%1 (%2 %3, Uni - Chan ( %4-%5 ) )")
-                                    .arg(quickMode() ? " Quick" : " Full", dmxProtocolName(protocol)->name,
-                                         configuration.ipAddress().toString())
-                                    .arg(universe)
-                                    .arg(channel));
+    outputFrame->setTitleText(QString("%1 (%2 %3, Uni - Chan ( %4-%5 ) )")
+                                  .arg(quickMode() ? " Quick" : " Full", dmxProtocolName(protocol)->name,
+                                       configuration.ipAddress().toString())
+                                  .arg(universe)
+                                  .arg(channel));
     updateHudInfoLines();
     hudLayer->setInfoLine(3, QString("Univ: %1 (%2)").arg(universe).arg(dmxProtocolName(protocol)->name));
 }
@@ -393,7 +393,7 @@ void Player::updateStatusLine()
     if (text == lastStatusText)
         return;
     lastStatusText = text;
-    controlWindow->setStatusText(text, idle ? !text.isEmpty() : statusReceiver.hasError());
+    outputFrame->setStatusText(text, idle ? !text.isEmpty() : statusReceiver.hasError());
 }
 
 void Player::timerEvent(QTimerEvent *event)

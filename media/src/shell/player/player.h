@@ -144,7 +144,7 @@ private:
     Screens screens;
     AwakeScreen awakeScreen;
     ElapsedTimeSource clock;
-    std::unique_ptr<VendrelWindow> controlWindow;
+    std::unique_ptr<VendrelWindow> outputFrame;
     std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
     std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
     std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{}; // when the output was hidden

@@ -134,7 +134,7 @@ void Player::start()
 
     connect(timingEngine.engine(), &Engine::readDmx, &dmxDecoder, &DMXDecoder::onReadDmx,
             Qt::UniqueConnection);
-    connect(&dmxDecoder, &DMXDecoder::gotData, controlWindow.get(), &VendrelWindow::dmxReceived);
+    connect(&dmxDecoder, &DMXDecoder::gotData, outputFrame.get(), &VendrelWindow::dmxReceived);
     dmxDecoder.enabled = true;
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::start - Decoder Started");
@@ -152,7 +152,7 @@ void Player::undoStart()
         log_printf(LEVEL_DEBUG, "Player::undoStart() - Started");
     started = false;
     dmxDecoder.enabled = false;
-    dmxDecoder.disconnect(controlWindow.get());
+    dmxDecoder.disconnect(outputFrame.get());
 
     mediaManager.stop();
     mediaManager.setVideoWindow(nullptr, {});
