@@ -1,7 +1,7 @@
 // Draws a show off screen, to look at what the renderer makes of it:
 //
-//   tools/stage build/dev/bin/render_show -d data/user data/user/show/demo.shw --cue Crossing
-//   tools/stage build/dev/bin/render_show -d data/user data/user/show/demo.shw -l 21-28:Dimmer=255
+//   tools/stage build/dev/bin/render_show -o /tmp/a.png -d data/user data/user/show/demo.shw --cue Crossing
+//   tools/stage build/dev/bin/render_show -o /tmp/a.png -d data/user data/user/show/demo.shw -l 21:Tilt=9
 //
 // Without a show it draws a small stage made by hand. It names what OpenGL complains about.
 #include "engine/show/settings/universes.h"
@@ -240,7 +240,7 @@ int main(int argc, char **argv)
     parser.addPositionalArgument("show", "The show file.", "[show]");
     parser.addOptions(
         {{"d", "The data directory that its fixtures come from.", "folder"},
-         {"o", "The picture.", "file", "show.png"},
+         {"o", "The picture. It has to be named.", "file"},
          {"cue", "The name or number of a cue that gives the levels to begin with.", "cue"},
          {"l", "A level, such as 21-28:Pan=170. All others have their defaults. Can be repeated.", "level"},
          {"select", "Heads that are selected, such as 21-28.", "heads"},
@@ -262,7 +262,7 @@ int main(int argc, char **argv)
                        std::sscanf(parser.value("camera").toUtf8(), "%f,%f,%f,%f,%f,%f,%f", &camera.eye[0],
                                    &camera.eye[1], &camera.eye[2], &camera.target[0], &camera.target[1],
                                    &camera.target[2], &camera.zoom) == 7;
-    if (!sized || !aimed || width < 1 || height < 1) {
+    if (!sized || !aimed || width < 1 || height < 1 || parser.value("o").isEmpty()) {
         parser.showHelp(2);
     }
     const Vis::RenderOptions options(int(parser.value("options").toUInt(nullptr, 16)));

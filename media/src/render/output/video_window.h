@@ -114,7 +114,6 @@ private:
     void drawWindow(SequenceNumber sequence);
     void renderNow();
     void present();
-    void stopBrokenContext();
     void requestUpdate();
     QSize pixelSize() const;
 
