@@ -336,26 +336,7 @@ void announce_programmer()
     sync_programmer_changed();
 }
 
-LastPalette saved_last_applied;
-
 } // namespace
-
-LastPalette pal_last_applied;
-
-void pal_forget_last_applied()
-{
-    pal_last_applied = {};
-}
-
-void pal_save_last_applied()
-{
-    saved_last_applied = pal_last_applied;
-}
-
-void pal_restore_last_applied()
-{
-    pal_last_applied = saved_last_applied;
-}
 
 int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, const Palette *record,
                            int mark)

@@ -260,17 +260,3 @@ void pal_move_channels_all(int first, int target_first, int count)
     for (Palette *palette : pal_all())
         pal_move_channels(first, target_first, count, &palette);
 }
-
-int pal_remap_entry_value(int channel, const uint8_t *table, Palette *palette)
-{
-    ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
-    if (entry)
-        entry->value = table[entry->value];
-    return entry != nullptr;
-}
-
-void pal_remap_channel_values(int channel, const uint8_t *table)
-{
-    for (Palette *palette : pal_all())
-        pal_remap_entry_value(channel, table, palette);
-}

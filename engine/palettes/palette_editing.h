@@ -7,14 +7,10 @@
 
 int pal_copy(int source, int target); // into an empty slot of the same type
 int pal_move(int from, int to);
-void pal_replace_refs(int from, int to);                    // in cues and cue stacks
-int pal_replace_refs_in(Scene *scene, int from, int to);    // by its groups and FX
 int pal_remove_attrs(int id, const AttribMask &attributes); // deletes a palette that is left empty
 int pal_clear_refs(int id);                                 // its entries no longer follow other palettes
 void pal_clear_refs_all_of_type(int type);
 int pal_unsoft(int id);
-// A channel came back into the palette: cues that still refer to it for the channel take its value.
-void pal_cues_follow_entry(const Palette &palette, int channel);
 
 // After an edit that took something out. Groups hold no values of their own: what the palette gave their
 // lamps `before` and gives no more becomes theirs. Frees `before`.
@@ -31,6 +27,3 @@ int pal_copy_head_entry(int source_channel, int target_channel, Palette **slot);
 int pal_rename_channel(int old_channel, int new_channel, Palette **slot);
 int pal_move_channels(int first, int target_first, int count, Palette **slot);
 void pal_move_channels_all(int first, int target_first, int count);
-
-// The table has the new value for each of the 256 old ones.
-int pal_remap_entry_value(int channel, const uint8_t *table, Palette *palette);

@@ -66,13 +66,13 @@ void scene_compact(Scene *scene);
 // Gives the head its DMX output back, or takes it.
 int head_mark_moved(int index);
 int head_mark_unpatched(int index);
+void patch_mark_universe_unpatched(int universe); // from 0
 
 // ---- Orders and maps ----
 
-// Rebuilds everything that is derived from the patch, in linear time.
-void patch_rebuild_if_changed();
-int patch_flag_multi_heads(); // after a load
-int checkPatch();             // 0 when a head is incomplete, with a message for each
+void patch_rebuild_if_changed(); // rebuildDmxMap, when a head was unpatched since the last one
+int patch_flag_multi_heads();    // after a load
+int checkPatch();                // 0 when a head is incomplete, with a message for each
 
 // ---- Counts ----
 

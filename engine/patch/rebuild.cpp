@@ -384,15 +384,3 @@ void patch_rebuild_if_changed()
     if (patch_changed)
         rebuildDmxMap();
 }
-
-int patch_build_head_number_map()
-{
-    std::fill_n(head_number_order_map, HEAD_NUMBER_SLOTS, 0);
-    for (int i = 0; i < head_start_count; ++i) {
-        const HeadRecord &head = head_table[head_start_order[i]];
-        uint32_t &entry = head_number_order_map[std::min<uint32_t>(head.head_number, HEAD_NUMBER_MAX)];
-        if (!(head.state & STATE_VDIM_RECORD) && !(entry && (head.state & STATE_SHARED_NUMBER)))
-            entry = head.index;
-    }
-    return 1;
-}

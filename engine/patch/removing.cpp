@@ -8,12 +8,10 @@
 #include "engine/show/edits/names.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/edits/undo.h"
+#include "engine/show/heads/addresses.h"
 #include "engine/show/heads/head_records.h"
 #include "engine/show/programmer/command_line.h"
 #include "engine/show/programmer/selection.h"
-
-bool patch_changed;
-bool morph_in_progress;
 
 namespace
 {
@@ -37,15 +35,6 @@ void clear_extra_addresses(HeadRecord &head)
             patch_extra_unmark(&head, int(head.extra_address[slot]), slot);
         head.extra_address[slot] = 0;
     }
-}
-
-// A dimmer's record goes alone when others say so, and its fixture may stay.
-void release_colours(const HeadRecord &dimmer)
-{
-    if (dimmer.state & STATE_VDIM_RECORD)
-        for (HeadRecord &colour : head_all_records(dimmer.mirror_of))
-            if (colour.vdim_channel == dimmer.index)
-                colour.vdim_channel = 0;
 }
 
 void release_personality(Personality &personality)
@@ -105,25 +94,6 @@ int patch_unpatch_head(int index, int force)
     return 1;
 }
 
-int patch_remove_record(int index)
-{
-    const HeadRecord *record = head_patched_record(index);
-    if (!record)
-        return 0;
-    if (sync_applying)
-        lamp_noted(index);
-    else
-        undo_forget_channels(index, 1);
-    lamp_numbers_go(index, 1);
-    if (record->state & STATE_SELECTED)
-        sel_remove_head(index);
-    release_colours(*record);
-    head_list_remove(index);
-    head_record_clear(index);
-    host_heads_removed(index, 1);
-    return 1;
-}
-
 // ---- Heads with and without DMX output ----
 
 namespace
@@ -155,4 +125,14 @@ int head_mark_moved(int index)
 int head_mark_unpatched(int index)
 {
     return set_unpatched(index, true);
+}
+
+void patch_mark_universe_unpatched(int universe)
+{
+    if (universe < 0 || universe >= universe_count)
+        return;
+    const int first = int(address_index(universe + 1, 1));
+    for (int index = first; index < first + CHANNELS_IN_UNIVERSE; ++index)
+        if (head_start_index(index) == index)
+            head_mark_unpatched(index);
 }

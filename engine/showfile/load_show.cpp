@@ -26,8 +26,6 @@
 #include "engine/showfile/show_reset.h"
 #include "engine/showfile/status_files.h"
 
-uint16_t engine_refresh_flags;
-char load_progress_text[200];
 uint16_t wave_id_alias[WAVE_IDS];
 char last_loaded_show[160];
 char show_load_path[1000];

@@ -19,14 +19,12 @@
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/status_files.h"
 
-char show_file_name[160];
 uint64_t last_save_tick;
 int last_save_was_auto;
 char last_save_text[40];
 uint64_t last_backup_tick;
 char last_backup_text[40];
 char last_autosave_text[40];
-uint16_t file_writes_off;
 int show_transfer_lock;
 
 namespace

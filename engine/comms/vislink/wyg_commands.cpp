@@ -10,6 +10,7 @@
 #include "engine/comms/vislink/link_socket.h"
 #include "engine/foundation/host/host.h"
 #include "engine/patch/edit/patch_commands.h"
+#include "engine/patch/patching.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/palettes/groups.h"
 #include "engine/show/programmer/programmer.h"

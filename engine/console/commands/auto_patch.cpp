@@ -23,7 +23,6 @@
 #include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 
-Personality *chosen_personality;
 char chosen_personality_file[160];
 
 namespace

@@ -4,6 +4,7 @@
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/icons/icons.h"
+#include "engine/personality/index/index.h"
 #include "engine/personality/index/index_array.h"
 #include "engine/personality/library/library.h"
 #include "engine/show/heads/queries.h"

@@ -16,12 +16,6 @@
 #include "engine/show/programmer/users.h"
 #include "engine/show/settings/options.h"
 
-void gcue_prog_changed()
-{
-    prog_scene->flags |= CHANGE_MADE;
-    prog_scene_changed();
-}
-
 // ---- Attributes that are programmed together ----
 
 namespace

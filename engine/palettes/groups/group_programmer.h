@@ -22,7 +22,8 @@ int gcue_prog_set_simple(int group, int attribute, int value, int palette, const
 // With a second palette they fan from one to the other.
 int gcue_prog_set_palette(int group, const AttribMask &attributes, int palette, int palette2,
                           const CueTimes *times);
-int gcue_prog_set_text(int group, int attribute, const char *text); // "50", "20>>60/1"
+int gcue_prog_set_text(int group, int attribute, const char *text);          // "50", "20>>60/1"
+int gcue_set_text(Scene *scene, int group, int attribute, const char *text); // the same in any scene
 int gcue_prog_copy_group(int source, int target);
 
 enum WheelWidth { WHEEL_8_BITS, WHEEL_16_BITS, WHEEL_12_BITS };
@@ -45,7 +46,6 @@ int gcue_take_first_last(GroupScene *element, int attribute);   // values that d
 int gcue_prog_remove(GroupScene *element);
 int gcue_prog_remove_group(int group);
 void gcue_prog_keep_lamps(int group); // the same, for a group that goes: its lamps stay as they are
-void gcue_prog_leave_palette(int palette, const AttribMask &attributes); // the same, for those of a palette
 int gcue_prog_remove_attr(int group, int attribute);
 
 // ---- Questions and marks ----

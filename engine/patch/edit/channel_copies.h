@@ -32,6 +32,5 @@ int channel_copy_mapped(int from, int to, int rename, const uint8_t *map);
 
 int cue_copy_channel(int from, int to, Scene **slot); // the converted value, and the FX
 int cue_copy_channel_value(int from, int to, Scene **slot, int convert);
-// With `on_groups`, `from` and `to` are groups and only an FX on groups is changed.
 int stack_copy_override(int from, int to, CueStack *stack);
 int groups_copy_channel(int from, int to);

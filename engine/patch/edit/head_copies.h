@@ -1,10 +1,7 @@
 #pragma once
+// Gives a head the programming of another one, which may be of another type. patch_copy_head_data does it.
 
-#include "engine/show/heads/heads.h"
-// Gives a head the programming of another one, which may be of another type.
-
-// Pairs the channels of two heads, named by their first channels, and copies and converts what each pair
-// holds: in the show, or only in the `programmer`. With an `element` only that one of the source counts.
+// What one channel holds, in the show or only in the `programmer`.
 void head_copy_channel(int from, int to, int rename, int programmer);
 
 // Any channel stands for its head. Without `clear` it refuses a destination that is used in programming.

@@ -22,4 +22,3 @@ int patch_by_name(const char *stem, int count, int universe, int channel, int he
 int patch_wyg_head(int head_number, int channel, int personality_id, const char *name, int unit);
 void patch_citp_head(int head_number, int channel, int personality_id, const char *manufacturer,
                      const char *name);
-void patch_mark_universe_unpatched(int universe); // from 0

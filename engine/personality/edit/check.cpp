@@ -6,6 +6,7 @@
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/personality/index/index.h"
+#include "engine/personality/library/library.h"
 #include "engine/show/heads/queries.h"
 #include "engine/show/heads/ranges.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/show/heads/head_records.h"
 #include "engine/show/heads/queries.h"
+#include "engine/show/palettes/groups.h"
 
 #include <strings.h>
 
@@ -149,4 +150,15 @@ uint32_t head_auto_icon(int index)
     if (shape == SHAPE_BOX)
         return HEAD_ICON_LARGE_MATRIX;
     return shape == SHAPE_PAR64LN || shape == SHAPE_PROFILE ? uint32_t(HEAD_ICON_PAR) : 0;
+}
+
+uint32_t head_auto_icon_or_none(int index)
+{
+    return index ? head_auto_icon(index) : 0;
+}
+
+uint32_t group_auto_icon(int group_id)
+{
+    const Group *group = group_id >= 1 && group_id <= GROUP_MAX ? group_table[group_id] : nullptr;
+    return group && group->head_count && group->heads[0] ? head_auto_icon(int(group->heads[0])) : 0;
 }

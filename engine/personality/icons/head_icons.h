@@ -5,6 +5,7 @@
 
 // All give 0 for none.
 uint32_t head_auto_icon(int index);
+uint32_t head_auto_icon_or_none(int index);                 // also for index 0
 uint32_t head_icon_by_keyword(const char *name);            // what hangs on a dimmer: "Par 3", "Hazer"
 uint32_t head_icon_by_keyword_wide(const char *name);       // moving lights too
 uint32_t shape_from_type_name(const char *lower_case_name); // SHAPE

@@ -139,6 +139,8 @@ int headidx_library_names(const char *stem, char *manufacturer, char *name, char
 int headidx_capture_names(const char *stem, const char *label, char *manufacturer, char *name);
 
 int headidx_count_modes(const Personality *personality);
+int headidx_mode_count(const char *file_stem);
+const char *headidx_mode_file(const char *file_stem, int n);
 bool headidx_set_library_offset(const char *name, uint64_t offset);
 void headidx_clear_library_offset();
 int headidx_fill_visualiser_names(Personality *personality, int overwrite);

@@ -16,7 +16,6 @@
 #include "engine/show/heads/heads.h"
 #include "engine/show/heads/queries.h"
 
-Personality *head_editor_person;
 char head_editor_path[PATH_FIELD_SIZE];
 uint32_t head_editor_flags;
 

@@ -80,14 +80,15 @@ Personality *pers_find_loaded_by_header(FILE *file, char *manufacturer, char *sh
 
 // What every personality needs after it was read or made: emitters, gamma and known mistakes.
 void pers_after_read(Personality *personality);
-// Gives the parts their types, for files from before parts had one. 1 when it gave any.
-int pers_assign_part_roles(Personality *personality);
 
 // ---- Personality files -----------------------------------------------------------------------------------
 
 // As its names give it (see FixtureStem). Empty when they give none. Valid until the next call on this
 // thread.
 const char *pers_hed_file_name(const Personality *personality);
+
+// The file of the element personality, in PATH_FIELD_SIZE characters. 0 when there is none.
+int pers_element_file_path(const Personality *personality, char *path);
 
 // A file that isn't there is looked for without regard to case, then in the packed library.
 Personality *pers_open_file(const char *path, Personality *replace = nullptr, bool quiet = false);
@@ -147,7 +148,6 @@ int pers_file_description(const char *path, PersonDescription *description);
 constexpr uint32_t HEAD_EDITOR_OPEN = 0x1;
 constexpr uint32_t HEAD_EDITOR_UNSAVED = 0x2;
 
-extern Personality *head_editor_person;
 extern char head_editor_path[160];
 extern uint32_t head_editor_flags;
 

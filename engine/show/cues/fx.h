@@ -101,4 +101,5 @@ int fx_take_cue(int fx_id, int flag);
 // for an FX that a peer removed
 int fx_drop(int id);
 int wave_drop(int id);
-Wave *show_read_wave_file(const char *path, int replace);
+
+Wave *show_read_wave_file(const char *path, int replace); // `replace` as in showfile/records/fx_record.h

@@ -52,4 +52,9 @@ void values_remap_channel(int channel, const uint8_t *map);
 int scene_remap_channel(int channel, const uint8_t *map, Scene *scene);
 int stack_remap_override(int channel, const uint8_t *map, CueStack *stack);
 void channel_remap_value(int channel, const uint8_t *map, int programmer); // only there, or in the show
+
+// ---- Copying. engine/patch/edit/channel_copies.h has the rest. ----
+
+// Not 0 when something was copied. With `rename` the entries go over instead of being doubled. With
+// `on_groups`, `from` and `to` are groups and only an FX on groups is changed.
 int fx_inst_copy_channel(int from, int to, WaveInst **slot, int rename, int on_groups);

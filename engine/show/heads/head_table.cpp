@@ -18,6 +18,9 @@ uint32_t *head_number_index;
 uint32_t *head_number_order_map;
 uint16_t *universe_in_use;
 
+bool patch_changed;
+bool morph_in_progress;
+
 bool head_order_changed;
 uint16_t head_sort_order;
 

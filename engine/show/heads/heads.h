@@ -245,11 +245,17 @@ int pers_refresh_derived(Personality *personality);
 // keep their invert setting with keep_invert.
 void pers_update_heads(Personality *personality, int keep_invert);
 
-extern Personality *chosen_personality; // for patching and morphing; null = none
-extern bool patch_changed;              // set by every unpatch
-extern bool morph_in_progress;          // a head is being replaced: its links and stage items stay
-int patch_remove_record(int index);
-void rebuildDmxMap();
-int patch_build_head_number_map();
+// ---- Changing the patch. engine/patch does it; patching.h there has the rest. ----
 
+extern bool patch_changed;     // set by every unpatch
+extern bool morph_in_progress; // a head is being replaced: its links and stage items stay
+
+// Takes out a single record, as other consoles and undo name them. The rest of the head stays.
+int patch_remove_record(int index);
+// Rebuilds everything that is derived from the patch, in linear time.
+void rebuildDmxMap();
+int patch_build_head_number_map(); // head_number_order_map alone
+
+// Pairs the channels of two heads, named by their first channels, and copies and converts what each pair
+// holds: in the show, or only in the `programmer`. With an `element` only that one of the source counts.
 int patch_copy_head_data(int source, int destination, int rename, int programmer, int element);

@@ -274,6 +274,10 @@ struct Personality {
 // The loaded personalities, in ascending order of id.
 extern Personality *personalities;
 
+// Two that are named without being held; null = none.
+extern Personality *head_editor_person; // open in the head editor
+extern Personality *chosen_personality; // for patching and morphing
+
 Personality *alloc_person(uint32_t channel_count); // its arrays are made one by one
 // Frees all that the record owns, and takes it out of every place that could still name it.
 void free_person(Personality *personality);

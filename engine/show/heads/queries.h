@@ -93,8 +93,8 @@ int pers_channel_part_type(const Personality *personality, int channel);
 int pers_find_part_type(const Personality *personality, uint32_t type);
 int pers_part_type_at(const Personality *personality, int position);
 const char *pers_part_type_name(uint32_t type);
-
-int pers_element_file_path(const Personality *personality, char *path); // 160 characters
+// Gives the parts their types, for files from before parts had one. 1 when it gave any.
+int pers_assign_part_roles(Personality *personality);
 
 // The low three bits of an element's flags.
 int chan_flags_low3(const uint32_t *flags);
@@ -125,7 +125,4 @@ int pers_next_free_id();
 int mode_number_from_text(const char *text); // "Mode 12 (Extended)" gives 12, 0 without a number
 int mode_number_of_text(const char *mode);
 int pers_mode_number(const Personality *personality);
-int headidx_mode_count(const char *file_stem);
-const char *headidx_mode_file(const char *file_stem, int n);
-uint32_t head_auto_icon_or_none(int index);
 uint32_t group_auto_icon(int group_id);

@@ -139,8 +139,6 @@ int grid_cell_first_head(const GridCell *cell); // a channel of its head, 0 = no
 int grid_cell_main_head(int column, int row, const Grid *grid);
 int grid_cell_select_head(const Grid *grid, int cell, int mode, int add); // 0 toggle, 1 add, else remove
 int grid_cell_select(const Grid *grid, int column, int row);
-// The colour to show for a channel's level, 0xBBGGRR. `levels` has 4 bytes a channel, the second the level.
-uint32_t grid_wheel_colour(const uint8_t *levels, int channel);
 
 // ---- After the patch changed ----
 

@@ -288,3 +288,9 @@ int gcue_merge(Scene *source, Scene *target, int only_unrecorded, int only_selec
     }
     return 1;
 }
+
+void gcue_prog_changed()
+{
+    prog_scene->flags |= CHANGE_MADE;
+    prog_scene_changed();
+}

@@ -80,7 +80,6 @@ void gcue_entry_set_fan_form(GroupEntry &entry, const GroupFan &fan); // all of 
 int gcue_set_attr_times(Scene *scene, int group, int attribute, const CueTimes *times, int partial,
                         int whole);
 int gcue_set_attr_time_flags(Scene *scene, int group, int attribute, uint32_t flags);
-int gcue_set_text(Scene *scene, int group, int attribute, const char *text); // "50", "20>>60/1"
 
 // These give the number of entries that are still set.
 int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute);
@@ -142,6 +141,7 @@ struct LampValue {
 bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &attributes,
                         std::vector<LampValue> &left_over);
 void gcue_cues_leave_palette(int palette, const AttribMask &attributes); // and stored FX
+void gcue_prog_leave_palette(int palette, const AttribMask &attributes); // the programmer
 
 // What an element gives one channel of the head at a position of the group. `value` stays as it is when that
 // is nothing. A random order of times is drawn anew for each call.
@@ -150,4 +150,4 @@ void gcue_expand_channel(const Scene *scene, const GroupScene *element, const He
 int gcue_channel_value(const Scene *scene, const GroupScene *element, const HeadRecord *channel, int position,
                        int *level, int *palette, int *delay, int *fade, uint32_t *time_flags);
 
-void gcue_prog_changed();
+void gcue_prog_changed(); // after a change of the programmer's values of groups

@@ -167,3 +167,17 @@ int pal_keep_last_entries(Palette *palette)
     pal_entries_moved(palette);
     return 0;
 }
+
+static int pal_remap_entry_value(int channel, const uint8_t *table, Palette *palette)
+{
+    ChannelEntry *entry = pal_own_entry(palette, uint32_t(channel));
+    if (entry)
+        entry->value = table[entry->value];
+    return entry != nullptr;
+}
+
+void pal_remap_channel_values(int channel, const uint8_t *table)
+{
+    for (Palette *palette : pal_all())
+        pal_remap_entry_value(channel, table, palette);
+}

@@ -140,6 +140,8 @@ int pal_remove_head(int channel, Palette *palette);
 int pal_remove_head_all(int channel);
 int pal_remove_duplicate_heads(int id);      // 1 when no channel came twice
 int pal_keep_last_entries(Palette *palette); // the same
+// The table has the new value for each of the 256 old ones.
+void pal_remap_channel_values(int channel, const uint8_t *table);
 
 void pal_update_attr_mask(Palette *palette);
 int pal_update_attr_mask_checked(Palette *palette);
@@ -208,6 +210,12 @@ void pal_update_cues(int id, int remote, int remote_sync);                      
 void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync); // and the cues that use it
 void pal_refresh_programmer_refs(int id);
 void pal_announce_change(int id); // made here: other consoles, what refers to it and the host follow
+// A channel came back into the palette: cues that still refer to it for the channel take its value.
+void pal_cues_follow_entry(const Palette &palette, int channel);
+
+// The palette gets another id.
+void pal_replace_refs(int from, int to);                 // in cues and cue stacks
+int pal_replace_refs_in(Scene *scene, int from, int to); // by its groups and FX
 
 // ---- Applying ----
 
@@ -231,4 +239,3 @@ void pal_restore_last_applied();
 
 // What goes out now, for the selected heads or else all. The time is in show units. 1 when a value changed.
 int prog_set_from_output(const AttribMask &attributes, int time);
-void pal_remap_channel_values(int channel, const uint8_t *table);

@@ -34,6 +34,8 @@ uint32_t item_move_flag = 1;
 uint16_t show_grid_mode;
 ShowSettings show_settings;
 StackFavourite stack_favourites[STACK_FAVOURITES];
+uint32_t rdm_options;
+uint32_t show_library_words[4];
 
 static void reset_words()
 {

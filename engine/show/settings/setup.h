@@ -142,4 +142,3 @@ extern QUuid identity_uuid;
 
 // Defaults for the start, before the status file is read.
 void show_set_defaults();
-void univ_set_defaults();

@@ -169,3 +169,17 @@ int setup_link_query(int a, int b, int c)
 
 // A PC has no output ports of its own.
 void dmx_ports_refresh() {}
+
+void univ_set_defaults()
+{
+    for (int universe = 0; universe < MAX_UNIVERSES; ++universe) {
+        uni_setup_flags[universe] = UF_ARTNET_IN | UF_ARTNET_OUT;
+        uni_setup_subnets[universe] = 0;
+        uni_setup_nets[universe] = 0;
+        univ_set_out_address(universe, universe);
+        univ_set_in_address(universe, universe);
+        uni_names[universe][0] = 0;
+        uni_unicast_ip[universe] = 0;
+        uni_unicast_ip2[universe] = 0;
+    }
+}

@@ -92,4 +92,5 @@ bool universes_need_socket(uint32_t in_flag, uint32_t out_flag);
 // Changes of the set-up. Each gives 1, or 0 for a universe that isn't in use.
 int univ_set_mode(int universe, int mode);
 int univ_set_enabled(int universe, int on);
+void univ_set_defaults();
 int setup_link_query(int a, int b, int c);

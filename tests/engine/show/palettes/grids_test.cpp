@@ -1,3 +1,4 @@
+#include "engine/palettes/grids/wheel_colour.h"
 #include "engine/show/palettes/grids.h"
 
 #include <cstring>

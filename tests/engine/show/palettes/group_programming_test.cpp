@@ -1,3 +1,4 @@
+#include "engine/palettes/groups/group_programmer.h"
 #include "engine/show/palettes/group_programming.h"
 
 #include <gmock/gmock.h>

@@ -3,7 +3,6 @@
 #include "engine/foundation/host/host_busy.h"
 #include "engine/patch/edit/external_heads.h"
 #include "engine/patch/edit/patch_commands.h"
-#include "engine/patch/patching.h"
 #include "engine/personality/match/visualiser_names.h"
 #include "engine/show/heads/addresses.h"
 #include "engine/show/programmer/command_line.h"
@@ -43,14 +42,4 @@ void patch_citp_head(int head_number, int channel, int personality_id, const cha
     }
     host_log_debug("Can't find CITP personality %s (%i)", name, personality_id);
     cmd_messagef2(1, "Can't find CITP personality %s (%i)", name, personality_id);
-}
-
-void patch_mark_universe_unpatched(int universe)
-{
-    if (universe < 0 || universe >= universe_count)
-        return;
-    const int first = int(address_index(universe + 1, 1));
-    for (int index = first; index < first + CHANNELS_IN_UNIVERSE; ++index)
-        if (head_start_index(index) == index)
-            head_mark_unpatched(index);
 }

@@ -5,11 +5,11 @@
 #include <utility>
 #include <vector>
 
-#include "engine/palettes/groups/group_programmer.h"
 #include "engine/show/cues/cue_entries.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/heads/head_records.h"
+#include "engine/show/palettes/group_programming.h"
 #include "engine/show/palettes/mirrored.h"
 #include "engine/show/palettes/palettes.h"
 #include "engine/show/programmer/programmer.h"

@@ -2,11 +2,12 @@
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/chan_type.h"
-#include "engine/personality/library/library.h"
 #include "engine/show/heads/heads.h"
 #include "engine/show/heads/personality.h"
 
 Personality *personalities;
+Personality *head_editor_person;
+Personality *chosen_personality;
 
 namespace
 {

@@ -14,44 +14,9 @@
 #include "engine/show/settings/universes.h"
 #include "engine/showfile/safe/secrets.h"
 
-uint16_t setup_universe_count = 8;
-uint16_t setup_console_type = 31;
-char console_serial[16];
-char stick_path[160] = "/stick";
-char default_show_path[160] = "show";
-char report_folder[160] = "show";
-WindowGeometry window_geometry = WINDOW_NEVER_PLACED;
-VisSettings setup_vis_settings;
-TrackedPosition tracked_positions[TRACKED_POSITIONS];
-uint16_t calibration_words[4];
-uint16_t calibration_level = CALIBRATION_LEVEL;
-WingSetup wing_table[SETUP_WINGS_MAX];
-uint16_t wing_levels[SETUP_WINGS_MAX];
-ConsoleSetup console_setup;
-ControlNetLive control_net_live;
-uint32_t identity_words[IDENTITY_WORDS];
-QUuid identity_uuid;
-
-uint32_t rdm_options;
-uint32_t show_library_words[4];
-
 template <typename T, size_t size> static void fill(T (&table)[size], T value)
 {
     std::fill(std::begin(table), std::end(table), value);
-}
-
-void univ_set_defaults()
-{
-    for (int universe = 0; universe < MAX_UNIVERSES; ++universe) {
-        uni_setup_flags[universe] = UF_ARTNET_IN | UF_ARTNET_OUT;
-        uni_setup_subnets[universe] = 0;
-        uni_setup_nets[universe] = 0;
-        univ_set_out_address(universe, universe);
-        univ_set_in_address(universe, universe);
-        uni_names[universe][0] = 0;
-        uni_unicast_ip[universe] = 0;
-        uni_unicast_ip2[universe] = 0;
-    }
 }
 
 static void reset_network()

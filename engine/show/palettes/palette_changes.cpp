@@ -10,7 +10,6 @@
 #include "engine/show/palettes/palettes.h"
 #include "engine/show/programmer/macros.h"
 #include "engine/foundation/host/host.h"
-#include "engine/palettes/palette_editing.h"
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/settings/settings.h"
 
