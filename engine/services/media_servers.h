@@ -134,14 +134,12 @@ void media_free_images(int server);
 // Puts an RGBA8888 image into a bitmap of the table, which grows as needed. Hold the lock.
 bool media_copy_picture(Bitmap *&bitmap, const QImage &image);
 
-// Where the thumbnails of a server lie, in PATH_FIELD_SIZE characters; 0 when it has no such folder.
 void media_delete_thumbs(int server);
 
 // ---- Names of banks and images ----
 
-// The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
-// of a media server. With `request` the server is asked for their pictures.
-const PersonRange *media_value_short_label(int index, int *count); // of the console's own bitmap heads
+// As media_value_label, for the console's own bitmap heads.
+const PersonRange *media_value_short_label(int index, int *count);
 
 // Offsets in the head, 0 when it has no such channel.
 int media_chan_offset_a(int index);

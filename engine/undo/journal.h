@@ -31,7 +31,7 @@ extern UndoIndex undo_base_index;
 void undo_write_step_record(FILE *file, int flags, uint32_t kind, uint32_t number, const char *text,
                             uint32_t address);
 
-// A head's record doesn't tell which lamp it is. Where it does stand as a show file has it, this knows.
+// Which lamp a head's record in the journal is: the record itself doesn't tell. See undo_note_lamp.
 uint32_t undo_lamp_of_record(uint32_t position, uint32_t channel); // a place as in UndoPositionTables
 
 void undo_finish_open_step(); // with what edits have only marked so far

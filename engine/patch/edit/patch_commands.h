@@ -1,6 +1,6 @@
 #pragma once
 // Patching by command, and at the request of other programs. The commands that change heads which are patched
-// already are in engine/patch/commands.
+// already are in engine/console/commands.
 
 extern char chosen_personality_file[160];
 extern char last_unmatched_personality[160];

@@ -8,11 +8,12 @@ struct PersonRange;
 
 // ---- Consoles (engine/comms) ----
 
-extern uint16_t net_tx_inhibit;
+extern uint16_t net_tx_inhibit;     // not 0: nothing is sent to other hosts
 extern uint16_t multi_console_mode; // consoles that share the channels of one show; 0 in both programs
-extern uint32_t comms_home_ip;      // then it is this one. Others only stand in for either. 0 = none yet
-extern uint32_t comms_show_ip;      // whose show was taken last, 0 = not known
-extern uint32_t comms_state_flags;  // COMMS_STATE_*
+extern uint32_t
+    comms_home_ip; // the console that was followed first; others only stand in for it. 0 = none yet
+extern uint32_t comms_show_ip;     // whose show was taken last, 0 = not known
+extern uint32_t comms_state_flags; // COMMS_STATE_*
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
@@ -25,7 +26,7 @@ int comms_on_console_announce(const uint8_t *record);
 void comms_update_console_info(const uint8_t *record);
 int comms_send_console_info();
 int comms_peer_in_last_modified_mode();
-void comms_close_all(); // and stays closed until comms_reopen
+void comms_close_all(); // ends all links, and makes none until comms_reopen
 void comms_reopen();
 int zrep_open_socket(int force); // 1 when it is open
 void show_identity_renew();      // what is in the tables from here on is another show; linked peers are told
@@ -51,6 +52,9 @@ void rdmresp_rebuild_checked(); // now, or as soon as the head index is loaded
 // ---- Media servers (engine/services) ----
 
 void media_mark_heads(); // those that are layers of a media server
+// Where the thumbnails of a server lie, in PATH_FIELD_SIZE characters; 0 when it has no such folder.
 int media_thumb_dir(int server, char *path);
+// The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer
+// of a media server. With `request` the server is asked for their pictures.
 const PersonRange *media_value_label(int index, int *count, int request, int value);
 const char *media_thumb_slot(int code); // the thumbnail behind a range's icon code, empty when there is none

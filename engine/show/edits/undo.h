@@ -36,6 +36,7 @@ void undo_forget_channels(int first, int count);            // their heads go
 
 extern FILE *undo_journal;         // null while none is kept
 extern uint32_t undo_step_counter; // number of the last closed step, from 1
+extern uint32_t undo_position;     // the step to which the show was undone; 0 = it wasn't
 
 // With last_action_text they describe the step that is being made.
 extern uint16_t undo_step_flags; // UndoStepFlag
@@ -53,7 +54,9 @@ void undo_close_step_deferred(); // after a second without changes, so that a bu
 void undo_service();             // for a host that keeps a journal: on each tick
 // A slave's step. 0 when it wasn't written.
 int undo_close_step_with(int flags, uint32_t kind, uint32_t number, const char *text, uint32_t address);
-extern uint32_t undo_position; // the step to which the show was undone; 0 = it wasn't
-constexpr char SHOW_BEFORE_UNDO[] = "preundo.shw";
+
 void undo_note_lamp(uint32_t channel); // before its record is written into the journal
+
+// The journal's files, and the show as it was before the first undo.
+constexpr char SHOW_BEFORE_UNDO[] = "preundo.shw";
 QByteArray undo_file_path(const char *name);

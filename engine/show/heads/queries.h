@@ -9,8 +9,7 @@
 
 #include "engine/show/heads/personality.h"
 
-// ---- What kind of fixture it is
-// ----------------------------------------------------------------------------
+// ---- What kind of fixture it is ----
 
 int pers_is_generic_movement(const Personality *personality);
 int pers_is_visualiser_camera(const Personality *personality);
@@ -33,9 +32,9 @@ struct FixtureTypeName {
 constexpr int FIXTURE_TYPE_COUNT = 78;
 extern const FixtureTypeName fixture_type_names[FIXTURE_TYPE_COUNT]; // in display order
 
-// ---- The channels of a head
-// -------------------------------------------------------------------------------- `offset` is the place of a
-// channel inside the head, elements included.
+// ---- The channels of a head ----
+
+// `offset` is the place of a channel inside the head, elements included.
 
 int pers_channel_count(const Personality *personality); // that one head takes
 // The personality and its channel that serve an offset: the element personality's for the channels of
@@ -70,8 +69,7 @@ struct HeadRangeList {
 };
 HeadRangeList head_channel_ranges_list(int index);
 
-// ---- Elements and parts
-// ------------------------------------------------------------------------------------
+// ---- Elements and parts ----
 
 int pers_element_count(const Personality *personality);
 int pers_element_channels(const Personality *personality);
@@ -100,8 +98,7 @@ int pers_assign_part_roles(Personality *personality);
 int chan_flags_low3(const uint32_t *flags);
 void chan_set_flags_low3(uint32_t *flags, int value);
 
-// ---- Emitters
-// ----------------------------------------------------------------------------------------------
+// ---- Emitters ----
 
 int pers_emitter_remove(Personality *personality, int n);
 int pers_emitter_resize(Personality *personality, int count);
@@ -118,8 +115,7 @@ const PersonEmitter *pers_channel_emitter(const Personality *personality, int at
 const PersonEmitter *pers_channel_emitter_at(const Personality *personality, int channel, bool *use_default);
 const PersonEmitter *pers_colour_emitter_at(const Personality *personality, int n, bool *use_default);
 
-// ---- Modes, ids, icons
-// ---------------------------------------------------------------------------------------
+// ---- Modes, ids, icons ----
 
 int pers_next_free_id();
 int mode_number_from_text(const char *text); // "Mode 12 (Extended)" gives 12, 0 without a number

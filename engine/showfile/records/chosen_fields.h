@@ -1,4 +1,5 @@
-// Lists of fields of which a reader takes only some. See record_fields.h for how a list runs.
+// Lists of fields of which a reader takes only some. See foundation/records/field_codec.h for how a list
+// runs.
 //
 //     fields.in(SETUP_NETWORK);              // what follows belongs to this group
 //     fields.hex(option_ip);                 // dropped by a reader that wasn't asked for the group

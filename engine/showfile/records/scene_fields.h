@@ -1,4 +1,4 @@
-// The fields that both records of a cue share. See record_fields.h for how they run.
+// The fields that both records of a cue share. See foundation/records/field_codec.h for how they run.
 #pragma once
 
 #include "engine/show/cues/cues.h"
