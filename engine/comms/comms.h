@@ -72,9 +72,7 @@ void comms_init();
 // Every tick: the links, then the show of the console that is followed. Neither blocks.
 void comms_service();
 void comms_sync_request_poll();
-void comms_request_resync(); // not synced until everything was checked again
-// The one that show_load_path names, with what the program needs of its set-up. 0 unless all of it was good.
-int comms_load_show();
+void comms_request_resync();                           // not synced until everything was checked again
 int comms_has_non_master_link();                       // to a console that isn't a visualiser itself
 uint32_t comms_is_linked_non_master(uint32_t address); // the address when it is such a one, else 0
 // Another program of this computer is linked to it, perhaps another user's. A console takes one link from an
@@ -85,9 +83,7 @@ int comms_min_peer_version(); // 0 without links
 
 void comms_drop_all(); // closes every link; the next service run makes new ones
 
-// Files for other consoles, on a thread of its own.
-int kftp_start();
-void kftp_stop();
+void kftp_stop(); // ends what kftp_start began
 
 // These go to all links but the one whose message is being handled, and give 1 when there was one.
 // `operation` is a HeadSelectOperation.

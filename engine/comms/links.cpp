@@ -14,6 +14,7 @@
 #include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/dmxnet/sockets.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/time/engine_tick.h"

@@ -75,7 +75,5 @@ void comms_send_unsent(int link);
 void kes_comms_rx();
 void kes_comms_udp(); // the announcements that have come
 
-// Each program acts on the messages that concern it. `answered` is common to all messages of one reading.
-int comms_dispatch(int link, bool *answered, const uint8_t *message, int length);
-// What all programs do: hello and link status. 0 for other messages.
+// What comms_dispatch does in all programs: hello and link status. 0 for other messages.
 int comms_greet(int link, bool *answered, const uint8_t *message, int length);

@@ -31,6 +31,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/personality/icons/icons.h"
 #include "engine/show/heads/heads.h"

@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/foundation/host/host.h"
 #include "engine/palettes/palette_expansion.h"

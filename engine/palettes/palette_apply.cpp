@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/vocabulary/attributes.h"

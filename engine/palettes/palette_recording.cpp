@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/palettes/focus_target.h"
 #include "engine/palettes/palette_editing.h"
 #include "engine/palettes/palette_expansion.h"

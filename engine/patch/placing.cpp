@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/links.h"
 #include "engine/patch/part_intensities.h"

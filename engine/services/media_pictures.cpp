@@ -7,10 +7,10 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/tables/bitmap.h"
 #include "engine/foundation/text/text.h"
 #include "engine/services/media_servers.h"
-#include "engine/services/media_variants.h"
 #include "engine/show/settings/data_dir.h"
 
 namespace

@@ -5,9 +5,9 @@
 #include <optional>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/services/media_index.h"
 #include "engine/services/media_servers.h"
-#include "engine/services/media_variants.h"
 #include "engine/show/heads/heads.h"
 #include "engine/show/heads/personality.h"
 #include "engine/show/programmer/programmer.h"

@@ -152,7 +152,6 @@ int media_connect_status(
     int server); // reports it, and may wait a second for an answer. 1 = it can be reached
 void media_set_status(int server, uint8_t first, uint8_t second, uint32_t value, uint16_t word,
                       uint64_t long_value);
-void media_log(int server, const char *text);
 void media_log_get_thumb(int server);
 
 using MediaCallback = int (*)(int, int, int, int, int, int);

@@ -4,9 +4,9 @@
 #include "engine/citp/engine_view.h"
 #include "engine/citp/media_thread.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/services/media_servers.h"
-#include "engine/services/media_variants.h"
 
 MediaThreadWorker *(*media_make_worker)();
 

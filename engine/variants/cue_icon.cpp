@@ -2,6 +2,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/snapshots.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/cues/cues.h"
 #include "engine/personality/icons/icons.h"
 

@@ -1,4 +1,5 @@
 // Without a view of the stage there is no focus line.
+#include "engine/foundation/host/variants.h"
 #include "engine/palettes/focus_target.h"
 
 std::optional<FocusTarget> pal_focus_target()

@@ -1,5 +1,6 @@
 // A console shows the names of its first channels above the faders. Sceniva has none.
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/heads/heads.h"
 #include "engine/show/programmer/programmer.h"
 

@@ -1,5 +1,6 @@
 // Fetching a newer fixture library. Sceniva's build leaves this to the console.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/personality/index/index.h"
 #include "engine/services/online/reporting_api.h"
 #include "engine/services/online/update_heads.h"

@@ -1,8 +1,8 @@
 // The table of media servers in a program that is one itself.
 
 #include "engine/citp/log.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/services/media_servers.h"
-#include "engine/services/media_variants.h"
 
 void media_log(int server, const char *text)
 {

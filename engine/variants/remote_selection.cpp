@@ -1,5 +1,6 @@
 // Heads selected from another console's view of the stage. Sceniva sends such clicks on instead.
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 

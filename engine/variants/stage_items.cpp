@@ -3,6 +3,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/messages.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/items/placement.h"
 

@@ -5,6 +5,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
 #include "engine/comms/sync/applying.h"
+#include "engine/foundation/host/variants.h"
 #include "sceniva/enginebuild/comms_handlers.h"
 
 static int on_file_changed(int, const CommsMessage &message)

@@ -2,6 +2,7 @@
 #include "engine/comms/file_transfer.h"
 
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/variants.h"
 
 int kftp_start()
 {

@@ -1,4 +1,5 @@
 // Position palettes take their target from the focus line of the views, and show it there.
+#include "engine/foundation/host/variants.h"
 #include "engine/palettes/focus_target.h"
 
 #include "engine/show/palettes/palettes.h"

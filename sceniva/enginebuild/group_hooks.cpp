@@ -1,6 +1,7 @@
 // Sceniva's room follows the show's groups. Without a room nothing happens.
 #include <QMutexLocker>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/palettes/groups.h"
 #include "sceniva/scene/room/room.h"
 

@@ -1,5 +1,6 @@
 // A stage item that is made, edited or deleted here goes to the console that is followed, as its record.
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/tables/attrib_mask.h"

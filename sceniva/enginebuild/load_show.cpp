@@ -1,5 +1,6 @@
 // The show of a console also says which universes Sceniva listens to.
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/variants.h"
 #include "sceniva/enginebuild/comms_handlers.h"
 #include "sceniva/scene/engine/lifecycle.h"
 

@@ -1,9 +1,9 @@
 // The table of media servers in Sceniva, which is a client of them.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/services/media_servers.h"
 
 #include "engine/foundation/host/host.h"
-#include "engine/services/media_variants.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/client.h"
 

@@ -3,6 +3,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/messages.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 #include "sceniva/scene/engine/console_requests.h"

@@ -1,5 +1,6 @@
 #include "sceniva/scene/render_element.h"
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/selection.h"
 #include "sceniva/scene/hooks.h"
 

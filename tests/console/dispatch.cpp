@@ -7,6 +7,7 @@
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/cues/cues.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/cues/markers.h"

@@ -12,6 +12,7 @@
 #include "engine/comms/sync/sending.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/show/programmer/users.h"

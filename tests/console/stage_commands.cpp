@@ -1,5 +1,6 @@
 // Stage items. ITEM is an object's name, a head's number, or "#" and an item's id.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/items/catalogue.h"
 #include "engine/show/items/placement.h"

@@ -8,6 +8,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/artnet/artnet.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/show/settings/console_hardware.h"

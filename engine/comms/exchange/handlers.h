@@ -15,8 +15,6 @@ int comms_send_selection_list(int link, std::span<const uint32_t> heads); // fir
 std::vector<uint32_t> comms_selected_heads();                             // in their order
 int comms_on_item_move(int link, const CommsMessage &message);
 void comms_ask_about_moves(); // every tick: see comms_moves_are_answered
-// Sceniva passes it on, the other programs move the item. Flags are ItemMoveFlag.
-int item_move_from_remote(struct StageItem *item, int flags, float x, float y, float z);
 int comms_send_view_state_to(int link);
 int comms_send_snapshot_request(int link, uint32_t icon_id, int options);
 

@@ -1,5 +1,6 @@
 // Clicks on heads go to the console, and its whole selection comes back.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/selection.h"
 
 #include "engine/comms/comms.h"

@@ -6,6 +6,7 @@
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/items/items.h"
 
 uint32_t vis_view_flags;

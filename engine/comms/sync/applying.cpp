@@ -9,6 +9,7 @@
 #include "engine/comms/links.h"
 #include "engine/comms/message_fields.h"
 #include "engine/comms/messages.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/comms/sync/sending.h"
 #include "engine/foundation/host/host.h"

@@ -11,6 +11,7 @@
 #include "engine/console/import/row_types.h"
 #include "engine/console/import/text_file.h"
 #include "engine/foundation/host/host_busy.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/palettes/generated_palettes.h"
 #include "engine/patch/edit/batch.h"
 #include "engine/patch/edit/head_copies.h"

@@ -9,6 +9,7 @@
 #include "engine/console/import/usitt_tokens.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/patch/edit/channel_copies.h"
 #include "engine/patch/edit/external_heads.h"
 #include "engine/patch/patching.h"

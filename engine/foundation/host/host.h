@@ -7,6 +7,7 @@
 #include <cstdio>
 
 #include "engine/foundation/host/logger.h"
+#include "engine/foundation/host/variants.h"
 
 class QImage;
 class QString;
@@ -22,11 +23,6 @@ struct Scene;
 
 extern int (*host_info_message)(const char *format, ...) __attribute__((format(printf, 1, 2)));
 extern int (*host_error_message)(const char *format, ...) __attribute__((format(printf, 1, 2)));
-
-// Log lines of the engine. Each program writes them in its own way.
-void host_log_debug(const char *format, ...) __attribute__((format(printf, 1, 2)));
-void host_log_error(int code, int unused, uint32_t peer, const char *format, ...)
-    __attribute__((format(printf, 4, 5)));
 
 // An error in a file that is read or written. Takes what printf takes.
 constexpr int HOST_ERROR_FILE = 35;

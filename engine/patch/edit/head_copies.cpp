@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/palettes/grids.h"
 #include "engine/patch/edit/batch.h"

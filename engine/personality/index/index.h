@@ -104,9 +104,8 @@ enum HeadLibraryResult {
 // The caller closes it.
 FILE *headlib_open_personality(const char *name);
 bool headlib_is_whole(const QString &path); // whether its fixtures can be opened, but for a few
-void headlib_request_update();
-void headlib_download_update();
-void headidx_update_done(const QString &file);
+void headidx_update_done(
+    const QString &file); // the end of headlib_request_update and headlib_download_update
 int headidx_reset_local_heads();
 
 // ---- Lookups -------------------------------------------------------------------------------------------

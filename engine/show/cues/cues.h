@@ -159,7 +159,6 @@ int cue_remove(int id, int force);
 void cue_enter(Scene *cue); // a finished one takes its slot, and everybody is told
 int cue_record(int id, int mode);
 int cue_new_from_programmer();
-uint32_t cue_icon_new(const Scene *cue); // a picture of the stage, 0 = none; each program takes it in its way
 void cue_mark_group_users(int group_id);
 int cue_export_dmx(int cue_id, int universe, uint8_t *levels, uint8_t *second, int *value, char *name);
 int cue_import_dmx(int cue_id, int universe, const uint8_t *levels, const uint8_t *second, int value,

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/cues/cues.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/edits/free_ids.h"

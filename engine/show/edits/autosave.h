@@ -4,7 +4,6 @@
 
 // Notes a change of the show. `now` asks for an autosave at once.
 void show_mark_changed(int now = 0);
-void autosave_requested(); // begins it in programs that save by themselves; Sceniva doesn't
 
 // Once on each tick of the engine. Only a console calls it: Sceniva and Vendrel save no show by themselves.
 void autosave_tick();

@@ -78,8 +78,7 @@ int sync_view_changed(::View *view);
 int sync_view_removed(::View *view);
 int sync_personality_changed(Personality *personality);
 int sync_personality_removed(int id);
-int sync_item_changed(StageItem *item);
-int sync_item_removed(StageItem *item);
+// sync_item_changed and sync_item_removed are in engine/foundation/host/variants.h.
 void sync_mark_head_changed(int index);
 void sync_patch_edited();
 

@@ -1,5 +1,6 @@
 // Hanging heads on trusses and pipes.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/text/text.h"
 #include "engine/foundation/vocabulary/attributes.h"
 #include "engine/foundation/vocabulary/fixture.h"

@@ -1,5 +1,6 @@
 // Keeping the items of heads in step with the patch.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/items/item_lookup.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/heads/heads.h"

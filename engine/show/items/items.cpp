@@ -1,5 +1,6 @@
 #include "engine/show/items/items.h"
 
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/show/edits/autosave.h"
 #include "engine/show/edits/show_state.h"

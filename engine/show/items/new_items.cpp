@@ -1,5 +1,6 @@
 // Making items: where the next one goes, and what it starts with.
 
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/tables/block.h"
 #include "engine/foundation/text/text.h"
 #include "engine/show/edits/sync.h"

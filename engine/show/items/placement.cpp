@@ -1,6 +1,7 @@
 #include "engine/show/items/placement.h"
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/autosave.h"
 #include "engine/show/edits/show_state.h"
 #include "engine/show/edits/sync.h"

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/cues/stacks.h"
 #include "engine/show/edits/names.h"
 #include "engine/show/edits/sync.h"

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <vector>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/cues/stacks.h"

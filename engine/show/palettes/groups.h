@@ -200,10 +200,6 @@ void group_rebuild_bound_stacks(int group);
 int group_remove(int group);                // another console removed it
 int stack_build_group_cue(CueStack *stack); // the cue of a stack that is bound to a group
 
-// Sceniva's room follows, too.
-int vis_group_changed(int group);
-int vis_group_removed(int group);
-
 // ---- Groups of fixture types ----
 
 int group_find_for_person(const Personality *personality);

@@ -88,7 +88,6 @@ void head_list_insert(int index);
 void head_list_remove(int index);
 int head_index_of(uint32_t head_number);
 void head_mark_virtual_intensity(HeadRecord *record);
-void head_names_refresh();
 void head_notify_changes();
 void head_update_megapixel(int index);
 constexpr int PROGRAM_STORES = 12;

@@ -107,15 +107,4 @@ HeadRecord *sel_iter_next();
 
 // Sets the first range type that each selected head has; 0 = none. The third one runs from its high end.
 int sel_set_attr_range(int attribute, int type, int type2, int type3, int position);
-
-// Clicks in a view of the stage, here or on another console. Sceniva sends them to the console, which answers
-// with its selection; every other program selects here. `head` is a first channel.
-int sel_toggle_head_from_remote(int head);
-int sel_head_from_remote(int head, int add);
-int sel_heads_from_remote(const uint32_t *heads, int count, int add);
-int sel_deselect_head_from_remote(int head);
-int sel_deselect_heads_from_remote(const uint32_t *heads, int count);
-int sel_only_head_from_remote(int head);
-int sel_reselect_heads_from_remote(const uint32_t *heads, int count);
-void sel_deselect_all();
 int sel_keeps_selection(); // the next head is added instead of replacing the others

@@ -1,3 +1,4 @@
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/autosave.h"
 
 #include <QFile>

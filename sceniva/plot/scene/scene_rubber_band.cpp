@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/text/csv.h"
 #include "engine/show/heads/heads.h"
 #include "engine/show/programmer/command_line.h"

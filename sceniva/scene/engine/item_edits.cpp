@@ -4,6 +4,7 @@
 #include <QScopedValueRollback>
 
 #include "engine/comms/sync/sending.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/heads/heads.h"
 #include "engine/show/items/placement.h"

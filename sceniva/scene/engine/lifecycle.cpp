@@ -7,6 +7,7 @@
 #include <QMessageBox>
 
 #include "engine/citp/media_thread.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/personality/controllers/head_controllers.h"
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"

@@ -6,6 +6,7 @@
 #include "engine/citp/log.h"
 #include "engine/dmxnet/sockets.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "sceniva/scene/msex/citp_peers.h"
 #include "sceniva/scene/msex/client.h"

@@ -5,6 +5,7 @@
 #include "engine/foundation/files/paths.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "sceniva/scene/msex/client.h"
 
 namespace

@@ -6,6 +6,7 @@
 #include "engine/citp/engine_view.h"
 #include "engine/citp/log.h"
 #include "engine/foundation/host/host.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/text/identifiers.h"
 #include "sceniva/scene/msex/client.h"
 #include "sceniva/scene/msex/library_import.h"

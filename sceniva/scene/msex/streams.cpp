@@ -5,6 +5,7 @@
 #include <png.h>
 
 #include "engine/citp/engine_view.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "sceniva/scene/msex/client.h"
 

@@ -2,6 +2,7 @@
 
 #include <QMutexLocker>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/selection.h"
 #include "sceniva/scene/engine/console_requests.h"
 #include "sceniva/scene/models/model_loader.h"

@@ -1,6 +1,7 @@
 #include "sceniva/shell/design/design_sidebar.h"
 
 #include "engine/foundation/host/low_screen.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/items/items.h"
 #include "sceniva/scene/room/head_calibration.h"

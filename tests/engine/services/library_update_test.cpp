@@ -3,6 +3,7 @@
 #include <QMessageBox>
 #include <gtest/gtest.h>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/patch/patching.h"
 #include "engine/personality/index/index.h"
 #include "engine/personality/index/pack.h"

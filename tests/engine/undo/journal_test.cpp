@@ -11,6 +11,7 @@
 #include "engine/comms/messages.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/sending.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/cues/markers.h"
 #include "engine/foundation/host/host.h"

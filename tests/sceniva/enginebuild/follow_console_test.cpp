@@ -13,6 +13,7 @@
 #include "engine/comms/following.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/files/replace_file.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/items/catalogue.h"
 #include "engine/show/items/placement.h"
 #include "engine/show/programmer/programmer.h"

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 #include "engine/show/settings/options.h"

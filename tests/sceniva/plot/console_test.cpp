@@ -5,6 +5,7 @@
 #include <QDeadlineTimer>
 
 #include "engine/comms/comms.h"
+#include "engine/foundation/host/variants.h"
 #include "engine/patch/patching.h"
 #include "engine/show/edits/sync.h"
 #include "engine/show/programmer/command_line.h"

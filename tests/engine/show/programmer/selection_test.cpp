@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"
 #include "engine/show/palettes/groups.h"

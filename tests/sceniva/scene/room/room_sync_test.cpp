@@ -4,6 +4,7 @@
 #include <atomic>
 #include <thread>
 
+#include "engine/foundation/host/variants.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/patch/patching.h"
