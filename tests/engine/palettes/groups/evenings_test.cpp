@@ -16,7 +16,7 @@
 #include "engine/show/settings/options.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
-#include "tests/engine/palettes/groups/group_commands.h"
+#include "tests/support/group_commands.h"
 
 namespace
 {

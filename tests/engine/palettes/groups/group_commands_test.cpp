@@ -21,7 +21,7 @@
 #include "engine/show/programmer/users.h"
 #include "engine/show/settings/options.h"
 #include "engine/showfile/records/group_record.h"
-#include "tests/engine/palettes/groups/group_commands.h"
+#include "tests/support/group_commands.h"
 
 using testing::Each;
 using testing::ElementsAre;

@@ -19,7 +19,7 @@
 #include "engine/undo/journal.h"
 #include "engine/undo/actions.h"
 #include "engine/show/edits/undo.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 #include "tests/support/saved_objects.h"
 
 using PatchCommands = KeypadRig;

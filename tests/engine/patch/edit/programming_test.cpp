@@ -21,7 +21,7 @@
 #include "tests/support/fixture.h"
 
 #include "engine/foundation/tables/block.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 
 namespace
 {

@@ -29,7 +29,7 @@
 #include "engine/undo/actions.h"
 #include "engine/undo/journal.h"
 #include "engine/undo/ring.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 #include "tests/support/saved_objects.h"
 
 namespace

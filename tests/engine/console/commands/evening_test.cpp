@@ -11,7 +11,7 @@
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/show/cues/cue_entries.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 #include "tests/support/saved_objects.h"
 
 namespace

@@ -18,7 +18,7 @@
 #include "engine/show/edits/free_ids.h"
 #include "engine/show/settings/settings.h"
 #include "engine/showfile/show_file.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 #include "tests/support/full_disk.h"
 
 namespace

@@ -9,7 +9,7 @@
 #include "engine/show/edits/undo.h"
 #include "engine/show/programmer/selection.h"
 #include "engine/show/settings/options.h"
-#include "tests/engine/palettes/groups/group_commands.h"
+#include "tests/support/group_commands.h"
 
 using testing::Each;
 

@@ -5,7 +5,7 @@
 
 #include "engine/console/import/patch_import.h"
 #include "engine/show/heads/addresses.h"
-#include "tests/engine/patch/edit/keypad_rig.h"
+#include "tests/support/keypad_rig.h"
 
 namespace
 {
