@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+constexpr int MOST_CALLS = 5; // then the desktop won't have it there, until the screens change
+
 static const ScreenArea *screen_called(const QString &name, const ScreenAreas &screens)
 {
     const auto found = std::find_if(screens.begin(), screens.end(),
@@ -51,13 +53,12 @@ static QRect moved(const QRect &rect, const ScreenArea &from, const ScreenArea &
 }
 
 OutputPlace::OutputPlace(const QRect &rect, const ScreenArea &last, const ScreenAreas &screens)
-    : place(rect), before(rect), home(last.name), current{{}, last.area}
+    : place(rect), before(rect), home(last.name), current{{}, last.area}, lastScreens(screens)
 {
     const ScreenArea *own = screen_called(home, screens);
     const ScreenArea *there = likelier(own, screen_at(rect, screens), screens);
     if (own && there != own)
         home = there->name;
-    isOff = !there;
     if (there)
         put(last.name.isEmpty() ? rect : moved(rect, last, *there), there, screens);
 }
@@ -78,18 +79,7 @@ void OutputPlace::choose(const QRect &rect, const ScreenAreas &screens)
     const ScreenArea *there = screen_at(rect, current.name, screens);
     home = there ? there->name : QString();
     put(rect, there, screens);
-    isOff = false;
-}
-
-void OutputPlace::follow(const QRect &window, bool fills, const ScreenAreas &screens)
-{
-    const ScreenArea *there = screen_at(window, current.name, screens);
-    if (!there || (isOff && is_operators(there, screens)))
-        return;
-    if (there->name != current.name)
-        choose(fills ? moved(place, current, *there) : window, screens);
-    else if (!fills)
-        put(window, there, screens);
+    calls = 0;
 }
 
 const ScreenArea *OutputPlace::findScreen(const ScreenAreas &screens) const
@@ -113,25 +103,77 @@ const ScreenArea *OutputPlace::findOnOtherPort(const ScreenAreas &screens) const
     return isOnlyOne ? &*std::find_if(others, screens.end(), isNew) : nullptr;
 }
 
-void OutputPlace::watch(const ScreenAreas &screens)
+// ---- What the window does --------------------------------------------------------------------------------
+
+// GNOME takes the room of a frame that comes from the picture, seconds after a full screen, and gives that of
+// one that goes to it.
+static QRect without_new_frame(const OutputState &is, const QMargins &lastFrame, const QSize &size)
 {
-    const ScreenArea *there = findScreen(screens);
-    isOff |= !there || *there != current;
+    const QRect outside = is.rect + is.frame - lastFrame;
+    return outside.size() == size ? outside : is.rect;
 }
 
-std::optional<QRect> OutputPlace::settle(const QRect &window, bool fills, const ScreenAreas &screens)
+void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
 {
-    const ScreenArea *there = findScreen(screens);
-    if (!there)
-        return std::nullopt;
-    if (!std::exchange(isOff, false)) {
-        // When none is on, the desktop may still name the last one, and a full screen is larger than that.
-        const ScreenArea *at = screen_at(window, screens);
-        isOff = fills && !(at && at->area.contains(window));
-        if (!isOff)
-            follow(window, fills, screens); // the user was as quick as the desktop
-        return std::nullopt;
+    const ScreenArea *own = findScreen(screens);
+    const bool isNew = own && *own != current;
+    if (isNew)
+        put(current.area.isValid() ? moved(place, current, *own) : place, own, screens);
+    const ScreenArea *there = screen_at(is.rect, current.name, screens);
+    const bool isThere = own && there && there->name == current.name && is.shape == shape;
+    const bool haveChanged = screens != lastScreens, isWaiting = !there || is_operators(there, screens);
+    if (!own || isThere)
+        calls = 0;
+    else if (isNew || (haveChanged && isWaiting))
+        calls = 1;
+    else if (calls > MOST_CALLS && is.rect != last.rect)
+        calls = 0;
+    else if (calls && calls <= MOST_CALLS)
+        ++calls;
+    if (!is.isShown)
+        return; // the user can't have moved it
+    if (isThere && shape == OutputState::WINDOW && !isNew && is.hasBorder == last.hasBorder)
+        put(without_new_frame(is, last.frame, place.size()), there, screens);
+    else if (own && !isThere && !calls)
+        follow(is, there, screens);
+    else if (!own && !haveChanged)
+        follow(is, isWaiting ? nullptr : there, screens);
+    last = is;
+    lastScreens = screens;
+}
+
+// Of a window that fills its screen only that screen counts.
+void OutputPlace::follow(const OutputState &is, const ScreenArea *there, const ScreenAreas &screens)
+{
+    shape = is.shape;
+    if (there && there->name != current.name)
+        choose(shape == OutputState::WINDOW ? is.rect : moved(place, current, *there), screens);
+    else if (there && shape == OutputState::WINDOW)
+        put(is.rect, there, screens);
+}
+
+// ---- What is wanted of it --------------------------------------------------------------------------------
+
+OutputState OutputPlace::wanted(const OutputState &is, const OutputSurroundings &now) const
+{
+    OutputState wanted = is;
+    wanted.shape = shape;
+    if (const ScreenArea *own = findScreen(now.screens)) {
+        const bool isThere = screen_at(is.rect, own->name, now.screens) == own;
+        const bool isCalled = calls && calls <= MOST_CALLS;
+        if (shape == OutputState::WINDOW && (isThere || isCalled))
+            wanted.rect = place;
+        else if (!isThere && isCalled)
+            wanted.rect = own->area;
     }
-    put(current.area.isValid() ? moved(place, current, *there) : place, there, screens);
-    return place;
+    wanted.isControlApart = !now.operatorsScreen.intersects(wanted.rect);
+    const bool isBeforeAudience = wanted.isControlApart && shape == OutputState::FULL_SCREEN;
+    wanted.isShown = is.isShown || isBeforeAudience;
+    wanted.isOnAllWorkspaces = isBeforeAudience;
+    wanted.isOnTop = now.isKeptOnTop || (now.isDeskShown && isBeforeAudience);
+    if (!wanted.isShown) { // it goes to its place as soon as the user wants to see it
+        wanted.rect = is.rect;
+        wanted.shape = is.shape;
+    }
+    return wanted;
 }

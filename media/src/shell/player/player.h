@@ -1,6 +1,6 @@
 // The playback side of the media server. It makes the settings, the media library, the windows, the layers
-// and the clock, and connects them. Rendering starts when the control window is shown, and stops when it is
-// hidden.
+// and the clock, and connects them. Rendering starts when the frame of the output is shown, and stops when it
+// is hidden.
 //
 // There is one, on the GUI thread. "timing_engine" ticks and calls the layers directly, "dmx" reads the
 // levels, and every layer has threads of its own.

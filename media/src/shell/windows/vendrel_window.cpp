@@ -7,28 +7,26 @@
 #include "media/src/shell/player/player.h"
 #include "media/src/shell/screens.h"
 #include "media/src/base/window_log.h"
-#include "media/src/shell/windows/all_desktops.h"
 #include "media/src/shell/windows/app_icon.h"
 #include "media/src/shell/windows/hd_control_dialog.h"
+#include "media/src/shell/windows/picture_drag.h"
 
 #include <QApplication>
 #include <QCloseEvent>
 #include <QMenuBar>
 #include <QScreen>
-#include <QTimer>
 #include <QVBoxLayout>
-#include <QtDBus/QDBusConnection>
 
-static constexpr int SETTLE_MS = 1000;
-static constexpr int MOVE_MS = 500; // sooner than that
-static constexpr int MENU_CHECK_MS = 100;
+constexpr int REST_MS =
+    1000;                    // desktops tell that a screen is off some time after they have moved the windows
+constexpr int CALL_MS = 500; // a window that doesn't come within this won't
 
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
     : output(output), configuration(configuration), media(media), menuBar(new QMenuBar(this)),
       place(configuration->windowRect(), {configuration->outputScreen(), configuration->outputScreenArea()},
             Screens::areas()),
-      fullScreenOnFirstShow(start == Start::FULL_SCREEN)
+      desktops(this), menuKey(menuBar, this), fullScreenOnFirstShow(start == Start::FULL_SCREEN)
 {
     log_windows("VendrelWindow widget p=%d, child=%d start=%d brontel=%d", 0, 0, int(start), 0);
     buildMenus(menuBar);
@@ -41,29 +39,21 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     layout->setMenuBar(menuBar);
     layout->addWidget(container);
     output->installEventFilter(this);
+    for (QObject *filter : std::initializer_list<QObject *>{&pointer, &menuKey, new PictureDrag(this)}) {
+        installEventFilter(filter);
+        output->installEventFilter(filter);
+    }
+    connect(&menuKey, &MenuKey::shown, this, [this](bool on) { pointer.hide(!on && isFullScreen()); });
+    connect(this, &VendrelWindow::controlWindowOpen, [this](bool open) { menuKey.isEnabled = !open; });
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
     setWindowRole("output"); // else KDE takes it for the control window at the next login
     if (keepScreen())
         configuration->setWindowRect(place.rect());
     applyStoredGeometry();
-    settling.setSingleShot(true);
-    settling.setInterval(SETTLE_MS);
-    connect(&settling, &QTimer::timeout, this, &VendrelWindow::returnToPlace);
-    arranging.setSingleShot(true);
-    arranging.setInterval(SETTLE_MS);
-    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::stayBeforeAudience);
-    connect(&arranging, &QTimer::timeout, this, &VendrelWindow::arrangeControlWindow);
-    menuCheck.setInterval(MENU_CHECK_MS);
-    connect(&menuCheck, &QTimer::timeout, this, &VendrelWindow::checkMenuKey);
-    if (!qEnvironmentVariableIsEmpty("KDE_FULL_SESSION"))
-        QDBusConnection::sessionBus().connect({}, "/KWin", "org.kde.KWin", "showingDesktopChanged", this,
-                                              SLOT(desktopShown(bool)));
-}
-
-VendrelWindow::~VendrelWindow()
-{
-    restoreCursor();
+    atRest.setSingleShot(true);
+    connect(&atRest, &QTimer::timeout, this, &VendrelWindow::checkState);
+    connect(&desktops, &Desktops::deskShownChanged, this, [this] { atRest.start(0); });
 }
 
 void VendrelWindow::setTitleText(const QString &text)
@@ -143,70 +133,24 @@ void VendrelWindow::stateChange()
 {
     log_windows("VendrelWindow::stateChange() state %s %x isMaximised=%s", name_of(windowState()),
                 unsigned(windowState()), isMaximized() ? "true" : "false");
-    if (isTakenFromAudience()) {
-        if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) // which only brings back an active window
-            QTimer::singleShot(MOVE_MS, this, &VendrelWindow::activateAlone);
-        else
-            setWindowState(windowState() & ~Qt::WindowMinimized);
-        return;
-    }
     const bool full = isFullScreen();
-    if (full) {
-        hideCursor();
+    pointer.hide(full);
+    if (full)
         menuBar->hide();
-    } else {
-        restoreCursor();
+    else
         restoreWindowState();
-    }
     configuration->fullScreen(full);
     emit fullScreenChanged(full);
-}
-
-// By a click in the task bar, which the operator has on his own screen.
-bool VendrelWindow::isTakenFromAudience() const
-{
-    return isMinimized() && isFullScreen() && isControlApart();
-}
-
-// Else it would go when the operator changes to another workspace. When its screen goes off, it doesn't cover
-// the one that he works on, but waits beside the control window.
-void VendrelWindow::stayBeforeAudience()
-{
-    const bool stays = isFullScreen() && isControlApart();
-    if (stays && controlWindow && controlWindow->windowType() == Qt::Dialog)
-        return arranging.start(); // a dialog of the output would come along to all of them
-    const QWindow *control = controlWindow && isFullScreen() ? controlWindow->windowHandle() : nullptr;
-    if (windowHandle() && std::exchange(onAllDesktops, stays) != stays)
-        showOnAllDesktops(windowHandle()->winId(), stays, control ? control->winId() : 0);
-}
-
-// While the control window has the keyboard, Qt takes the output for active, too.
-void VendrelWindow::activateAlone()
-{
-    QWindow *control = controlWindow ? controlWindow->windowHandle() : nullptr;
-    if (control)
-        control->setTransientParent(nullptr);
-    activateWindow();
-    if (control)
-        control->setTransientParent(windowHandle());
-}
-
-// KDE's "Peek at Desktop" hides the windows of all screens, but those that stay on top.
-void VendrelWindow::desktopShown(bool shown)
-{
-    const bool onTop = configuration->hasOption(VO_ON_TOP) || (shown && isFullScreen() && isControlApart());
-    if (onTop != windowFlags().testFlag(Qt::WindowStaysOnTopHint))
-        setBorderAndMenu(!configuration->hasOption(VO_FRAMELESS), onTop);
+    atRest.start(isMinimized() ? 0 : REST_MS); // the audience may see nothing now
 }
 
 void VendrelWindow::toggleFullscreen()
 {
     log_windows("VendrelWindow::toggleFullscreen()");
+    place.choose(isFullScreen() ? OutputState::WINDOW : OutputState::FULL_SCREEN);
     if (isFullScreen()) {
         showNormal();
         applyStoredGeometry();
-        frameIsDue = true;
-        settling.start();
     } else {
         showFullScreen();
     }
@@ -250,27 +194,25 @@ void VendrelWindow::resizeEvent(QResizeEvent *)
 
 void VendrelWindow::rememberScreenGeometry()
 {
-    arranging.start();
     if (isFullScreen() || isMaximized())
         log_windows("VendrelWindow::rememberScreenGeometry() not saving (full=%s, max=%s)",
                     isFullScreen() ? "true" : "false", isMaximized() ? "true" : "false");
-    if (frameIsDue && !isFullScreen() && frameSize() != size() && frameSize() == place.rect().size()) {
-        // GNOME gives the frame back some time after a full screen, and takes its room from the picture.
-        frameIsDue = false;
-        settling.start();
-        applyStoredGeometry();
-    } else if (settling.isActive() || !isOn(place.rect())) {
-        settling.start(); // GNOME moves the window before it tells that a screen is off
-    } else if (configuration->geometryTracking) {
-        place.follow(geometry(), fillsScreen(), Screens::areas());
-        storePlace();
-    }
+    atRest.start(REST_MS);
 }
 
-bool VendrelWindow::fillsScreen() const
+void VendrelWindow::screensChanged()
 {
-    const QScreen *screen = Screens::screenForRect(geometry());
-    return isFullScreen() || isMaximized() || (screen && size() == screen->size());
+    atRest.start(REST_MS);
+}
+
+void VendrelWindow::placeByUser(const QRect &rect)
+{
+    if (isFullScreen() || isMaximized()) // which the desktop would keep so
+        showNormal();
+    place.choose(OutputState::WINDOW);
+    place.choose(rect, Screens::areas());
+    storePlace();
+    setGeometry(rect);
 }
 
 bool VendrelWindow::keepScreen()
@@ -288,67 +230,96 @@ void VendrelWindow::storePlace()
         configuration->windowGeometryChanged(place.rect());
 }
 
-void VendrelWindow::placeByUser(const QRect &rect)
+// ---- As it is, and as it is wanted -----------------------------------------------------------------------
+
+OutputState VendrelWindow::state() const
 {
-    if (isFullScreen() || isMaximized()) { // which the desktop would keep so
-        showNormal();
-        frameIsDue = true;
+    OutputState is;
+    is.rect = geometry();
+    is.shape = isFullScreen()  ? OutputState::FULL_SCREEN
+               : isMaximized() ? OutputState::MAXIMISED
+                               : OutputState::WINDOW;
+    is.isOnTop = windowFlags().testFlag(Qt::WindowStaysOnTopHint);
+    is.hasBorder = !windowFlags().testFlag(Qt::FramelessWindowHint);
+    is.isControlApart = controlWindow && controlWindow->windowType() == Qt::Window;
+    if (const QWindow *window = windowHandle()) {
+        const Desktops::Window shown = Desktops::look(window->winId());
+        is.isShown = !isMinimized() && !shown.isMinimised;
+        is.isOnAllWorkspaces = shown.isOnAllWorkspaces;
+        is.frame = window->frameMargins();
     }
-    place.choose(rect, Screens::areas());
+    return is;
+}
+
+OutputState VendrelWindow::wantedOf(const OutputState &is) const
+{
+    const QScreen *operators =
+        controlWindow ? Screens::screenForRect(controlWindow->geometry()) : QGuiApplication::primaryScreen();
+    return place.wanted(is, {Screens::areas(), operators ? operators->geometry() : QRect(),
+                             configuration->hasOption(VO_ON_TOP), desktops.isDeskShown()});
+}
+
+void VendrelWindow::learnPlace()
+{
+    place.learn(state(), Screens::areas());
     storePlace();
-    setGeometry(rect);
-    settling.start();
 }
 
-// GNOME gives the room of a border that goes to the picture.
-void VendrelWindow::placeAgain(const QRect &rect)
+void VendrelWindow::checkState()
 {
-    QTimer::singleShot(MOVE_MS, this, [this, rect] {
-        if (!fillsScreen())
-            placeByUser(rect);
-    });
-}
-
-void VendrelWindow::screensChanged()
-{
-    place.watch(Screens::areas());
-    settling.start();
-    arranging.start();
-}
-
-void VendrelWindow::returnToPlace()
-{
-    if (frameSize() != size())
-        frameIsDue = false;
-    const std::optional<QRect> rect = place.settle(geometry(), fillsScreen(), Screens::areas());
-    storePlace();
-    if (!rect)
+    if (!isVisible())
         return;
-    log_windows("VendrelWindow::returnToPlace() %d,%d %dx%d", rect->x(), rect->y(), rect->width(),
-                rect->height());
-    settling.start(); // on its way there it passes places that aren't its own
-    if (!isFullScreen()) {
-        goTo(*rect);
-    } else if (const QScreen *screen = Screens::screenForRect(*rect); !isOn(*rect)) {
+    learnPlace();
+    const OutputState is = state(), wanted = wantedOf(is);
+    if (!is.isAt(wanted))
+        goTo(wanted);
+    if (is.isShown != wanted.isShown)
+        bringBack();
+    if (is.isOnTop != wanted.isOnTop)
+        setBorderAndMenu(is.hasBorder, wanted.isOnTop);
+    if (is.isAt(wanted))
+        arrangeWorkspaces(is, wanted);
+}
+
+void VendrelWindow::bringBack()
+{
+    setWindowState(windowState() & ~Qt::WindowMinimized); // also when it is shown, and Qt has missed that
+    Desktops::bringBack(windowHandle()->winId());
+    atRest.start(REST_MS);
+}
+
+void VendrelWindow::goTo(const OutputState &wanted)
+{
+    const QRect &rect = wanted.rect;
+    log_windows("VendrelWindow::returnToPlace() %d,%d %dx%d", rect.x(), rect.y(), rect.width(),
+                rect.height());
+    if (isFullScreen() && wanted.shape == OutputState::FULL_SCREEN && !place.wasCalled()) {
         // The picture goes on when the full screen moves as it is. Not every desktop lets it.
-        windowHandle()->setGeometry(screen->geometry());
-        QTimer::singleShot(MOVE_MS, this, [this, rect = *rect] { goTo(rect); });
+        windowHandle()->setGeometry(rect);
+        return atRest.start(CALL_MS);
     }
+    atRest.start(REST_MS);
+    constexpr Qt::WindowStates shapes[] = {Qt::WindowNoState, Qt::WindowMaximized, Qt::WindowFullScreen};
+    setWindowState(windowState() & ~(Qt::WindowMaximized | Qt::WindowFullScreen));
+    setGeometry(place.rect());
+    setWindowState(windowState() | shapes[wanted.shape]);
 }
 
-bool VendrelWindow::isOn(const QRect &rect) const // the same screen
+void VendrelWindow::arrangeWorkspaces(const OutputState &is, const OutputState &wanted)
 {
-    return Screens::screenForRect(geometry()) == Screens::screenForRect(rect);
-}
-
-void VendrelWindow::goTo(const QRect &rect)
-{
-    const Qt::WindowStates states = windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
-    if (states && isOn(rect))
-        return;
-    setWindowState(windowState() & ~states);
-    setGeometry(rect);
-    setWindowState(windowState() | states);
+    // Without its screen it doesn't cover the workspace that is in use, but waits beside the control window.
+    const QWindow *control = controlWindow && isFullScreen() ? controlWindow->windowHandle() : nullptr;
+    const auto show = [&](bool onAll) {
+        Desktops::showOnAllWorkspaces(windowHandle()->winId(), onAll, control ? control->winId() : 0);
+    };
+    if (is.isOnAllWorkspaces && !wanted.isOnAllWorkspaces)
+        show(false);
+    if (controlWindow && is.isControlApart != wanted.isControlApart) {
+        arrangeControlWindow(wanted.isControlApart);
+        atRest.start(REST_MS); // a dialog of the output would come along to all of them
+    } else if (wanted.isOnAllWorkspaces && !is.isOnAllWorkspaces) {
+        show(true);
+    }
 }
 
 void VendrelWindow::moveBack()
@@ -361,6 +332,7 @@ void VendrelWindow::moveBack()
 void VendrelWindow::showEvent(QShowEvent *)
 {
     if (std::exchange(firstShow, false)) {
+        place.choose(fullScreenOnFirstShow ? OutputState::FULL_SCREEN : OutputState::WINDOW);
         if (fullScreenOnFirstShow)
             showFullScreen();
         else
@@ -371,67 +343,16 @@ void VendrelWindow::showEvent(QShowEvent *)
 
 void VendrelWindow::hideEvent(QHideEvent *)
 {
-    if (!isTakenFromAudience()) // else it comes back at once, and films play on
+    if (!isMinimized() || !wantedOf(state()).isShown) // else it comes back at once, and films play on
         emit visibleChanged(false);
 }
 
 void VendrelWindow::closeEvent(QCloseEvent *event)
 {
+    if (atRest.isActive() && place.screen().area.contains(geometry().center()))
+        learnPlace(); // the user has moved it just now
     emit closing();
     event->accept();
-}
-
-// ---- The pointer -----------------------------------------------------------------------------------------
-
-void VendrelWindow::hideCursor()
-{
-    if (!isFullScreen() || !mouseInside || cursorHidden)
-        return;
-    log_windows("VendrelWindow::hideCursor()");
-    QApplication::setOverrideCursor(Qt::BlankCursor);
-    cursorHidden = true;
-}
-
-void VendrelWindow::restoreCursor()
-{
-    if (!cursorHidden)
-        return;
-    log_windows("VendrelWindow::restoreOverrideCursor()");
-    QApplication::restoreOverrideCursor();
-    cursorHidden = false;
-}
-
-void VendrelWindow::enterEvent(QEvent *)
-{
-    log_windows("VendrelWindow::enterEvent()");
-    mouseInside = true;
-    if (menuKey == NO_KEY)
-        hideCursor();
-}
-
-void VendrelWindow::leaveEvent(QEvent *)
-{
-    log_windows("VendrelWindow::leaveEvent()");
-    mouseInside = false;
-    restoreCursor();
-}
-
-// A window without a border can only be moved by its picture.
-void VendrelWindow::mousePressEvent(QMouseEvent *event)
-{
-    dragLast = event->globalPos();
-    windowDragging = !isFullScreen() && !isMaximized();
-}
-
-void VendrelWindow::mouseReleaseEvent(QMouseEvent *)
-{
-    windowDragging = false;
-}
-
-void VendrelWindow::mouseMoveEvent(QMouseEvent *event)
-{
-    if (windowDragging)
-        move(pos() + event->globalPos() - std::exchange(dragLast, event->globalPos()));
 }
 
 // ---- Keys ------------------------------------------------------------------------------------------------
@@ -451,13 +372,6 @@ void VendrelWindow::keyPressEvent(QKeyEvent *event)
             showWindowSizeDialog();
         } else if (keys == QKeySequence("ctrl+o")) {
             showControlWindow(!controlOpen);
-        } else if (!controlOpen && event->key() == Qt::Key_Alt && event->modifiers() & Qt::AltModifier) {
-            menuKey = event->key();
-            log_windows("Showing menu. showingMenuKey=%x", unsigned(menuKey));
-            menuBar->show();
-            menuIsUsed = true;
-            menuCheck.start();
-            restoreCursor();
         }
     }
     QWidget::keyPressEvent(event);
@@ -467,60 +381,29 @@ void VendrelWindow::keyReleaseEvent(QKeyEvent *event)
 {
     log_windows("VendrelWindow::keyReleaseEvent() %x %s mod=%x", unsigned(event->key()),
                 qPrintable(keyEventText(*event).toString()), unsigned(event->modifiers()));
-    if (event->key() == menuKey)
-        hideMenuAgain();
     QWidget::keyReleaseEvent(event);
 }
 
-void VendrelWindow::hideMenuAgain()
-{
-    log_windows("Hiding menu again");
-    menuCheck.stop();
-    menuKey = NO_KEY;
-    menuBar->hide();
-    hideCursor();
-}
-
-// An open menu gets the key's release, and so does the desktop when it changes windows by that key. Only the
-// second look counts: the letter that opens a menu may still wait when the key is up already.
-void VendrelWindow::checkMenuKey()
-{
-    const bool isUsed =
-        QApplication::activePopupWidget() || QApplication::queryKeyboardModifiers() & Qt::AltModifier;
-    if (!std::exchange(menuIsUsed, isUsed) && !isUsed)
-        hideMenuAgain();
-}
-
-// The output lies over this window, and gets its keys and its mouse.
+// The output lies over this window, and gets its keys. The filters that were installed later have seen its
+// events before.
 bool VendrelWindow::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == controlWindow && event->type() == QEvent::Move)
-        arranging.start();
+        atRest.start(REST_MS);
     if (watched != output)
         return QWidget::eventFilter(watched, event);
     switch (event->type()) {
     case QEvent::MouseButtonPress:
-        mousePressEvent(static_cast<QMouseEvent *>(event));
-        return true;
     case QEvent::MouseButtonRelease:
-        mouseReleaseEvent(static_cast<QMouseEvent *>(event));
-        return true;
     case QEvent::MouseMove:
-        mouseMoveEvent(static_cast<QMouseEvent *>(event));
+    case QEvent::Enter:
+    case QEvent::Leave:
         return true;
     case QEvent::KeyPress:
         keyPressEvent(static_cast<QKeyEvent *>(event));
         return true;
     case QEvent::KeyRelease:
         keyReleaseEvent(static_cast<QKeyEvent *>(event));
-        return true;
-    case QEvent::Enter:
-        log_windows("event filter: Enter");
-        enterEvent(event);
-        return true;
-    case QEvent::Leave:
-        log_windows("event filter: Leave");
-        leaveEvent(event);
         return true;
     case QEvent::Expose:
         // Shown before the output is there, it would end up below a full screen.

@@ -1,11 +1,15 @@
-// The frame of the output: full screen, or a window with or without border. It remembers where the user puts
-// it, hides the pointer over a full screen, and has the menus. The control window has the same menus, for an
-// output that shows nothing but the picture.
+// The frame of the output: full screen, or a window with or without border. It has the menus. The control
+// window has the same ones, for an output that shows nothing but the picture.
+//
+// Each time that it has come to rest, it compares how it is with what OutputPlace wants, and asks the desktop
+// for the difference.
 #pragma once
 
 #include "media/src/shell/output_place.h"
+#include "media/src/shell/windows/desktops.h"
+#include "media/src/shell/windows/hidden_pointer.h"
+#include "media/src/shell/windows/menu_key.h"
 
-#include <QPoint>
 #include <QPointer>
 #include <QRect>
 #include <QTimer>
@@ -28,7 +32,6 @@ public:
 
     // Its arguments have to live as long as it is shown.
     VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start);
-    ~VendrelWindow() override;
 
     void restoreWindowState();
     void toggleFullscreen();
@@ -66,19 +69,9 @@ protected:
     void changeEvent(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
-    void mousePressEvent(QMouseEvent *event) override;
-    void mouseReleaseEvent(QMouseEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
-    void enterEvent(QEvent *event) override;
-    void leaveEvent(QEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 
-private slots:
-    void desktopShown(bool shown);
-
 private:
-    static constexpr int NO_KEY = 0x1FFFFFF;
-
     void buildMenus(QMenuBar *bar);
     void buildFileMenu(QMenuBar *bar);
     void buildOutputMenu(QMenuBar *bar);
@@ -86,53 +79,41 @@ private:
     void createControlWindow();
     void applySettings(const HdSettingsDialog &dialog);
     void convertChosen(const QStringList &files);
-    bool isControlApart() const;
     bool isControlInUse(bool apart) const;
-    void arrangeControlWindow();
+    void arrangeControlWindow(bool apart);
     QWidget *dialogParent();
     void placeBesideControlWindow(QWidget *dialog) const;
 
     void setBorderAndMenu(bool border, bool onTop);
     void stateChange();
-    bool isTakenFromAudience() const;
-    void stayBeforeAudience();
-    void activateAlone();
     void applyStoredGeometry();
     void rememberScreenGeometry();
+    void placeByUser(const QRect &rect);
     bool keepScreen(); // false when it is known
     void storePlace();
-    bool fillsScreen() const;
-    void placeByUser(const QRect &rect);
-    void placeAgain(const QRect &rect); // when its border has changed
-    void returnToPlace();
-    void goTo(const QRect &rect);
-    bool isOn(const QRect &rect) const;
-    void hideCursor();
-    void restoreCursor();
-    void hideMenuAgain();
-    void checkMenuKey();
+
+    OutputState state() const;
+    OutputState wantedOf(const OutputState &is) const;
+    void learnPlace();
+    void checkState();
+    void goTo(const OutputState &wanted);
+    void bringBack();
+    void arrangeWorkspaces(const OutputState &is, const OutputState &wanted);
 
     VideoWindow *output;
     Configuration *configuration;
     MediaManager *media;
     QMenuBar *menuBar;
     QPointer<HdControlDialog> controlWindow; // made when it is first shown
-    QTimer arranging;                        // runs until that and the output have come to rest
     QString titleSuffix;
 
     OutputPlace place;
-    QTimer settling; // runs while the desktop may still arrange its windows after a change of screens
+    Desktops desktops;
+    QTimer atRest; // when it ends, the output has been left alone for a while
+    HiddenPointer pointer;
+    MenuKey menuKey;
     QActionGroup *screenGroup = nullptr;
     bool fullScreenOnFirstShow;
     bool firstShow = true;
     bool firstExposure = true;
-    bool frameIsDue = false; // since the last full screen
-    bool onAllDesktops = false;
-    bool cursorHidden = false;
-    bool mouseInside = false;
-    int menuKey = NO_KEY;    // shows the menu bar while it is held
-    QTimer menuCheck;        // meanwhile
-    bool menuIsUsed = false; // as it last saw
-    bool windowDragging = false;
-    QPoint dragLast;
 };

@@ -15,8 +15,8 @@
 #include "media/src/shell/windows/window_size_dialog.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QDesktopServices>
-#include <QGuiApplication>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QPushButton>
@@ -148,7 +148,7 @@ void VendrelWindow::showControlWindow(bool show)
     configuration->setOption(VO_OWN_MENU, !show);
     if (show && !controlWindow)
         createControlWindow();
-    arrangeControlWindow();
+    arrangeControlWindow(wantedOf(state()).isControlApart);
     if (controlWindow) {
         log_windows("%s control window", show ? "Showing" : "Hiding");
         controlWindow->setVisible(show);
@@ -159,14 +159,6 @@ void VendrelWindow::showControlWindow(bool show)
     }
     restoreWindowState();
     emit controlWindowOpen(show);
-}
-
-// Whether the operator has a screen without the output.
-bool VendrelWindow::isControlApart() const
-{
-    const QScreen *screen =
-        controlWindow ? Screens::screenForRect(controlWindow->geometry()) : QGuiApplication::primaryScreen();
-    return screen && !screen->geometry().intersects(geometry());
 }
 
 // Shown anew, it loses its open menu, falls out of the hand that moves it by its title, and with a picture on
@@ -181,14 +173,13 @@ bool VendrelWindow::isControlInUse(bool apart) const
 
 // A dialog stays before the output, but desktops also minimise both together, and keep it before all other
 // windows of its screen.
-void VendrelWindow::arrangeControlWindow()
+void VendrelWindow::arrangeControlWindow(bool apart)
 {
-    const bool apart = isControlApart();
     const Qt::WindowType type = apart ? Qt::Window : Qt::Dialog;
     if (!controlWindow || controlWindow->windowType() == type)
         return;
     if (controlWindow->isVisible() && isControlInUse(apart))
-        return arranging.start();
+        return; // until the next look
     Qt::WindowFlags flags = (controlWindow->windowFlags() & ~Qt::WindowType_Mask) | type;
     flags.setFlag(Qt::WindowMinimizeButtonHint, apart);
     const bool wasVisible = controlWindow->isVisible(), wasActive = controlWindow->isActiveWindow();
@@ -206,7 +197,7 @@ QWidget *VendrelWindow::dialogParent()
 {
     if (controlWindow && controlWindow->isVisible())
         return controlWindow;
-    return isControlApart() ? nullptr : this;
+    return wantedOf(state()).isControlApart ? nullptr : this;
 }
 
 void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
@@ -261,10 +252,11 @@ void VendrelWindow::showWindowSizeDialog()
     dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
     placeBesideControlWindow(&dialog);
 
-    connect(&dialog, &WindowSizeDialog::border, this, [this, &dialog](bool on) {
+    connect(&dialog, &WindowSizeDialog::border, this, [this](bool on) {
+        learnPlace(); // which stays
         configuration->setOption(VO_FRAMELESS, !on);
         restoreWindowState();
-        placeAgain(dialog.outputRect());
+        rememberScreenGeometry();
     });
     connect(&dialog, &WindowSizeDialog::onTop, this, [this](bool on) {
         configuration->setOption(VO_ON_TOP, on);

@@ -26,7 +26,6 @@ public:
     void setTopLeft(QPoint corner);     // on the desktop
     void setImage(const QImage &image); // of the output
 
-    const QRect &outputRect() const { return windowRect; }
     bool noBorder() const;
     bool isFixedSize() const;
     bool alwaysOnTop() const;

@@ -253,19 +253,19 @@ TEST_F(VendrelWindowTest, AFullScreenStaysBeforeTheAudienceWhateverIsClickedInTh
     VendrelWindow *window = start();
     bool shown = true;
     QObject::connect(window, &VendrelWindow::visibleChanged, [&shown](bool on) { shown = on; });
-    const auto staysMinimised = [window] {
-        window->setWindowState(window->windowState() | Qt::WindowMinimized);
-        return window->isMinimized();
-    };
+    const auto minimise = [window] { window->setWindowState(window->windowState() | Qt::WindowMinimized); };
     window->fullScreen(true);
-    EXPECT_TRUE(staysMinimised()) << "on the operator's screen it would be in his way";
+    minimise();
+    EXPECT_TRUE(window->isMinimized()) << "on the operator's screen it would be in his way";
     EXPECT_FALSE(shown);
     window->setWindowState(Qt::WindowNoState);
     window->move(QGuiApplication::primaryScreen()->geometry().topRight() + QPoint(100, 0));
     window->fullScreen(true);
     EXPECT_TRUE(shown);
-    EXPECT_FALSE(staysMinimised());
+    minimise();
     EXPECT_TRUE(shown) << "films would start anew";
+    EXPECT_TRUE(waitFor([window] { return !window->isMinimized(); }));
+    EXPECT_TRUE(shown);
 }
 
 TEST_F(VendrelWindowTest, FilesThatAreToBeConvertedAreAskedAboutOnce)
