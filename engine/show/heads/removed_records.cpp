@@ -5,6 +5,7 @@
 #include "engine/show/edits/sync.h"
 #include "engine/show/edits/undo.h"
 #include "engine/show/heads/head_records.h"
+#include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 
 // A dimmer's record goes alone when others say so, and its fixture may stay.
