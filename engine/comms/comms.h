@@ -9,7 +9,6 @@
 
 class QString;
 
-extern uint32_t comms_target_ip;  // the one the user chose, 0 = pick one
 extern uint16_t net_sync_stopped; // 1 = no links, no sync
 constexpr int MULTI_CONSOLE_TABLE_SIZE = 800;
 extern uint8_t multi_console_table[MULTI_CONSOLE_TABLE_SIZE];
@@ -48,9 +47,6 @@ struct ConsoleInfo {
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
 constexpr double CONSOLE_LOST_TICKS = 333.333;  // so long a console may be silent
 constexpr double CONSOLE_CALL_TICKS = 166.6665; // so long a call waits for an answer
-
-constexpr char COMMS_COPIED_SHOWS[] = "show/synced"; // the folder for shows of followed consoles
-bool comms_is_copied_show(const QString &path);
 
 extern void (*comms_answer_announcement)(uint32_t ip); // only a console sets it
 void comms_drop_silent_consoles(double ticks);

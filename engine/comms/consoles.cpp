@@ -8,7 +8,7 @@
 #include <tuple>
 #include <unistd.h>
 
-#include "engine/comms/following.h"
+#include "engine/comms/home.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet_messages.h"
 #include "engine/show/settings/interfaces.h"

@@ -3,10 +3,6 @@
 
 #include <cstdint>
 
-#include "engine/show/edits/links.h"
-
-uint32_t comms_home(); // the user's choice, else the one that was followed first
-
 // Addresses; 0 = none.
 struct ConsolesNow {
     uint32_t home; // it is followed ...

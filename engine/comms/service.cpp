@@ -7,7 +7,7 @@
 
 #include "engine/comms/comms.h"
 #include "engine/comms/exchange/handlers.h"
-#include "engine/comms/following.h"
+#include "engine/comms/home.h"
 #include "engine/comms/links.h"
 #include "engine/comms/ports.h"
 #include "engine/comms/sync/sending.h"
@@ -21,8 +21,6 @@
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/show/settings/console_hardware.h"
 
-uint32_t comms_target_ip;
-uint32_t comms_home_ip;
 uint16_t net_sync_stopped;
 uint16_t net_tx_inhibit;
 
@@ -133,8 +131,7 @@ void follow_console(bool may_call)
     if (before >= 0 && before != link)
         comms_link_close(before);
     show_data_sync_ip = ip;
-    if (!comms_home_ip)
-        comms_home_ip = ip;
+    comms_note_followed(ip);
     comms_request_resync();
 }
 
@@ -165,23 +162,6 @@ void look_for_peers()
 }
 
 } // namespace
-
-uint32_t comms_console_to_follow()
-{
-    if (master_active)
-        return 0;
-    if (own_product != PRODUCT_SCENIVA && show_data_sync_ip)
-        return show_data_sync_ip; // the user's option
-    const uint32_t home = comms_home();
-    const bool home_is_heard = home && (comms_console_info(home) || comms_link_to(home) >= 0);
-    return console_to_follow(
-        {home, home_is_heard, comms_is_mute(home), show_data_sync_ip, comms_find_console_ip()});
-}
-
-uint32_t comms_home()
-{
-    return comms_target_ip ? comms_target_ip : comms_home_ip;
-}
 
 void comms_init()
 {

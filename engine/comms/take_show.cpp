@@ -4,46 +4,26 @@
 
 #include "engine/comms/comms.h"
 
-#include <QCoreApplication>
 #include <QDeadlineTimer>
-#include <QDirIterator>
-#include <QFileInfo>
-#include <QHostAddress>
-#include <QRegularExpression>
-#include <QThreadPool>
-#include <QtEndian>
-#include <algorithm>
 #include <cstdio>
-#include <functional>
-#include <set>
-#include <string>
-#include <utility>
-#include <vector>
 
 #include "engine/comms/exchange/handlers.h"
 #include "engine/comms/file_requests.h"
-#include "engine/comms/following.h"
+#include "engine/comms/home.h"
 #include "engine/comms/links.h"
+#include "engine/comms/show_copies.h"
 #include "engine/comms/show_identity.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/comms/sync/check.h"
-#include "engine/foundation/files/files.h"
-#include "engine/foundation/files/paths.h"
 #include "engine/foundation/host/host.h"
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/host/variants.h"
 #include "engine/foundation/time/engine_tick.h"
-#include "engine/personality/icons/icons.h"
 #include "engine/show/heads/heads.h"
-#include "engine/show/heads/personality.h"
-#include "engine/show/settings/data_dir.h"
-#include "engine/show/settings/own_files.h"
 #include "engine/show/settings/setup.h"
-#include "engine/show/settings/universes.h"
 #include "engine/showfile/show_file.h"
 
 uint32_t comms_state_flags;
-uint32_t comms_show_ip;
 
 namespace
 {
@@ -98,25 +78,6 @@ void forget_head_counts()
     }
 }
 
-// The heads by their places. A copy of a show has most of them, whatever was changed in it since.
-using Rig = std::set<std::string>;
-
-Rig rig_in_tables()
-{
-    Rig rig;
-    for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
-        if (record->index == record->head_start && record->personality)
-            rig.insert(std::to_string(record->index) + ' ' + record->personality->file_stem);
-    return rig;
-}
-
-bool is_same_show(const Rig &a, const Rig &b)
-{
-    const auto common =
-        std::count_if(a.begin(), a.end(), [&b](const auto &head) { return b.contains(head); });
-    return size_t(common) * 2 > std::max(a.size(), b.size());
-}
-
 // After a fault of the network the same show comes again. Nobody's cameras and brightness are lost for that.
 int load_show_again()
 {
@@ -129,48 +90,6 @@ int load_show_again()
     return loaded;
 }
 
-// Every console brings more. The home's latest stays: it may be the last there is of that show.
-void remove_old_copies(const QString &file)
-{
-    constexpr int others = 10;
-    std::vector<QFileInfo> copies;
-    for (QDirIterator each(datadir_file_path(COMMS_COPIED_SHOWS), {"*.shw"}, QDir::Files | QDir::Hidden,
-                           QDirIterator::Subdirectories);
-         each.hasNext();)
-        copies.emplace_back(each.next());
-    std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
-    const auto latest_of = [&copies](uint32_t console) {
-        const QString address = ' ' + QHostAddress(qFromBigEndian(console)).toString();
-        return std::ranges::find_if(
-            copies, [&address](const QFileInfo &copy) { return copy.path().endsWith(address); });
-    };
-    const auto of_home = latest_of(comms_home_ip), of_chosen = latest_of(comms_target_ip);
-    for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
-        if (copy - copies.begin() <= others || copy == of_home || copy == of_chosen ||
-            copy->filePath() == file)
-            continue;
-        fs_remove_file(copy->filePath());
-        fs_remove_dir_recursive(own_files_folder(copy->filePath()));
-        QDir().rmdir(copy->path()); // once it is empty
-    }
-}
-
-// A backup may have the show without its models, and save it under another name.
-void lend_files(const QString &copy, const QString &file, bool is_other_console)
-{
-    if (copy == file)
-        return;
-    QThreadPool::globalInstance()->start([copy, file, is_other_console] {
-        if (!own_files_lend(copy, file, is_other_console))
-            return;
-        const auto show_them = [] {
-            icons_forget_pictures();
-            engine_refresh_flags |= REFRESH_ITEMS;
-        };
-        QMetaObject::invokeMethod(qApp, show_them, Qt::QueuedConnection);
-    });
-}
-
 void load_show(const QString &file, const ConsoleShow &show)
 {
     const QByteArray path = file.toUtf8();
@@ -180,18 +99,7 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     const bool again =
         show.console == taken_show.console && show.name == taken_show.name && path == last_loaded_show;
-    static Rig home_rig;
-    static QString home_copy;
-    static uint32_t home; // until now: the user may just have chosen another one
-    const bool stands_in = show.console != comms_home();
-    const uint32_t shown = std::exchange(comms_show_ip, show.console);
-    const bool is_other = show.console != shown;
-    const Rig rig_before = rig_in_tables();
-    const QString copy_before = last_loaded_show;
-    if (is_other && (!shown || shown == home || shown == comms_home_ip)) {
-        home_rig = rig_before;
-        home_copy = copy_before;
-    }
+    const EarlierShow earlier = comms_leave_show_for(show.console);
     const bool sound = again ? load_show_again() : comms_load_show();
     grab.damaged = sound ? QString() : file;
     if (!sound) {
@@ -199,41 +107,16 @@ void load_show(const QString &file, const ConsoleShow &show)
         return;
     }
     taken_show = show;
-    // A guest's, or the home by Wi-Fi while its cable is out. A home that wasn't met since the start may be
-    // of another venue.
-    static uint32_t met_home;
-    if (!stands_in)
-        met_home = show.console;
-    const bool other_network = met_home == comms_home() && (show.console ^ met_home) & net_console_mask;
-    if (stands_in && !other_network && !comms_console_info(comms_home()) &&
-        is_same_show(home_rig, rig_in_tables()))
-        comms_home_ip = show.console; // it isn't left again when the other one is back
-    if (is_same_show(is_other ? home_rig : rig_before, rig_in_tables()))
-        lend_files(is_other ? home_copy : copy_before, file, is_other);
-    home = comms_home();
-    remove_old_copies(file);
+    comms_note_show_taken(show.console);
+    const bool goes_on = is_same_rig(earlier.rig, rig_in_tables());
+    lend_files(earlier.file, file, files_to_lend(earlier.of_other_console, goes_on));
+    remove_old_show_copies(file);
     forget_head_counts();
     if (show.identity)
         show_identity_take(show.identity);
     comms_links[link].show_taken = true;
     host_log_debug("Show of the console loaded");
     start_checking();
-}
-
-// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows
-// and those of other consoles: a guest's may bear the name of the house's, and his console its address.
-QString place_for_copy(const char *show_file, uint32_t console)
-{
-    const QString file = QString::fromUtf8(show_file).replace('\\', '/');
-    const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
-    char label[64];
-    comms_console_label(console, label);
-    // Status files have no double quotes, and the disks of other systems neither these.
-    static const QRegularExpression unusual(R"(["*:<>?|\x01-\x1f])");
-    const QString folder = fs_safe_name(QString::fromUtf8(label)).replace(unusual, "_");
-    const QString path = datadir_file_path(COMMS_COPIED_SHOWS + ('/' + folder + '/' + name) + ".shw");
-    const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
-    return usable ? path : datadir_file_path(COMMS_COPIED_SHOWS + QString("/show.shw"));
 }
 
 // The console can open another one at any time. Older consoles tell only its name.
@@ -254,7 +137,7 @@ void request_show(int link)
         !comms_peer_handled_all(link) || console->show != comms_links[link].peer_show)
         return;
     grab.next_try = double(engine_tick) + RETRY_TICKS;
-    const QString copy = place_for_copy(console->show_file, grab.console);
+    const QString copy = show_copy_place(console->show_file, grab.console);
     const ConsoleShow show = {grab.console, QString::fromUtf8(console->show_file), console->show};
     kftp_request_file(show.name, show.console, copy, [copy, show](KftpResult result) {
         grab.unsaved = result == KFTP_UNSAVED;
@@ -318,11 +201,6 @@ void go_on(int link)
 }
 
 } // namespace
-
-bool comms_is_copied_show(const QString &path)
-{
-    return path.startsWith(datadir_file_path(COMMS_COPIED_SHOWS) + '/');
-}
 
 bool comms_show_is_unsaved()
 {

@@ -20,7 +20,6 @@
 
 const char *status_file_name = "show/status.dat";
 const char *console_files_folder = "/etc/init.d";
-uint32_t chosen_console_ip;
 ChosenPort chosen_port;
 
 static constexpr const char *last_status_file = "show/laststatus.dat";
@@ -52,10 +51,7 @@ static void write_status(FILE *file, const char *show_name)
     // Of a show in the data directory without the way to that, which may be moved or copied.
     const QByteArray name = datadir_relative_path(QString::fromUtf8(name_to_remember(show_name))).toUtf8();
     setup_write(file, name);
-    if (chosen_console_ip)
-        rf_printf(file, "t3,%08x;\n", chosen_console_ip);
-    if (comms_home_ip)
-        rf_printf(file, "t4,%08x,%08x;\n", comms_home_ip, comms_show_ip);
+    comms_write_home(file);
     chosen_port_write(file);
 }
 
@@ -101,16 +97,11 @@ int status_read_setup(const char *path, char *show_name)
     bool has_version = false;
     bool has_setup = false;
     setup_had_secrets = false;
-    chosen_console_ip = comms_home_ip = comms_show_ip = 0;
+    comms_forget_home();
     chosen_port = {};
     while (source.next()) {
         has_version |= source.is_version();
-        if (source.is("t3"))
-            chosen_console_ip = rf_read_hex32(source.file());
-        if (source.is("t4")) {
-            comms_home_ip = rf_read_hex32(source.file());
-            comms_show_ip = rf_read_hex32(source.file());
-        }
+        comms_read_home(source.kind(), source.file());
         if (source.is(CHOSEN_PORT_RECORD))
             chosen_port_read(source.file());
         if (source.kind()[0] != 'T')

@@ -11,9 +11,6 @@
 // The status file of the program, in the data directory. The program may set another name.
 extern const char *status_file_name;
 
-// The console to follow that the user chose, 0 = none. One that the program found by itself is comms_home_ip.
-extern uint32_t chosen_console_ip;
-
 // The network port that the user chose, by its name; empty = none. Its address may be another by now.
 struct ChosenPort {
     char name[16];

@@ -1,8 +1,8 @@
 #include "sceniva/shell/settings_dialog.h"
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/dmxnet/inputs.h"
-#include "engine/showfile/status_files.h"
 #include "engine/startup/startup.h"
 #include "engine/foundation/host/dark_palette.h"
 #include "engine/foundation/host/low_screen.h"
@@ -361,7 +361,7 @@ void SettingsDialog::refreshNetworkTab()
 void SettingsDialog::follow(uint ip)
 {
     vislink_set_console_universes(0, 0); // one console from here on
-    comms_target_ip = chosen_console_ip = ip;
+    comms_target_ip = ip;
     net_sync_stopped = 0;
     comms_drop_all();
     comms_reopen(); // an opened show closes comms
@@ -376,7 +376,7 @@ void SettingsDialog::listClicked(const QModelIndex &index)
     if (ip && ip != show_data_sync_ip)
         follow(ip);
     else if (ip)
-        comms_target_ip = chosen_console_ip = ip; // others only stand in for it from now on
+        comms_target_ip = ip; // others only stand in for it from now on
 }
 
 void SettingsDialog::setConIpAddr(uint ip)
@@ -386,7 +386,7 @@ void SettingsDialog::setConIpAddr(uint ip)
     if (ip)
         follow(ip);
     else
-        comms_target_ip = chosen_console_ip = 0;
+        comms_target_ip = 0;
 }
 
 void SettingsDialog::setConnectionState(Vis::ConnectionState cs, const QString &)

@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/comms/links.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/foundation/host/variants.h"

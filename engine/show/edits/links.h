@@ -3,6 +3,7 @@
 // and RDM devices, and what they ask of them. engine/comms, engine/dmxnet/rdm and engine/services do it.
 
 #include <cstdint>
+#include <cstdio>
 
 struct PersonRange;
 
@@ -10,10 +11,7 @@ struct PersonRange;
 
 extern uint16_t net_tx_inhibit;     // not 0: nothing is sent to other hosts
 extern uint16_t multi_console_mode; // consoles that share the channels of one show; 0 in both programs
-extern uint32_t
-    comms_home_ip; // the console that was followed first; others only stand in for it. 0 = none yet
-extern uint32_t comms_show_ip;     // whose show was taken last, 0 = not known
-extern uint32_t comms_state_flags; // COMMS_STATE_*
+extern uint32_t comms_state_flags;  // COMMS_STATE_*
 
 constexpr uint32_t COMMS_STATE_SYNCED = 0x04;
 constexpr uint32_t COMMS_STATE_SECOND_BUFFER = 0x10;
@@ -28,6 +26,12 @@ int comms_send_console_info();
 int comms_peer_in_last_modified_mode();
 void comms_close_all(); // ends all links, and makes none until comms_reopen
 void comms_reopen();
+
+// The home console of engine/comms/home.h, in a status file.
+void comms_write_home(FILE *file);
+void comms_forget_home();                           // before the file is read
+void comms_read_home(const char *kind, FILE *file); // if records of this kind have something of it
+
 int zrep_open_socket(int force); // 1 when it is open
 void show_identity_renew();      // what is in the tables from here on is another show; linked peers are told
 

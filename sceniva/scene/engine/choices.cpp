@@ -4,9 +4,10 @@
 #include <string>
 #include <tuple>
 
-#include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/time/engine_tick.h"
+#include "engine/show/edits/links.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
@@ -20,7 +21,7 @@ void vis_keep_choices(const char *absent_show)
     const VisSettings &view = setup_vis_settings;
     // With the show: a load writes the file itself, and what waited for the disk then names the one before.
     const auto now =
-        std::make_tuple(std::string(chosen_port.name), chosen_port.ip, chosen_console_ip, comms_home_ip,
+        std::make_tuple(std::string(chosen_port.name), chosen_port.ip, comms_target_ip, comms_home_ip,
                         view.plot_options, view.room_brightness, view.beam_brightness, view.report_options,
                         view.render_options, std::string(report_folder), window_geometry,
                         std::string(last_loaded_show), std::string(show_file_name));

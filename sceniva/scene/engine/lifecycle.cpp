@@ -12,6 +12,7 @@
 #include "engine/colour/gamut_worker.h"
 #include "engine/colour/gels.h"
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/dmxnet/inputs.h"
 #include "engine/dmxnet/program_settings.h"
 #include "engine/show/settings/universes.h"
@@ -101,10 +102,7 @@ void load_last_show()
     if (!status_read_file(name, nullptr) && !QFileInfo::exists(datadir_file_path(status_file_name)))
         status_read_file(name, "user/show/scstatus.dat");
     setup_universe_count = UNIVERSES;
-    comms_target_ip = chosen_console_ip;
-    if (!comms_home_ip)
-        comms_home_ip = show_data_sync_ip; // as older versions keep it
-    show_data_sync_ip = 0;
+    comms_home_at_start();
     setup_load_mask = 0;
 
     load_icons();

@@ -9,8 +9,8 @@
 #include <utility>
 #include <vector>
 
-#include "engine/comms/comms.h"
 #include "engine/comms/links.h"
+#include "engine/comms/show_copies.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/time/engine_tick.h"

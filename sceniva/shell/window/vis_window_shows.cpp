@@ -1,5 +1,6 @@
 #include "sceniva/shell/window/vis_window.h"
 
+#include "engine/comms/show_copies.h"
 #include "engine/foundation/text/text.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/foundation/wire/wire.h"
 
 // Consoles that come and go, as Sceniva hears them. It follows the one that the rule names each time.

@@ -1,6 +1,7 @@
 #include "engine/comms/links.h"
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/foundation/wire/wire.h"

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
-#include "engine/comms/following.h"
+#include "engine/comms/home.h"
 #include "engine/foundation/host/host.h"
 #include "engine/show/cues/stacks.h"
 #include "engine/show/edits/sync.h"
@@ -105,13 +105,12 @@ TEST_F(StatusFiles, PasswordsOfOldFilesStandInNoCopy)
 TEST_F(StatusFiles, TheConsoleThatTheUserChoseOutlivesItsLink)
 {
     for (const uint32_t chosen : {0x0500004du, 0u}) {
-        comms_target_ip = 0x0500004d; // what the program made of it doesn't count
-        chosen_console_ip = chosen;
+        comms_target_ip = chosen;
         show_data_sync_ip = 0; // it was switched off first
         status_write_file("", nullptr);
-        chosen_console_ip = 1;
+        comms_target_ip = 1;
         EXPECT_EQ(status_read_file(name, nullptr), 1);
-        EXPECT_EQ(chosen_console_ip, chosen);
+        EXPECT_EQ(comms_target_ip, chosen);
         EXPECT_EQ(show_data_sync_ip, 0u);
     }
 }

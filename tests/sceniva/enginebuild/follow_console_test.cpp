@@ -10,7 +10,7 @@
 #include <unistd.h>
 
 #include "engine/comms/comms.h"
-#include "engine/comms/following.h"
+#include "engine/comms/home.h"
 #include "engine/comms/sync/applying.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/variants.h"

@@ -1,12 +1,12 @@
 #include "sceniva/shell/settings_dialog.h"
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/comms/messages.h"
 #include "engine/dmxnet/artnet/artnet.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/show/settings/universes.h"
-#include "engine/showfile/status_files.h"
 #include "sceniva/shell/console_list_model.h"
 #include "tests/support/two_hosts.h"
 
@@ -162,12 +162,10 @@ TEST(SettingsDialog, FollowsTheConsoleThatIsClicked)
     for (int row = 2; row < 5; ++row)
         click(dialog, row);
     EXPECT_EQ(comms_target_ip, address("10.77.0.2")); // it had only stood in
-    EXPECT_EQ(chosen_console_ip, address("10.77.0.2"));
     EXPECT_EQ(net_sync_stopped, 1);
 
     click(dialog, 1);
     EXPECT_EQ(comms_target_ip, address("10.77.0.3"));
-    EXPECT_EQ(chosen_console_ip, address("10.77.0.3"));
     EXPECT_EQ(show_data_sync_ip, 0u);
     EXPECT_EQ(net_sync_stopped, 0);
     comms_service();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
 #include "tests/support/patch.h"

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/comms.h"
+#include "engine/comms/home.h"
 #include "engine/comms/links.h"
 #include "engine/comms/messages.h"
 #include "engine/comms/ports.h"

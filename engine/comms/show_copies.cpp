@@ -1,0 +1,91 @@
+#include "engine/comms/show_copies.h"
+
+#include <QCoreApplication>
+#include <QDirIterator>
+#include <QFileInfo>
+#include <QHostAddress>
+#include <QRegularExpression>
+#include <QThreadPool>
+#include <QtEndian>
+#include <algorithm>
+#include <functional>
+#include <vector>
+
+#include "engine/comms/comms.h"
+#include "engine/comms/home.h"
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/paths.h"
+#include "engine/personality/icons/icons.h"
+#include "engine/show/edits/show_state.h"
+#include "engine/show/settings/data_dir.h"
+#include "engine/show/settings/own_files.h"
+
+static constexpr char FOLDER[] = "show/synced";
+
+bool comms_is_copied_show(const QString &path)
+{
+    return path.startsWith(datadir_file_path(FOLDER) + '/');
+}
+
+// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows
+// and those of other consoles: a guest's may bear the name of the house's, and his console its address.
+QString show_copy_place(const char *show_file, uint32_t console)
+{
+    const QString file = QString::fromUtf8(show_file).replace('\\', '/');
+    const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
+    char label[64];
+    comms_console_label(console, label);
+    // Status files have no double quotes, and the disks of other systems neither these.
+    static const QRegularExpression unusual(R"(["*:<>?|\x01-\x1f])");
+    const QString folder = fs_safe_name(QString::fromUtf8(label)).replace(unusual, "_");
+    const QString path = datadir_file_path(FOLDER + ('/' + folder + '/' + name) + ".shw");
+    const bool usable = !name.isEmpty() && path.toUtf8().size() < PATH_FIELD_SIZE;
+    return usable ? path : datadir_file_path(FOLDER + QString("/show.shw"));
+}
+
+// Every console brings more. The home's latest stays: it may be the last there is of that show.
+void remove_old_show_copies(const QString &in_use)
+{
+    constexpr int others = 10;
+    std::vector<QFileInfo> copies;
+    for (QDirIterator each(datadir_file_path(FOLDER), {"*.shw"}, QDir::Files | QDir::Hidden,
+                           QDirIterator::Subdirectories);
+         each.hasNext();)
+        copies.emplace_back(each.next());
+    std::ranges::sort(copies, std::greater(), &QFileInfo::lastModified);
+    const auto latest_of = [&copies](uint32_t console) {
+        const QString address = ' ' + QHostAddress(qFromBigEndian(console)).toString();
+        return std::ranges::find_if(
+            copies, [&address](const QFileInfo &copy) { return copy.path().endsWith(address); });
+    };
+    const auto of_home = latest_of(comms_home_ip), of_chosen = latest_of(comms_target_ip);
+    for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
+        if (copy - copies.begin() <= others || copy == of_home || copy == of_chosen ||
+            copy->filePath() == in_use)
+            continue;
+        fs_remove_file(copy->filePath());
+        fs_remove_dir_recursive(own_files_folder(copy->filePath()));
+        QDir().rmdir(copy->path()); // once it is empty
+    }
+}
+
+// A backup may have the show without its models, and save it under another name.
+Lent files_to_lend(bool other_console, bool same_rig)
+{
+    return !same_rig ? Lent::none : other_console ? Lent::all : Lent::lent_ones;
+}
+
+void lend_files(const QString &earlier, const QString &copy, Lent files)
+{
+    if (files == Lent::none || earlier == copy)
+        return;
+    QThreadPool::globalInstance()->start([earlier, copy, all = files == Lent::all] {
+        if (!own_files_lend(earlier, copy, all))
+            return;
+        const auto show_them = [] {
+            icons_forget_pictures();
+            engine_refresh_flags |= REFRESH_ITEMS;
+        };
+        QMetaObject::invokeMethod(qApp, show_them, Qt::QueuedConnection);
+    });
+}
