@@ -1,6 +1,8 @@
 // A request to convert a media file into the library, or to make its thumbnail.
 #pragma once
 
+#include "media/src/library/file_stamp.h"
+
 #include <QFileInfo>
 #include <QList>
 #include <QMetaType>
@@ -25,5 +27,6 @@ struct ConversionInfo {
     QString libraryFolder;
     bool convert = true;     // otherwise the file is copied as it is
     bool takesNumber = true; // else that stays with the film that has it
+    FileStamp version;       // of the file, when its conversion was asked for
 };
 Q_DECLARE_METATYPE(ConversionInfo)

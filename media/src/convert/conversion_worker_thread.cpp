@@ -5,6 +5,7 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
 {
     using Self = ConversionWorkerThread;
     qRegisterMetaType<QList<ConversionInfo>>("QList<ConversionInfo>"); // for queued signals
+    qRegisterMetaType<ConversionInfo>("ConversionInfo");
     qRegisterMetaType<FileStamp>("FileStamp");
     worker = &conversion;
     sender.moveToThread(&thread);
@@ -18,6 +19,7 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
             Qt::QueuedConnection);
     connect(&conversion, &FormatConversion::mediaTreated, this, &Self::mediaTreated, Qt::QueuedConnection);
     connect(&conversion, &FormatConversion::txProgress, this, &Self::txProgress, Qt::QueuedConnection);
+    connect(&conversion, &FormatConversion::converted, this, &Self::converted, Qt::QueuedConnection);
 
     connect(&sender, &ThreadStatusSender::errorSignal, this, &Self::error);
     connect(&sender, &ThreadStatusSender::statusSignal, this, &Self::status);

@@ -46,8 +46,9 @@ signals:
     void clearThumbsSignal();
     void rebuildIndexSignal();
     void thumbnailHasChanged(uint library, uint element);
-    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded); // these two as those
+    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded); // these three as those
     void txProgress(int library, int element, double progress);                       // of FormatConversion
+    void converted(const ConversionInfo &request, bool succeeded);
 
 private:
     IStatusReceiver *receiver;

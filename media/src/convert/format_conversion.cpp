@@ -89,25 +89,27 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
         reportError("Can't open index file " + newMediaListPath());
         status.progress(0, 0, "conversion failed");
         emit txProgress(request.library, request.element, -1);
+        emit converted(request, false);
         return false;
     }
     MediaAnalysis media(request);
     const QString input = request.file.absoluteFilePath();
-    bool converted = false;
+    bool succeeded = false;
     if (!QFileInfo::exists(input)) {
         reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
     } else if (request.file == QFileInfo(media.destination)) { // perhaps by way of a link
         reportError("Output file would overwrite input file: " + input);
     } else {
-        converted = attempt(input, [&] { convertEntryFiles(media, workFolder); });
-        if (converted)
+        succeeded = attempt(input, [&] { convertEntryFiles(media, workFolder); });
+        if (succeeded)
             emit mediaTreated(media.destination, FileStamp::of(media.destination), true);
     }
-    if (!converted)
+    if (!succeeded)
         emit txProgress(request.library, request.element, -1);
-    log.printf(LEVEL_INFO, "File%s converted.\n", converted ? "" : " not");
+    log.printf(LEVEL_INFO, "File%s converted.\n", succeeded ? "" : " not");
     emit txProgress(request.library, request.element, 1);
-    return converted;
+    emit converted(request, succeeded);
+    return succeeded;
 }
 
 // FFmpeg could take a name with "%" for that of many pictures.

@@ -34,6 +34,7 @@ signals:
     // The thumbnail of a file in the library has been made of this version, or can't be.
     void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
     void txProgress(int library, int element, double progress); // 0 at the start, 1 at the end, -1 on failure
+    void converted(const ConversionInfo &request, bool succeeded);
 
 private:
     struct JobTexts {

@@ -174,11 +174,13 @@ QString MediaLibrary::Entry::indexLine() const
     for (QChar &c : shownName)
         if (c == ',' || c == '\n' || c == '\r')
             c = '_';
-    const QStringList fields = {QString::number(library), QString::number(element),
-                                file_name(thumbPath),     shownName,
-                                QString::number(width),   QString::number(height),
-                                QString::number(length),  QString::number(double(frameRate), 'g', 6),
-                                file_name(mediaPath),     QString::number(serial)};
+    QStringList fields = {QString::number(library), QString::number(element),
+                          file_name(thumbPath),     shownName,
+                          QString::number(width),   QString::number(height),
+                          QString::number(length),  QString::number(double(frameRate), 'g', 6),
+                          file_name(mediaPath),     QString::number(serial)};
+    if (kept > 0)
+        fields += QString::number(kept);
     return fields.join(',') + '\n';
 }
 
@@ -212,6 +214,8 @@ MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &lib
     entry.mediaPath = as_on_disk(mediaPathOf(fields, libraryFolder, folders));
     if (fields.size() > 9)
         entry.serial = fields[9].toUInt();
+    if (fields.size() > 10)
+        entry.kept = fields[10].toLongLong();
     return entry;
 }
 

@@ -1,5 +1,6 @@
 #include "media/src/library/media_index.h"
 
+#include "engine/foundation/files/files.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/library/media_names.h"
 
@@ -128,6 +129,18 @@ QString MediaLibrary::Contents::filePath(uint32_t key) const
     if (line == awaited.end() || folder.isEmpty())
         return {};
     return mediaPathOf(line->second.split(','), folder, dataFolders);
+}
+
+void MediaLibrary::Contents::keepNumbers(const Contents &before)
+{
+    for (auto &[key, entry] : entries) {
+        const auto old = before.entries.find(key);
+        if (old == before.entries.end() || old->second->kept == 0 ||
+            old->second->mediaPath == entry->mediaPath || !QFileInfo::exists(old->second->mediaPath))
+            continue;
+        if (fs_file_time(QFileInfo(entry->mediaPath)).toMSecsSinceEpoch() <= old->second->kept)
+            entry = old->second;
+    }
 }
 
 void MediaLibrary::Contents::keepNames(const Contents &before)

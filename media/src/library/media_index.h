@@ -30,6 +30,7 @@ struct MediaLibrary::Contents {
     // As they stand in the index, with those that wait for their files.
     std::map<uint32_t, QString> lines() const;
     QString filePath(uint32_t key) const;     // empty when its folder was never seen
+    void keepNumbers(const Contents &before); // where younger films have left them
     void keepNames(const Contents &before);   // of files that are still there
     void keepMissing(const Contents &before); // the lines of files that may still come
     // Consoles compare serials, so none may fall when the same library is read anew.

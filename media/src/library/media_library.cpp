@@ -74,6 +74,7 @@ bool MediaLibrary::replaceContents(const QString &path, bool isRebuilt)
     const QMutexLocker changing(&changes);
     std::unique_ptr<Contents> fresh = read(path, contents.get());
     if (isRebuilt) {
+        fresh->keepNumbers(*contents);
         fresh->keepNames(*contents);
         fresh->keepMissing(*contents);
     }
@@ -289,6 +290,18 @@ void MediaLibrary::increaseSerial(uint32_t library, uint32_t element)
     known->second = raised;
     ++contents->folders[library].serial;
     tellOfChange();
+}
+
+void MediaLibrary::keepNumber(uint32_t library, uint32_t element)
+{
+    const QMutexLocker changing(&changes);
+    const auto known = contents->entries.find(mediaKey(library, element));
+    if (known == contents->entries.end())
+        return;
+    auto kept = std::make_shared<Entry>(*known->second);
+    kept->kept = QDateTime::currentMSecsSinceEpoch();
+    const QMutexLocker lock(&mutex);
+    known->second = kept;
 }
 
 MediaLibrary::EntryPointer MediaLibrary::entry(uint32_t library, uint32_t element) const

@@ -7,7 +7,8 @@
 //   12,0,none,none,4                                                        library 12 with its serial
 //   12,7,thumb_012_007.jpg,Sunset,1920,1080,250,25,007_sunset.mp4,1         element 7 of it
 //
-// which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial.
+// which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial. There may
+// be a last one: when the number was kept.
 #pragma once
 
 #include <QFileInfo>
@@ -52,6 +53,7 @@ public:
         float frameRate = 0;
         QString mediaPath;
         uint32_t serial = 1; // rises with each change, so that consoles ask for the thumbnail again
+        int64_t kept = 0;    // when another film with its number was made anew, in ms since 1970
     };
     using EntryPointer = std::shared_ptr<const Entry>;
 
@@ -63,8 +65,8 @@ public:
     ~MediaLibrary();
 
     bool reload();
-    // The same, of an index that was made of the files alone: media keep their names, and a library whose
-    // disk wasn't there keeps its lines.
+    // The same, of an index that was made of the files alone: media keep their names, and the numbers that
+    // were kept for them; and a library whose disk wasn't there keeps its lines.
     bool reloadRebuilt(const QString &rebuiltIndex);
     // Libraries whose folders have other names now, or have just come. False when nothing has changed.
     bool followFolders(const QList<QFileInfo> &found);
@@ -81,6 +83,7 @@ public:
     // when the line isn't right, or its numbers are those of another file that is there.
     bool update(const QString &line);
     void increaseSerial(uint32_t library, uint32_t element); // its thumbnail or file has changed
+    void keepNumber(uint32_t library, uint32_t element);     // though there is a younger film with it
 
     // An element whose file is gone keeps its line in the index, but consoles don't see it: while a library
     // is being copied, its files come one by one.

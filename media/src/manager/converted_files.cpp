@@ -1,184 +1,244 @@
 #include "media/src/manager/converted_files.h"
 
 #include "engine/foundation/files/files.h"
-#include "engine/foundation/files/replace_file.h"
-#include "media/src/convert/conversion_info.h"
 #include "media/src/library/media_names.h"
+
+#include <algorithm>
 
 namespace
 {
 
-// A line of the record ends a name.
-QString name_within(const QString &folder, const QString &file)
-{
-    return QDir(folder).relativeFilePath(file).replace('\n', '_');
-}
+constexpr qint64 SECOND = 1'000'000'000;
+
+// The record's own line: when it was written. A copy without dates has another one. Older servers drop it.
+constexpr char OWN_NAME[] = "/";
 
 // Some disks count only every other second, and the record may have been written on one and be read on
 // another.
+constexpr qint64 COARSEST = 2 * SECOND;
+
 bool is_same(const FileStamp &a, const FileStamp &b)
 {
-    constexpr qint64 coarsest = 2'000'000'000;
-    return a.size == b.size && qAbs(a.time - b.time) <= coarsest;
+    return a.size == b.size && qAbs(a.time - b.time) <= COARSEST;
 }
 
-bool has_newer(const QList<QFileInfo> &results, const QFileInfo &file)
+// Some disks know no time zones: their dates move with the computer's.
+bool is_zones_apart(const FileStamp &a, const FileStamp &b)
 {
-    return std::any_of(results.begin(), results.end(), [&file](const QFileInfo &result) {
-        return result.lastModified() >= file.lastModified();
-    });
-}
-
-// The record's second line for a file that has gone, or whose film has given way to that of another show; or
-// whose conversion has failed: then it has no version. No file is called so, and older servers pass over it.
-QString gone(const QString &name)
-{
-    return name + '/';
+    constexpr qint64 step = 15 * 60 * SECOND, most = 27 * 4 * step;
+    const qint64 apart = qAbs(a.time - b.time), rest = apart % step;
+    return a.size == b.size && apart <= most && qMin(rest, step - rest) <= COARSEST;
 }
 
 // What is made of files with one number and name has one name, too.
-bool share_film(const QString &name, const QString &other)
+QString film_of(const QString &name)
 {
-    const auto title = [](const QString &file) { return fs_strip_extension(file.section('/', -1)); };
-    return name != other && title(name) == title(other) &&
-           folderNumberOfFile(name) == folderNumberOfFile(other);
+    return threeDigitNumber(folderNumberOfFile(name)) + '/' + fs_strip_extension(name.section('/', -1));
+}
+
+struct Lines {
+    FileStamp first, second;
+    bool hasSecond = false;
+};
+
+FilmSource source_of(const Lines &lines)
+{
+    if (!lines.first.exists() && lines.hasSecond)
+        return {lines.second.exists() ? FilmSource::AWAY : FilmSource::WAITING, lines.second};
+    if (!lines.hasSecond)
+        return {FilmSource::MADE, lines.first};
+    return {lines.second.exists() ? FilmSource::REPLACED : FilmSource::FAILED, lines.first};
+}
+
+QByteArray line(const FileStamp &version, const QString &name)
+{
+    return QStringLiteral("%1 %2 ").arg(version.time).arg(version.size).toUtf8() + name.toUtf8() + '\n';
 }
 
 } // namespace
 
-ConvertedFiles::ConvertedFiles(const QString &folder)
-    : folder(folder), record(dataFilePath({}, ".converted_media"))
-{
-}
+// ---- The record ------------------------------------------------------------------------------------------
 
-bool ConvertedFiles::isThere() const
+QByteArray ConvertedFiles::record(qint64 now) const
 {
-    return QFileInfo::exists(folder);
-}
-
-QList<QFileInfo> ConvertedFiles::arrivedSinceLastRun(bool hasRunBefore)
-{
-    QFile file(record);
-    const bool hasRecord = file.open(QIODevice::ReadOnly);
-    QHash<QString, FileStamp> before;
-    while (hasRecord && !file.atEnd()) { // time, size, name
-        const QString line = QString::fromUtf8(file.readLine()).chopped(1);
-        before[line.section(' ', 2)] = {line.section(' ', 0, 0).toLongLong(),
-                                        line.section(' ', 1, 1).toLongLong()};
+    QByteArray text = line({now, -1}, OWN_NAME);
+    for (auto file = sources.begin(); file != sources.end(); ++file) {
+        const auto &[state, version] = *file;
+        if (state != FilmSource::AWAY && state != FilmSource::WAITING)
+            text += line(version, file.key());
+        if (state != FilmSource::MADE)
+            text += line(state == FilmSource::AWAY || state == FilmSource::REPLACED ? version : FileStamp(),
+                         file.key() + '/');
     }
-    const QList<QFileInfo> files = fs_list_files_in_dirs(fs_list_recursive(folder));
-    known.clear();
-    for (const QFileInfo &found : files)
-        known[name_within(folder, found.filePath())] = FileStamp::of(found.filePath());
-    // Some ways to copy a data directory give every file another date.
-    const bool hasOtherDates = std::none_of(before.keyValueBegin(), before.keyValueEnd(), [this](auto file) {
-        return known.contains(file.first) && is_same(file.second, known.value(file.first));
-    });
-    QList<QFileInfo> arrived;
-    for (const QFileInfo &found : files) {
-        const QString name = name_within(folder, found.filePath());
-        const FileStamp last = before.value(name), version = known[name];
-        if (is_same(last, version) || (hasOtherDates && last.size == version.size) ||
-            (!hasRecord && hasRunBefore))
-            continue;
-        const QList<QFileInfo> results =
-            before.contains(name) ? QList<QFileInfo>() : ConversionInfo(found).earlierResults();
-        const bool isOthers = mayBeOfAnother(before, name, version);
-        if (has_newer(results, found) && !isOthers)
-            continue;
-        arrived += found;
-        // Else the film is there. It may be of a copy, and the file have a new date.
-        if (results.isEmpty() || isOthers)
-            known[name] = {};
-    }
-    for (auto file = before.cbegin(); file != before.cend(); ++file) {
-        const QString name = QDir::cleanPath(file.key());
-        const bool hasLostFilm = file.key() != name && before.contains(name);
-        if ((file->exists() || file.key() != name) && (hasLostFilm || !known.contains(name)))
-            known[gone(name)] = before.value(gone(name), *file);
-    }
-    unsaved = true;
-    write();
-    return arrived;
+    return text;
 }
 
-// The film in the library: of another show, or of a file that had this name before.
-bool ConvertedFiles::mayBeOfAnother(const QHash<QString, FileStamp> &files, const QString &name,
-                                    const FileStamp &version)
+void ConvertedFiles::read(const QByteArray &record, qint64 written, const Versions &found)
 {
-    return std::any_of(files.keyValueBegin(), files.keyValueEnd(), [&](const auto &file) {
-        const QString other = QDir::cleanPath(file.first);
-        return file.first != name && !is_same(file.second, version) &&
-               (other == name || share_film(name, other));
-    });
+    bool areDatesKept = false;
+    QHash<QString, Lines> files;
+    for (const QByteArray &bytes : record.split('\n')) {
+        const QString text = QString::fromUtf8(bytes), name = text.section(' ', 2);
+        const FileStamp version = {text.section(' ', 0, 0).toLongLong(),
+                                   text.section(' ', 1, 1).toLongLong()};
+        if (name == OWN_NAME) {
+            areDatesKept = qAbs(version.time - written) < 10 * SECOND;
+        } else if (name.endsWith('/')) {
+            Lines &lines = files[name.chopped(1)];
+            lines.second = version;
+            lines.hasSecond = true;
+        } else if (!name.isEmpty()) {
+            files[name].first = version;
+        }
+    }
+    sources.clear();
+    for (auto file = files.begin(); file != files.end(); ++file)
+        sources[file.key()] = source_of(*file);
+    takeDates(found, areDatesKept);
+    findOut(found);
 }
 
-bool ConvertedFiles::needsNothing(const QString &file)
+// What has happened since the record was written.
+void ConvertedFiles::findOut(const Versions &found)
 {
-    const QString name = name_within(folder, file);
-    if (!known.contains(gone(name)))
-        return false;
-    if (knows(file)) // while the other show is here, its film stays
-        return std::any_of(known.keyBegin(), known.keyEnd(), [&](const QString &other) {
-            return !other.endsWith('/') && !known.contains(gone(other)) && share_film(name, other);
+    QHash<QString, QStringList> names; // of files that share a film
+    for (auto file = sources.begin(); file != sources.end(); ++file)
+        names[film_of(file.key())] += file.key();
+    const auto isOfAnother = [&](const QString &name, const FileStamp &version, bool isKnown) {
+        const QStringList others = names.value(film_of(name));
+        return std::any_of(others.begin(), others.end(), [&](const QString &other) {
+            const auto &[state, last] = sources[other];
+            return other != name && !is_same(last, version) &&
+                   (!isKnown || (last.exists() && state != FilmSource::REPLACED));
         });
-    // An older film is of a version before this one, whose conversion has failed.
-    if (mayBeOfAnother(known, name, FileStamp::of(file)) ||
-        !has_newer(ConversionInfo(QFileInfo(file)).earlierResults(), QFileInfo(file)))
-        return false;
-    add({file});
-    return true;
-}
-
-void ConvertedFiles::add(const QStringList &files, bool haveFailed)
-{
-    for (const QString &file : files) {
-        if (!QFileInfo(file).filePath().startsWith(folder))
-            continue;
-        const QString name = name_within(folder, file);
-        for (const QString &other : known.keys())
-            if (!other.endsWith('/') && share_film(name, other))
-                known[gone(other)] = known[other];
-        const FileStamp version = FileStamp::of(file);
-        const bool hasFilm = known.value(name) == version && known.value(gone(name), version).exists();
-        known[name] = version;
-        known.remove(gone(name));
-        if (haveFailed && !hasFilm)
-            known[gone(name)] = {}; // no version: whichever comes back is converted
+    };
+    QStringList gone, withoutFilm;
+    for (auto file = sources.begin(); file != sources.end(); ++file) {
+        if (!found.contains(file.key()))
+            gone += file.key();
+        // Of two shows that have gone, older servers don't tell whose film it is.
+        if (file->state == FilmSource::AWAY && isOfAnother(file.key(), file->version, true))
+            withoutFilm += file.key();
     }
-    unsaved = true;
-    write();
+    for (const QString &name : withoutFilm)
+        sources[name] = {FilmSource::WAITING, {}};
+    for (auto file = found.begin(); file != found.end(); ++file)
+        if (!sources.contains(file.key()) && !follow(file.key(), *file, gone) &&
+            isOfAnother(file.key(), *file, false))
+            sources[file.key()] = {FilmSource::WAITING, {}};
+    for (const QString &name : gone)
+        go(name);
 }
 
-bool ConvertedFiles::knows(const QString &file) const
+// Some ways to copy a data directory give every file another date.
+void ConvertedFiles::takeDates(const Versions &found, bool areKept)
 {
-    return known.value(name_within(folder, file)) == FileStamp::of(file);
+    int known = 0, same = 0;
+    for (auto file = found.begin(); file != found.end(); ++file) {
+        const FileStamp version = sources.value(file.key()).version;
+        known += version.exists();
+        same += is_same(version, *file);
+    }
+    // A single one may be a new cut that is as long as the one before.
+    const bool haveOthers = same == 0, mayBeCopied = known > 1 || !areKept;
+    for (auto file = found.begin(); file != found.end(); ++file) {
+        const auto source = sources.find(file.key());
+        if (source == sources.end() || source->version.size != file->size)
+            continue;
+        if (is_same(source->version, *file) ||
+            (haveOthers && (mayBeCopied || is_zones_apart(source->version, *file))))
+            source->version = *file;
+    }
 }
 
-void ConvertedFiles::await(const QString &file)
+// ---- What happens in the folder --------------------------------------------------------------------------
+
+void ConvertedFiles::come(const QString &name, const FileStamp &version, const QStringList &gone)
 {
-    const QString name = name_within(folder, file);
-    unsaved |= !known.contains(name);
-    known[name]; // without a version, unless it is converted anew
+    if (!sources.contains(name) && !follow(name, version, gone))
+        sources[name] = {FilmSource::WAITING, {}};
 }
 
-void ConvertedFiles::forget(const QString &file)
+bool ConvertedFiles::follow(const QString &name, const FileStamp &version, const QStringList &gone)
 {
-    const QString name = name_within(folder, file);
-    if (!isThere() || !known.contains(name))
+    for (auto other = sources.begin(); other != sources.end(); ++other) {
+        if (!is_same(other->version, version) || film_of(other.key()) != film_of(name) ||
+            (other->state != FilmSource::AWAY && !gone.contains(other.key())))
+            continue;
+        const FilmSource::State state = other->state;
+        sources.erase(other);
+        sources[name] = {state, version};
+        return true;
+    }
+    return false;
+}
+
+void ConvertedFiles::go(const QString &name)
+{
+    const auto source = sources.find(name);
+    if (source == sources.end() || source->state == FilmSource::AWAY)
         return;
-    if (const FileStamp last = known.take(name); last.exists() && known.value(gone(name), last).exists())
-        known[gone(name)] = last;
-    unsaved = true;
+    const bool hasFilm = source->state == FilmSource::MADE && source->version.exists();
+    *source = hasFilm ? FilmSource{FilmSource::AWAY, source->version} : FilmSource{FilmSource::WAITING, {}};
 }
 
-void ConvertedFiles::write()
+// ---- What becomes of its files ---------------------------------------------------------------------------
+
+bool ConvertedFiles::isReplaced(const QString &name) const
 {
-    if (!unsaved)
+    const QString film = film_of(name);
+    return source(name).state == FilmSource::REPLACED &&
+           std::any_of(sources.keyValueBegin(), sources.keyValueEnd(), [&film](const auto &other) {
+               const auto &[state, version] = other.second;
+               const bool hasFilm = state == FilmSource::MADE || state == FilmSource::WAITING;
+               return hasFilm && version.exists() && film_of(other.first) == film;
+           });
+}
+
+void ConvertedFiles::keep(const QString &name, const FileStamp &version)
+{
+    if (const FilmSource::State state = source(name).state;
+        state == FilmSource::UNKNOWN || state == FilmSource::AWAY)
+        sources[name] = {FilmSource::MADE, version};
+}
+
+// What is made anew stays what it was until then. So does a film that may be an older one, but leaves its
+// number to another.
+void ConvertedFiles::ask(const QString &name, const FoundSource &file)
+{
+    FilmSource &source = sources[name];
+    const bool isMadeAnew = source.tellsOf(file.version) && source.state != FilmSource::WAITING &&
+                            source.state != FilmSource::AWAY;
+    if (isMadeAnew)
         return;
-    QByteArray text;
-    for (auto file = known.begin(); file != known.end(); ++file)
-        text +=
-            QStringLiteral("%1 %2 ").arg(file->time).arg(file->size).toUtf8() + file.key().toUtf8() + '\n';
-    unsaved = !replace_file(record, text);
+    source = claimToNumber(source, file) > 0 ? FilmSource{FilmSource::WAITING, file.version}
+                                             : FilmSource{FilmSource::MADE, {}};
+    replaceOthers(name);
+}
+
+void ConvertedFiles::finish(const QString &name, const FileStamp &version, bool succeeded)
+{
+    FilmSource &source = sources[name];
+    if (source.version.exists() && source.version != version)
+        return; // a newer one waits
+    const bool hadFilm =
+        source.tellsOf(version) && (source.state == FilmSource::MADE || source.state == FilmSource::REPLACED);
+    if (!succeeded && hadFilm)
+        return;
+    source = {succeeded ? FilmSource::MADE : FilmSource::FAILED, version};
+    replaceOthers(name);
+}
+
+// The library has one film for all that share it.
+void ConvertedFiles::replaceOthers(const QString &name)
+{
+    const QString film = film_of(name);
+    for (auto other = sources.begin(); other != sources.end(); ++other) {
+        if (other.key() == name || !other->version.exists() || film_of(other.key()) != film)
+            continue;
+        if (other->state == FilmSource::AWAY)
+            *other = {FilmSource::WAITING, {}};
+        else if (other->state != FilmSource::WAITING)
+            other->state = FilmSource::REPLACED;
+    }
 }

@@ -1,38 +1,50 @@
-// Remembers which files of the folder "convert" have been dealt with: what came while no server ran is found
-// at the next start, and a film that the user took out of the library doesn't come back. The dates of the
-// files alone wouldn't tell, since file managers keep them. Of files that it doesn't know, as after a night
-// with an older server or on a computer that got a copy, the library tells what has become of them.
+// Remembers what has become of the files in the folder "convert" (film_source.h): so what came while no
+// server ran is found at the next start, and a film that the user took out of the library doesn't come back.
+// The dates of the files alone wouldn't tell, since file managers keep them.
+//
+// It reads no disk. Files have names within the folder, such as "014_Opera/001_intro.mov". The record has
+// lines of time, size and name, and a second one with a "/" behind the name for what older servers don't
+// know:
+//
+//   MADE      "12 34 name", with an unknown version "0 -1 name"
+//   FAILED    "12 34 name" and "0 -1 name/"
+//   REPLACED  "12 34 name" and "12 34 name/"
+//   AWAY      "12 34 name/"
+//   WAITING   "0 -1 name/"
 #pragma once
 
-#include "media/src/library/file_stamp.h"
+#include "media/src/manager/film_source.h"
 
-#include <QFileInfo>
+#include <QByteArray>
 #include <QHash>
-#include <QList>
+#include <QStringList>
 
 class ConvertedFiles
 {
 public:
-    explicit ConvertedFiles(const QString &folder); // reads nothing yet
+    using Versions = QHash<QString, FileStamp>; // of files, by name
 
-    bool isThere() const; // the folder. It may be a link to a disk that comes later, or falls out
-    // Those of the folder that came, or have changed, since the last run. Without a record of one, all are
-    // known if a server has run here.
-    QList<QFileInfo> arrivedSinceLastRun(bool hasRunBefore);
-    bool knows(const QString &file) const; // in this version
-    void await(const QString &file);       // it is to be converted: by the next run, if this one ends before
-    // It had gone, and is back as it was; or another show's film has taken the place of its own.
-    bool needsNothing(const QString &file);
-    void add(const QStringList &files, bool haveFailed = false); // then the library has the film of before
-    void forget(const QString &file);                            // it has gone, and not with its disk
-    void write();                                                // unless nothing has changed
+    // Times are those when the record is written, in nanoseconds.
+    QByteArray record(qint64 now) const;
+    void read(const QByteArray &record, qint64 written, const Versions &found);
+
+    FilmSource source(const QString &name) const { return sources.value(name); }
+    bool isReplaced(const QString &name) const; // by the film of a file that is here, too
+
+    // A file comes or changes. It may be one of those that have gone, with another name: then it keeps its
+    // state. Tell of these afterwards.
+    void come(const QString &name, const FileStamp &version, const QStringList &gone);
+    void go(const QString &name);
+
+    void ask(const QString &name, const FoundSource &file); // for its conversion
+    void finish(const QString &name, const FileStamp &version, bool succeeded);
+    void keep(const QString &name, const FileStamp &version); // the library has its film
 
 private:
-    static bool mayBeOfAnother(const QHash<QString, FileStamp> &files, const QString &name,
-                               const FileStamp &version);
+    void takeDates(const Versions &found, bool areKept);
+    void findOut(const Versions &found);
+    void replaceOthers(const QString &name);
+    bool follow(const QString &name, const FileStamp &version, const QStringList &gone);
 
-    const QString folder;
-    const QString record;
-    QHash<QString, FileStamp> known; // by their paths within the folder
-    bool unsaved = false;
+    QHash<QString, FilmSource> sources;
 };

@@ -25,26 +25,13 @@ void remove_unfinished_media()
 } // namespace
 
 MediaManager::MediaManager(int lookIntervalMs)
-    : library(mediaFilePath(MEDIA_INDEX), 1),
-      convertWatcher(dataFilePath(CONVERT_FOLDER, {}), lookIntervalMs),
-      convertedFiles(dataFilePath(CONVERT_FOLDER, {})),
-      convertWatcherThread(&convertWatcher, "media_watcher"), synchroniser(library, lookIntervalMs),
+    : library(mediaFilePath(MEDIA_INDEX), 1), convertFolder(library, lookIntervalMs),
+      convertWatcherThread(&convertFolder, "media_watcher"), synchroniser(library, lookIntervalMs),
       recorder(library, synchroniser.index, &synchroniser), synchroniserThread(&synchroniser, "thumb_synch"),
       lastConversionFolder(QDir::currentPath())
 {
-    using Watcher = DirectoryWatcher;
-    connect(&convertWatcher, &Watcher::newFile, this, &MediaManager::addFileToConvert, Qt::DirectConnection);
-    connect(&convertWatcher, &Watcher::changedFile, this, &MediaManager::addFileToConvert,
-            Qt::DirectConnection);
-    connect(
-        &convertWatcher, &Watcher::removedFile, this,
-        [this](const QFileInfo &file) {
-            convertedFiles.forget(file.filePath());
-            emit statusSender.fileGone(file.filePath());
-        },
-        Qt::DirectConnection);
-    connect(&convertWatcher, &Watcher::endOfChanges, this, &MediaManager::convertWatchedFiles,
-            Qt::DirectConnection);
+    connect(&convertFolder, &ConvertFolder::mediaFound, this, &MediaManager::convertWatchedFiles);
+    connect(&convertFolder, &ConvertFolder::fileGone, &statusSender, &ThreadStatusSender::fileGone);
     connect(&statusSender, &ThreadStatusSender::progressSignal, this, &MediaManager::onConversionProgress);
 
     using Synchroniser = MediaFileSynchroniser;
@@ -104,18 +91,14 @@ void MediaManager::start()
         synchroniser.startWatching();
     });
     convertWatcherThread.start(QThread::LowestPriority);
-    QMetaObject::invokeMethod(&convertWatcher, [this] {
-        fs_make_dir(dataFilePath(CONVERT_FOLDER, {}));
-        convertWatcher.start();
-        addArrivals();
-    });
+    QMetaObject::invokeMethod(&convertFolder, &ConvertFolder::start);
 }
 
 void MediaManager::stop()
 {
     onThreadOfLibrary([this] { synchroniser.stopWatching(); });
     // Its thread still notes what has been converted.
-    QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::stop);
+    QMetaObject::invokeMethod(&convertFolder, &ConvertFolder::stop);
 }
 
 void MediaManager::writeMediaLibrary()
@@ -132,7 +115,7 @@ ConversionWorkerThread *MediaManager::conversionWorker()
                 Qt::QueuedConnection);
         connect(worker.get(), &Worker::mediaTreated, &synchroniser, &MediaFileSynchroniser::noteTreated);
         connect(worker.get(), &Worker::txProgress, this, &MediaManager::conversionProgress);
-        connect(worker.get(), &Worker::txProgress, this, &MediaManager::onFileConverted);
+        connect(worker.get(), &Worker::converted, this, &MediaManager::onFileConverted);
     }
     return worker.get();
 }
@@ -140,7 +123,7 @@ ConversionWorkerThread *MediaManager::conversionWorker()
 void MediaManager::restartConversion()
 {
     log_printf(LEVEL_INFO, "Forcing media conversion to restart");
-    QMetaObject::invokeMethod(&convertWatcher, &DirectoryWatcher::forgetLastLook);
+    QMetaObject::invokeMethod(&convertFolder, &ConvertFolder::convertAll);
 }
 
 void MediaManager::stopConversion()
@@ -149,16 +132,15 @@ void MediaManager::stopConversion()
         return;
     log_printf(LEVEL_INFO, "Media conversion stopped by user");
     worker->setParent(this);
-    QStringList stopped;
-    for (const ConversionInfo &request : std::exchange(converting, {}))
-        stopped += request.file.filePath();
+    const QList<ConversionInfo> stopped = std::exchange(converting, {});
     connect(worker.get(), &QObject::destroyed, this, [this, stopped] {
-        for (const QString &file : stopped) // that it ended early is no error to come again
-            emit statusSender.fileGone(file);
+        for (const ConversionInfo &request : stopped) // that it ended early is no error to come again
+            emit statusSender.fileGone(request.file.filePath());
     });
     worker.release()->stopAndDelete();
-    noteConverted(stopped);     // the next start doesn't begin them again
-    emit startWatchingThumbs(); // no end of the jobs that waited will come
+    for (const ConversionInfo &request : stopped)
+        noteConverted(request, false); // the next start doesn't begin them again
+    emit startWatchingThumbs();        // no end of the jobs that waited will come
 }
 
 void MediaManager::rebuildIndex()

@@ -8,8 +8,7 @@
 #include "media/src/convert/conversion_info.h"
 #include "media/src/convert/media_lister.h"
 #include "media/src/library/media_library.h"
-#include "media/src/manager/converted_files.h"
-#include "media/src/manager/directory_watcher.h"
+#include "media/src/manager/convert_folder.h"
 #include "media/src/manager/media_file_synchroniser.h"
 #include "media/src/manager/recorder.h"
 #include "media/src/base/thread_status_sender.h"
@@ -82,20 +81,15 @@ private:
     void onConversionProgress(size_t done, size_t total);
 
     // Media to convert.
-    void addFileToConvert(const QFileInfo &file); // these four on the watcher's thread
-    void convertWatchedFiles();
-    void addArrivals(); // of the time since the last run
-    QStringList putInTurn(QList<QFileInfo> &files) const;
-    void noteConverted(const QStringList &files, bool haveFailed = false);
-    void onFileConverted(int library, int element, double progress);
+    void convertWatchedFiles(const QList<ConversionInfo> &requests);
+    void noteConverted(const ConversionInfo &request, bool succeeded);
+    void onFileConverted(const ConversionInfo &request, bool succeeded);
     bool accept(const ConversionInfo &request);
+    bool prepare(ConversionInfo &request);
     void startConversion(const QList<ConversionInfo> &list);
 
     std::unique_ptr<ConversionWorkerThread> worker;
-    DirectoryWatcher convertWatcher;
-    QList<QFileInfo> filesToConvert; // found, and perhaps still being copied
-    ConvertedFiles convertedFiles;   // these two on the watcher's thread
-    bool arrivalsAreKnown = false;   // else the folder's disk is away
+    ConvertFolder convertFolder;
     WorkerObject convertWatcherThread;
     QPointer<QWindow> videoWindow;
     SaveOutputImage saveOutputImage;
@@ -105,7 +99,6 @@ private:
     MediaLister lister;
     QList<MediaLibrary::Entry> outOfDate;
     QList<ConversionInfo> converting; // in the order of their turns
-    double lastProgress = 0;
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;
 };

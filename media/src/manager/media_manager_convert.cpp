@@ -2,14 +2,12 @@
 #include "media/src/manager/media_manager.h"
 
 #include "engine/foundation/host/logger.h"
-#include "media/src/base/engine_setup.h"
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
 
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QScreen>
-#include <utility>
 
 namespace
 {
@@ -29,104 +27,37 @@ QString refusal(const ConversionInfo &request)
 
 } // namespace
 
-void MediaManager::addFileToConvert(const QFileInfo &file)
+void MediaManager::convertWatchedFiles(const QList<ConversionInfo> &requests)
 {
-    if (!arrivalsAreKnown) // the folder's disk has just come back
-        return;
-    const auto isSame = [&file](const QFileInfo &other) { return other.filePath() == file.filePath(); };
-    if (std::none_of(filesToConvert.cbegin(), filesToConvert.cend(), isSame))
-        filesToConvert += QFileInfo(file.filePath()); // a copy would share what the watcher knew of it
-    convertedFiles.await(file.filePath());
-}
-
-void MediaManager::addArrivals()
-{
-    const bool wereKnown = std::exchange(arrivalsAreKnown, convertedFiles.isThere());
-    if (wereKnown || !arrivalsAreKnown)
-        return;
-    for (const QFileInfo &file : convertedFiles.arrivedSinceLastRun(statusFileWasRead))
-        addFileToConvert(file);
-}
-
-void MediaManager::convertWatchedFiles()
-{
-    addArrivals();
-    convertedFiles.write();
-    const auto isSettled = [](const QFileInfo &file) { return FileStamp::of(file.filePath()).isSettled(); };
-    const auto unsettled = std::stable_partition(filesToConvert.begin(), filesToConvert.end(), isSettled);
-    QList<QFileInfo> ready(filesToConvert.begin(), unsettled);
-    filesToConvert.erase(filesToConvert.begin(), unsettled);
-    ready.erase(std::remove_if(ready.begin(), ready.end(),
-                               [this](const QFileInfo &file) {
-                                   return !QFileInfo::exists(file.filePath()) ||
-                                          convertedFiles.needsNothing(file.filePath());
-                               }),
-                ready.end());
-    // Two shows' films may have one name. The library has that of the last one that came.
-    std::stable_sort(ready.begin(), ready.end(), [](const QFileInfo &a, const QFileInfo &b) {
-        return fs_file_time(a) < fs_file_time(b);
-    });
-    const QStringList uncalled = putInTurn(ready);
-    if (!ready.isEmpty())
-        QMetaObject::invokeMethod(this, [this, ready, uncalled] {
-            QList<ConversionInfo> accepted = conversionList(ready);
-            for (ConversionInfo &request : accepted)
-                request.takesNumber = !uncalled.contains(request.file.filePath());
-            QStringList refused;
-            for (const QFileInfo &file : ready)
-                refused += file.filePath();
-            for (const ConversionInfo &request : accepted)
-                refused.removeOne(request.file.filePath());
-            noteConverted(refused); // nobody is told of them at each start
-            startConversion(accepted);
-        });
-}
-
-// Of several films with one number the last one gets it. So the one that it calls now goes last, and only new
-// ones after it. Returns those that are made anew though their number calls another one: it stays with that.
-QStringList MediaManager::putInTurn(QList<QFileInfo> &files) const
-{
-    QList<QFileInfo> others, called, arrived;
-    QStringList uncalled;
-    for (const QFileInfo &file : files) {
-        const ConversionInfo request(file);
-        const QList<QFileInfo> results = request.earlierResults();
-        const bool isKnown = convertedFiles.knows(file.filePath());
-        if (results.contains(library.filePath(uint32_t(request.library), uint32_t(request.element))))
-            called += file;
-        else if (results.isEmpty() && !isKnown)
-            arrived += file;
+    QList<ConversionInfo> accepted;
+    for (ConversionInfo request : requests) {
+        if (prepare(request))
+            accepted += request;
         else
-            others += file;
-        if (isKnown && !called.endsWith(file))
-            uncalled += file.filePath();
+            noteConverted(request, false); // nobody is told of them at each start
     }
-    files = others + called + arrived;
-    return uncalled;
+    startConversion(accepted);
 }
 
-void MediaManager::noteConverted(const QStringList &files, bool haveFailed)
+void MediaManager::noteConverted(const ConversionInfo &request, bool succeeded)
 {
-    QMetaObject::invokeMethod(&convertWatcher, [=, this] { convertedFiles.add(files, haveFailed); });
+    QMetaObject::invokeMethod(&convertFolder, [=, this] { convertFolder.noteConverted(request, succeeded); });
 }
 
-void MediaManager::onFileConverted(int libraryNumber, int element, double progress)
+void MediaManager::onFileConverted(const ConversionInfo &request, bool succeeded)
 {
-    const auto isThis = [=](const ConversionInfo &request) {
-        return request.library == libraryNumber && request.element == element;
+    const auto isThis = [&request](const ConversionInfo &other) {
+        return other.file.filePath() == request.file.filePath() && other.version == request.version;
     };
-    const auto request = std::find_if(converting.begin(), converting.end(), isThis);
-    const bool hasFailed = std::exchange(lastProgress, progress) < 0; // that is told right before the end
-    if (progress < 1 || request == converting.end())
-        return;
-    noteConverted({request->file.filePath()}, hasFailed);
-    // An index that is made of the files would call the youngest.
-    if (!request->takesNumber)
-        QMetaObject::invokeMethod(&convertWatcher,
-                                  [called = library.filePath(uint32_t(libraryNumber), uint32_t(element))] {
-                                      QFile::setPermissions(called, QFile::permissions(called));
-                                  });
-    converting.erase(request);
+    const auto known = std::find_if(converting.begin(), converting.end(), isThis);
+    if (known != converting.end())
+        converting.erase(known);
+    noteConverted(request, succeeded);
+    if (!request.takesNumber)
+        onThreadOfLibrary([=, this] {
+            library.keepNumber(uint32_t(request.library), uint32_t(request.element));
+            synchroniser.index.writeSoon();
+        });
 }
 
 void MediaManager::startConversion(const QList<ConversionInfo> &list)
@@ -156,27 +87,31 @@ bool MediaManager::accept(const ConversionInfo &request)
     return false;
 }
 
+// Into the folder that its library has.
+bool MediaManager::prepare(ConversionInfo &request)
+{
+    if (!accept(request))
+        return false;
+    if (Logger::isEnabled(LEVEL_DEBUG))
+        log_printf(LEVEL_DEBUG, "Convert %s, %s, %ux%u, %u/%u", request.file.filePath().toUtf8().constData(),
+                   request.dataDir.toUtf8().constData(), unsigned(request.thumbnailWidth),
+                   unsigned(request.thumbnailHeight), unsigned(request.library), unsigned(request.element));
+    const QString known = library.libraryName(uint32_t(request.library));
+    if (!known.isEmpty() && known != request.libraryFolder) {
+        if (Logger::isEnabled(LEVEL_DEBUG))
+            log_printf(LEVEL_DEBUG, "Changing target folder from %s to %s",
+                       request.libraryFolder.toUtf8().constData(), known.toUtf8().constData());
+        request.libraryFolder = known;
+    }
+    return true;
+}
+
 QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files)
 {
     QList<ConversionInfo> list;
-    for (const QFileInfo &file : files) {
-        ConversionInfo request(file);
-        if (!accept(request))
-            continue;
-        if (Logger::isEnabled(LEVEL_DEBUG))
-            log_printf(LEVEL_DEBUG, "Convert %s, %s, %ux%u, %u/%u", file.filePath().toUtf8().constData(),
-                       request.dataDir.toUtf8().constData(), unsigned(request.thumbnailWidth),
-                       unsigned(request.thumbnailHeight), unsigned(request.library),
-                       unsigned(request.element));
-        const QString known = library.libraryName(uint32_t(request.library));
-        if (!known.isEmpty() && known != request.libraryFolder) {
-            if (Logger::isEnabled(LEVEL_DEBUG))
-                log_printf(LEVEL_DEBUG, "Changing target folder from %s to %s",
-                           request.libraryFolder.toUtf8().constData(), known.toUtf8().constData());
-            request.libraryFolder = known;
-        }
-        list += request;
-    }
+    for (const QFileInfo &file : files)
+        if (ConversionInfo request(file); prepare(request))
+            list += request;
     return list;
 }
 

@@ -1,0 +1,188 @@
+#include "media/src/manager/convert_folder.h"
+
+#include "engine/foundation/files/files.h"
+#include "engine/foundation/files/replace_file.h"
+#include "media/src/base/engine_setup.h"
+#include "media/src/library/media_library.h"
+#include "media/src/library/media_names.h"
+
+#include <QDateTime>
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+ConvertFolder::ConvertFolder(const MediaLibrary &library, int lookIntervalMs)
+    : library(library), folder(dataFilePath(CONVERT_FOLDER, {})),
+      recordPath(dataFilePath({}, ".converted_media")), watcher(folder, lookIntervalMs)
+{
+    qRegisterMetaType<QList<ConversionInfo>>("QList<ConversionInfo>"); // for queued signals
+    written = files.record(0); // nothing is written before the record has been read
+    watcher.setParent(this);   // so it changes threads with this
+    connect(&watcher, &DirectoryWatcher::newFile, this, &ConvertFolder::come);
+    connect(&watcher, &DirectoryWatcher::changedFile, this, &ConvertFolder::come);
+    connect(&watcher, &DirectoryWatcher::removedFile, this, &ConvertFolder::go);
+    connect(&watcher, &DirectoryWatcher::endOfChanges, this, &ConvertFolder::takeChanges);
+}
+
+void ConvertFolder::start()
+{
+    fs_make_dir(folder);
+    watcher.start();
+    isStillThere();
+}
+
+void ConvertFolder::stop()
+{
+    watcher.stop();
+}
+
+void ConvertFolder::convertAll()
+{
+    allWanted = true;
+    watcher.forgetLastLook();
+}
+
+// A line of the record ends a name.
+QString ConvertFolder::nameOf(const QString &path) const
+{
+    return QDir(folder).relativeFilePath(path).replace('\n', '_');
+}
+
+// ---- What comes and goes ---------------------------------------------------------------------------------
+
+void ConvertFolder::come(const QFileInfo &file)
+{
+    came += file.filePath();
+}
+
+void ConvertFolder::go(const QFileInfo &file)
+{
+    gone += nameOf(file.filePath());
+    emit fileGone(file.filePath());
+}
+
+void ConvertFolder::takeChanges()
+{
+    const QStringList newPaths = std::exchange(came, {}), goneNames = std::exchange(gone, {});
+    const bool areWanted = std::exchange(allWanted, false);
+    if (isStillThere()) {
+        for (const QString &path : newPaths) {
+            files.come(nameOf(path), FileStamp::of(path), goneNames);
+            found[path] |= areWanted;
+        }
+        for (const QString &name : goneNames)
+            files.go(name);
+    }
+    writeRecord(); // a conversion that is due may end this program
+    askForConversions();
+    writeRecord();
+}
+
+// The folder may be a link to a disk that comes later, or falls out: then nothing has gone, and what has come
+// meanwhile is told by the record.
+bool ConvertFolder::isStillThere()
+{
+    const bool wasThere = std::exchange(isThere, QFileInfo::exists(folder));
+    if (isThere && !wasThere)
+        readRecord();
+    return isThere && wasThere;
+}
+
+void ConvertFolder::readRecord()
+{
+    QFile record(recordPath);
+    const bool hasRecord = record.open(QIODevice::ReadOnly);
+    ConvertedFiles::Versions versions;
+    QHash<QString, QString> paths;
+    for (const QFileInfo &file : fs_list_files_in_dirs(fs_list_recursive(folder))) {
+        const QString path = file.filePath(), name = nameOf(path);
+        versions[name] = FileStamp::of(path);
+        paths[name] = path;
+    }
+    files.read(hasRecord ? record.readAll() : QByteArray(), FileStamp::of(recordPath).time, versions);
+    for (auto file = versions.begin(); file != versions.end(); ++file) {
+        if (!hasRecord && statusFileWasRead)
+            files.keep(file.key(), *file);                 // an older server has converted them
+        else if (isDue(files.source(file.key()), {*file})) // unless the library has its film
+            found[paths[file.key()]];
+    }
+    written.clear();
+    writeRecord(); // also an empty one: the next start knows that this server ran here
+}
+
+void ConvertFolder::writeRecord()
+{
+    const QByteArray lines = files.record(0);
+    const qint64 now = QDateTime::currentMSecsSinceEpoch() * 1'000'000;
+    if (lines != written && replace_file(recordPath, files.record(now)))
+        written = lines;
+}
+
+// ---- What is due -----------------------------------------------------------------------------------------
+
+FoundSource ConvertFolder::find(const ConversionInfo &request, bool isWanted) const
+{
+    const QList<QFileInfo> films = request.earlierResults();
+    const QDateTime time = request.file.lastModified();
+    FoundSource file;
+    file.version = request.version;
+    if (!films.isEmpty())
+        file.film = std::any_of(films.begin(), films.end(),
+                                [&time](const QFileInfo &film) { return film.lastModified() >= time; })
+                        ? FoundSource::FILM
+                        : FoundSource::OLDER_FILM;
+    file.isCalled = films.contains(library.filePath(uint32_t(request.library), uint32_t(request.element)));
+    file.isWanted = isWanted;
+    file.isReplaced = files.isReplaced(nameOf(request.file.filePath()));
+    return file;
+}
+
+void ConvertFolder::askForConversions()
+{
+    struct Due {
+        ConversionInfo request;
+        int claim;
+        QDateTime came;
+    };
+    QList<Due> due;
+    for (const QString &path : found.keys()) {
+        ConversionInfo request{QFileInfo(path)};
+        request.version = FileStamp::of(path);
+        if (request.version.exists() && !request.version.isSettled())
+            continue;
+        const bool isWanted = found.take(path);
+        if (!request.version.exists())
+            continue;
+        const QString name = nameOf(path);
+        const FilmSource source = files.source(name);
+        const FoundSource file = find(request, isWanted);
+        if (isDue(source, file)) {
+            const int claim = claimToNumber(source, file);
+            request.takesNumber = claim > 0;
+            files.ask(name, file);
+            due += {request, claim, fs_file_time(request.file)};
+        } else {
+            files.keep(name, request.version);
+        }
+    }
+    std::stable_sort(due.begin(), due.end(), [](const Due &a, const Due &b) {
+        return std::tie(a.claim, a.came) < std::tie(b.claim, b.came);
+    });
+    QList<ConversionInfo> requests;
+    for (const Due &each : due)
+        requests += each.request;
+    if (!requests.isEmpty())
+        emit mediaFound(requests);
+}
+
+void ConvertFolder::noteConverted(const ConversionInfo &request, bool succeeded)
+{
+    const QString path = request.file.filePath(), name = nameOf(path);
+    if (!path.startsWith(folder))
+        return;
+    // Of one that was chosen in a dialog, nobody has asked for the version.
+    files.finish(name, request.version.exists() ? request.version : FileStamp::of(path), succeeded);
+    if (QFileInfo::exists(folder) && !QFileInfo::exists(path))
+        files.go(name);
+    writeRecord();
+}

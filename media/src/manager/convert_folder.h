@@ -1,0 +1,52 @@
+// Watches the folder "convert", and tells which of its files are to be converted. It works on a thread of its
+// own, "media_watcher".
+#pragma once
+
+#include "media/src/convert/conversion_info.h"
+#include "media/src/manager/converted_files.h"
+#include "media/src/manager/directory_watcher.h"
+
+#include <QMap>
+#include <QObject>
+
+class MediaLibrary;
+
+class ConvertFolder : public QObject
+{
+    Q_OBJECT
+
+public:
+    ConvertFolder(const MediaLibrary &library, int lookIntervalMs); // reads nothing yet
+
+public slots:
+    void start();
+    void stop();       // it still notes what has been converted
+    void convertAll(); // anew, at the next look
+    void noteConverted(const ConversionInfo &request, bool succeeded);
+
+signals:
+    void mediaFound(const QList<ConversionInfo> &requests); // in the order of their turns
+    void fileGone(const QString &path);
+
+private:
+    void come(const QFileInfo &file);
+    void go(const QFileInfo &file);
+    void takeChanges(); // after each look
+    bool isStillThere();
+    void readRecord();
+    void writeRecord(); // unless nothing has changed
+    void askForConversions();
+    FoundSource find(const ConversionInfo &request, bool isWanted) const;
+    QString nameOf(const QString &path) const;
+
+    const MediaLibrary &library;
+    const QString folder;
+    const QString recordPath;
+    DirectoryWatcher watcher;
+    ConvertedFiles files;
+    QByteArray written;
+    bool isThere = false;      // the folder. It may be a link to a disk that comes later, or falls out
+    bool allWanted = false;    // what the next look finds
+    QStringList came, gone;    // at this look
+    QMap<QString, bool> found; // paths of files that may still be copied, and whether they are wanted anew
+};

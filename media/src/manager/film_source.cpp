@@ -1,0 +1,34 @@
+#include "media/src/manager/film_source.h"
+
+bool isDue(const FilmSource &source, const FoundSource &file)
+{
+    const bool isNewVersion = !source.tellsOf(file.version);
+    switch (source.state) {
+    case FilmSource::UNKNOWN: // an older server may have converted it, or this be a copy on a new computer
+        return file.film != FoundSource::FILM || file.isWanted;
+    case FilmSource::WAITING:
+        return true;
+    case FilmSource::MADE:
+    case FilmSource::FAILED:
+        return isNewVersion || file.isWanted;
+    case FilmSource::REPLACED:
+        return isNewVersion || (file.isWanted && !file.isReplaced);
+    case FilmSource::AWAY: // an older film is of a version before, which came back meanwhile
+        return isNewVersion || file.film != FoundSource::FILM || file.isWanted;
+    }
+    return false;
+}
+
+int claimToNumber(const FilmSource &source, const FoundSource &file)
+{
+    enum { NONE, MADE_ANEW, NEW_VERSION, NEW_VERSION_OF_CALLED, NEW_FILM };
+    const bool isKnown = source.state == FilmSource::MADE || source.state == FilmSource::REPLACED;
+    // Copies may have other dates, which makes them look like new versions.
+    const bool isVague = source.state == FilmSource::UNKNOWN || (isKnown && !source.version.exists());
+    const bool isMadeAnew = isKnown && source.tellsOf(file.version);
+    if (isMadeAnew || (isVague && file.film != FoundSource::NO_FILM))
+        return file.isCalled ? MADE_ANEW : NONE;
+    if (file.film == FoundSource::NO_FILM)
+        return NEW_FILM;
+    return file.isCalled ? NEW_VERSION_OF_CALLED : NEW_VERSION;
+}
