@@ -12,7 +12,7 @@
 
 #include "engine/dmxnet/port_dealing.h"
 
-constexpr int PORT_SOCKETS_MAX = 41; // of a program
+constexpr int PORT_SOCKETS_MAX = 81; // of a program: the groups of 400 universes on four network ports
 
 struct UniverseRun {
     uint16_t first, last;
