@@ -1,5 +1,3 @@
-#include "engine/comms/console_user.h"
-
 #include "engine/comms/comms.h"
 #include "engine/comms/links.h"
 #include "engine/show/programmer/users.h"
