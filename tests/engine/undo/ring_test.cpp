@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/comms/exchange/handlers.h"
+#include "engine/foundation/vocabulary/attributes.h"
 #include "engine/palettes/groups/group_programmer.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/patching.h"

@@ -20,6 +20,7 @@
 #include "engine/show/programmer/command_line.h"
 #include "engine/show/programmer/selection.h"
 #include "engine/show/settings/settings.h"
+#include "engine/show/settings/universes.h"
 #include "engine/showfile/show_file.h"
 #include "engine/showfile/show_reset.h"
 #include "tests/engine/dmxnet/rdm/line.h"

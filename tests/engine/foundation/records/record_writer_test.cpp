@@ -1,3 +1,4 @@
+#include <QString>
 #include <cstring>
 #include <gtest/gtest.h>
 #include <string>

@@ -17,6 +17,7 @@
 #include "engine/patch/edit/morphing.h"
 #include "engine/patch/edit/moving.h"
 #include "engine/patch/links.h"
+#include "engine/show/cues/cue_entries.h"
 #include "engine/show/cues/fx.h"
 #include "engine/show/cues/stacks.h"
 #include "engine/show/edits/undo.h"
