@@ -20,6 +20,7 @@
 int main(int argc, char **argv)
 {
     prefer_x11();
+    avoid_gtk_dialogs();
     // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
     QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);

@@ -143,6 +143,7 @@ static int run(int argc, char **argv)
 int main(int argc, char **argv)
 {
     prefer_x11();
+    avoid_gtk_dialogs();
     // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
     QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setApplicationName("Vendrel");
