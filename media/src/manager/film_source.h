@@ -1,12 +1,12 @@
 // What has become of a file in the folder "convert", and what is due. It knows no disk, no library and no
 // clock: ConvertFolder tells what it finds there.
 //
-//   state      its film                                                  what ends it
-//   WAITING    is to be made, as soon as the file is there               the end of its conversion
-//   MADE       is in the library                                         see below
-//   FAILED     couldn't be made, was stopped, or was refused             "Convert all media"
-//   REPLACED   gave way to that of another show, with the same name      "Convert all media", without that
-//   show AWAY       is in the library, and the file has gone                  the file comes back
+//   state     its film                                               what ends it
+//   WAITING   is to be made, as soon as the file is there            the end of its conversion
+//   MADE      is in the library                                      see below
+//   FAILED    couldn't be made, was stopped, or was refused          "Convert all media"
+//   REPLACED  gave way to another show's, with the same name         "Convert all media", without that one
+//   AWAY      is in the library, and the file has gone               the file comes back
 //
 // Each tells of one version of the file. Another version is converted, whatever became of that one.
 #pragma once
