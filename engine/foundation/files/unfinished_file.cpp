@@ -45,7 +45,7 @@ void remove_abandoned_files(const QByteArray &folder)
 bool is_first_write_into(const QByteArray &folder)
 {
     static std::mutex mutex;
-    static QSet<QByteArray> seen;
+    static auto &seen = *new QSet<QByteArray>; // files are written until the very end
     const std::lock_guard lock(mutex);
     const bool first = !seen.contains(folder);
     seen.insert(folder);

@@ -1,6 +1,7 @@
 #include "engine/foundation/files/replace_file.h"
 
 #include <QImage>
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -69,4 +70,21 @@ TEST(ReplaceFile, ClearsWhatAKilledProgramLeftButNotWhatIsBeingWritten)
     in_another_program([&] { replace_file(data.path("a/next"), "next"); });
     EXPECT_TRUE(live.finish());
     EXPECT_EQ(all_files_in(data.path("a")), QStringList({".mine", "live", "next"}));
+}
+
+// A lost display ends a program by exit(), which first takes apart what was made while it ran.
+TEST(ReplaceFile, WritesUntilTheVeryEndOfTheProgram)
+{
+    const QTemporaryDir folder; // the first write, into whatever folder, has to come after on_exit
+    QString target = folder.filePath("file");
+    const auto write_last = [](int, void *path) {
+        _exit(replace_file(*static_cast<QString *>(path), "last") ? 0 : 1);
+    };
+    EXPECT_EXIT(
+        {
+            on_exit(write_last, &target);
+            replace_file(target, "first");
+            exit(1);
+        },
+        testing::ExitedWithCode(0), "");
 }
