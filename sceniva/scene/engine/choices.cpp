@@ -1,6 +1,7 @@
 #include "sceniva/scene/engine/choices.h"
 
 #include <QThreadPool>
+#include <atomic>
 #include <string>
 #include <tuple>
 
@@ -26,14 +27,15 @@ void vis_keep_choices(const char *absent_show)
                         view.render_options, std::string(report_folder), window_geometry,
                         std::string(last_loaded_show), std::string(show_file_name));
     static auto kept = now;
+    static std::atomic<bool> failed; // the disk may have room by now
     static uint64_t next_tick;
-    if (now == kept || engine_tick < next_tick || file_writes_off || vis_copies_show() ||
+    if ((now == kept && !failed) || engine_tick < next_tick || file_writes_off || vis_copies_show() ||
         comms_state_flags & COMMS_STATE_RESYNC)
         return;
     kept = now;
     next_tick = engine_tick + ticks_between;
     vis_file_writer().start([path = datadir_file_path(status_file_name),
                              text = status_text(*last_loaded_show ? vis_show_to_open() : absent_show)] {
-        replace_file(path, text);
+        failed = !replace_file(path, text);
     });
 }

@@ -10,6 +10,7 @@
 #include "sceniva/scene/engine/show_copy.h"
 #include "sceniva/scene/engine/show_saving.h"
 #include "tests/support/data_directory.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/sceniva/linked_console.h"
 
 // A port is chosen when the stage is dark though it is synced, and the plug is pulled in the evening.
@@ -53,4 +54,8 @@ TEST(Choices, OfTheViewsAndThePaperworkAreWrittenOnceInSeconds)
     EXPECT_EQ(setup_vis_settings.report_options, 0x1234u);
     engine_tick += 75;
     EXPECT_FALSE(keep());
+    setup_vis_settings.beam_brightness = 0.5f;
+    EXPECT_FALSE((FullDisk(), keep()));
+    engine_tick += 75;
+    EXPECT_TRUE(keep()) << "there is room again";
 }
