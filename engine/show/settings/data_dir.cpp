@@ -73,26 +73,26 @@ QString text_of(const QString &path)
 }
 
 // The mount point of a disk that is out is an empty folder. Without this it would look as if the user had
-// thrown his files away.
+// thrown his files away. The disk that has this file, too, can't be out when it is read.
 void remember_mount_point()
 {
-    const QString now = QStorageInfo(datadir).rootPath();
+    const QStorageInfo disk(datadir), settings_disk(datadir_app_data_path());
+    const QString now = disk == settings_disk ? QString() : disk.rootPath();
     if (now != text_of(mount_point_file()))
         replace_file(mount_point_file(), now.toUtf8());
 }
 
-// Whether a folder belongs to the disk that held the data directory, and that disk is out.
-bool disk_is_out(const QString &folder)
+// Whether the data directory's disk belongs in this folder, and is out. Folders in there that exist all the
+// same were made by the user since.
+bool is_bare_mount_point(const QString &folder)
 {
-    const QString mount_point = text_of(mount_point_file());
-    const QString path = QFileInfo(folder).canonicalFilePath() + '/';
-    return !mount_point.isEmpty() && path.startsWith(mount_point + '/') &&
-           QStorageInfo(mount_point).rootPath() != mount_point;
+    const QString path = QFileInfo(folder).canonicalFilePath();
+    return !path.isEmpty() && path == text_of(mount_point_file()) && QStorageInfo(path).rootPath() != path;
 }
 
 bool is_data_directory(const QString &path)
 {
-    return QDir(path).exists() && (QDir(path + "/show").exists() || !disk_is_out(path));
+    return QDir(path).exists() && (QDir(path + "/show").exists() || !is_bare_mount_point(path));
 }
 
 // Empty when the settings say to work in place, or name no folder.
@@ -119,13 +119,25 @@ QString path_in_home(const QString &path)
     return homes.relativeFilePath(QDir::cleanPath(path)).section('/', 1);
 }
 
-// The usual folder is thrown away or renamed by people who want to begin anew. Where more than the folder
-// itself is missing, or a link is left of it, its disk is out.
+// The usual folder is thrown away or renamed by people who want to begin anew. So is the documents folder
+// that it lay in, which also has another name when the desktop's language has changed. Where a link is left
+// of them, or something outside the home is missing, too, a disk is out.
 bool usual_folder_was_thrown_away()
 {
-    const QFileInfo usual(QDir::cleanPath(datadir_default_path()));
-    return path_in_home(text_of(settings_file())) == path_in_home(usual.filePath()) && !usual.exists() &&
-           !usual.isSymLink() && QFileInfo(usual.path()).isWritable() && !disk_is_out(usual.path());
+    const QString usual = QDir::cleanPath(datadir_default_path()), home = QDir::homePath() + '/';
+    QString lost = QDir::cleanPath(text_of(settings_file()));
+    if (path_in_home(lost) == path_in_home(usual))
+        lost = usual;
+    if (lost != usual && !(lost.startsWith(home) && lost.endsWith("/Ardova")))
+        return false;
+    QFileInfo left(lost);
+    const auto is_missing = [&left] { return !left.exists() && !left.isSymLink(); };
+    if (!is_missing())
+        return false;
+    do
+        left.setFile(left.path());
+    while (is_missing() && left.filePath().startsWith(home));
+    return left.isWritable() && !is_bare_mount_point(left.filePath());
 }
 
 // A folder "show" beside the program is the work of who can write it. For others it doesn't count.

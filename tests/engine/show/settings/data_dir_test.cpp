@@ -158,6 +158,9 @@ TEST_F(DataDirStart, MakesTheUsualFolderAnewWhenNothingElseIsMissing)
         {"thrown away", [] {}, true},
         {"thrown away after the user's name changed",
          [&] { remember((QFileInfo(home.path()).path() + "/another/Documents/Ardova/").toUtf8()); }, true},
+        {"with the documents folder", [&] { QDir(documents).removeRecursively(); }, true},
+        {"after the desktop's language changed",
+         [&] { remember(home.filePath("Dokumente/Ardova/").toUtf8()); }, true},
         {"a link to a disk that is out", [&] { QFile::link(away + "/Ardova", data()); }, false},
         {"in a folder that leads to such a disk",
          [&] { (QDir().rmdir(documents), QFile::link(away, documents)); }, false},
@@ -196,7 +199,12 @@ TEST_F(DataDirStart, LeavesTheMountPointOfItsDiskAlone)
         datadir_init();
         EXPECT_TRUE(datadir_is_exe_dir());
         EXPECT_TRUE(QDir(disk).isEmpty());
-        for (const QString &folder : {QString("show"), QString(disk), datadir_app_data_path()})
+
+        QDir("show").removeRecursively();
+        QDir().rmdir(disk);
+        datadir_init();
+        EXPECT_EQ(datadir_root(), data()) << "the disk is gone for good, and its user begins anew";
+        for (const QString &folder : {QString(disk), datadir_app_data_path()})
             QDir(folder).removeRecursively();
     }
 }
