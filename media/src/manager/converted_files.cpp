@@ -41,10 +41,12 @@ struct Lines {
     bool hasSecond = false;
 };
 
-FilmSource source_of(const Lines &lines)
+FilmSource source_of(const Lines &lines, bool isOfOlderServer)
 {
     if (!lines.first.exists() && lines.hasSecond)
         return {lines.second.exists() ? FilmSource::AWAY : FilmSource::WAITING, lines.second};
+    if (!lines.first.exists() && isOfOlderServer) // which still had to convert it
+        return {FilmSource::WAITING, {}};
     if (!lines.hasSecond)
         return {FilmSource::MADE, lines.first};
     return {lines.second.exists() ? FilmSource::REPLACED : FilmSource::FAILED, lines.first};
@@ -75,7 +77,7 @@ QByteArray ConvertedFiles::record(qint64 now) const
 
 void ConvertedFiles::read(const QByteArray &record, qint64 written, const Versions &found)
 {
-    bool areDatesKept = false;
+    bool areDatesKept = false, isOfOlderServer = true;
     QHash<QString, Lines> files;
     for (const QByteArray &bytes : record.split('\n')) {
         const QString text = QString::fromUtf8(bytes), name = text.section(' ', 2);
@@ -83,6 +85,7 @@ void ConvertedFiles::read(const QByteArray &record, qint64 written, const Versio
                                    text.section(' ', 1, 1).toLongLong()};
         if (name == OWN_NAME) {
             areDatesKept = qAbs(version.time - written) < 10 * SECOND;
+            isOfOlderServer = false;
         } else if (name.endsWith('/')) {
             Lines &lines = files[name.chopped(1)];
             lines.second = version;
@@ -93,7 +96,7 @@ void ConvertedFiles::read(const QByteArray &record, qint64 written, const Versio
     }
     sources.clear();
     for (auto file = files.begin(); file != files.end(); ++file)
-        sources[file.key()] = source_of(*file);
+        sources[file.key()] = source_of(*file, isOfOlderServer);
     takeDates(found, areDatesKept);
     findOut(found);
 }

@@ -6,7 +6,7 @@
 // lines of time, size and name, and a second one with a "/" behind the name for what older servers don't
 // know:
 //
-//   MADE      "12 34 name", with an unknown version "0 -1 name"
+//   MADE      "12 34 name", with an unknown version "0 -1 name". To older servers that one still waits
 //   FAILED    "12 34 name" and "0 -1 name/"
 //   REPLACED  "12 34 name" and "12 34 name/"
 //   AWAY      "12 34 name/"

@@ -33,11 +33,15 @@ TEST(ConvertedFiles, AreRememberedAlsoForOlderServers)
         {"0 -1 014_A/001_a.mov\n", S::MADE, S::WAITING},
     };
     for (const auto &c : cases) {
-        const ConvertedFiles files = started(c.record, {{"014_A/001_a.mov", cut}});
+        const QByteArray record = QByteArray("0 -1 /\n") + c.record;
+        const ConvertedFiles files = started(record, {{"014_A/001_a.mov", cut}});
         EXPECT_EQ(files.source("014_A/001_a.mov").state, c.state) << c.record;
-        EXPECT_EQ(files.record(0), QByteArray("0 -1 /\n") + c.record);
-        EXPECT_EQ(started(c.record, {}).source("014_A/001_a.mov").state, c.stateWhenGone) << c.record;
+        EXPECT_EQ(files.record(0), record);
+        EXPECT_EQ(started(record, {}).source("014_A/001_a.mov").state, c.stateWhenGone) << c.record;
     }
+    const ConvertedFiles waited = started("0 -1 014_A/001_a.mov\n", {{"014_A/001_a.mov", cut}});
+    EXPECT_EQ(waited.source("014_A/001_a.mov").state, S::WAITING)
+        << "an older server had still to convert it";
 }
 
 // Also where copying has given every file another date; but a new cut can be as long as the one before.
