@@ -68,9 +68,21 @@ void MediaAnalysis::analyse()
     if (!read(source, false))
         throw NotMediaFileFormat{request.file.absoluteFilePath()};
     hasCover = info.attachedPicture;
+    findSteadyRate();
+}
+
+// The layers play films without sound by counting their pictures.
+void MediaAnalysis::findSteadyRate()
+{
+    constexpr double mostUneven = 0.25; // seconds. Below that, a copy is better than a film encoded anew, and
+                                        // so it is where that would lose its alpha channel
     steadyRate = info.frameRate;
-    if (!hasAudio() && !isStill() && videoNeedsConversion() && !info.timesMayJump)
-        steadyRate = steadyRateOf(pictureTimes(source, info.videoStream), info.frameRate);
+    isUneven = false;
+    if (!hasVideo() || hasAudio() || isStill() || info.timesMayJump)
+        return;
+    const std::vector<double> times = pictureTimes(source, info.videoStream);
+    steadyRate = steadyRateOf(times, info.frameRate);
+    isUneven = !hasAlpha() && countingError(times, info.frameRate) > mostUneven;
 }
 
 void MediaAnalysis::analyseDestination()
@@ -180,7 +192,7 @@ bool MediaAnalysis::raisesFrameRate() const
 bool MediaAnalysis::videoNeedsConversion() const
 {
     return hasVideo() && (!allKeyFrames || interlaced || codecToChange() || !pixelFormatAccepted() ||
-                          info.frameCount == 0 || reducesFrameRate() || isTooLarge());
+                          info.frameCount == 0 || reducesFrameRate() || isTooLarge() || isUneven);
 }
 
 bool MediaAnalysis::audioNeedsConversion() const
@@ -200,6 +212,7 @@ QString MediaAnalysis::conversionReasons() const
         {hasVideo() && info.frameCount == 0, "no frame count"},
         {reducesFrameRate(), "reducing frame rate"},
         {hasVideo() && isTooLarge(), "making it smaller"},
+        {isUneven, "spacing its pictures evenly"},
         {audioNeedsConversion(), "changing audio format"},
     };
     QStringList reasons;

@@ -50,10 +50,12 @@ private:
     bool pixelFormatAccepted() const;
     bool codecToChange() const;
     bool reducesFrameRate() const;
+    void findSteadyRate();
     double highestRate() const;
 
     bool allKeyFrames = true;
     bool interlaced = false;
     bool hasCover = false;       // a sound file with a picture
     AVRational steadyRate{0, 1}; // of pictures without sound
+    bool isUneven = false;       // so that everybody sees it when they are counted
 };

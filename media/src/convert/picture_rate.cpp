@@ -10,7 +10,9 @@ extern "C" {
 
 std::vector<double> pictureTimes(const QString &path, int stream)
 {
-    constexpr size_t most = 3000; // by then something has moved, or nothing does
+    // By then something has moved, or nothing does. Who ends the program waits for this, also where a slow
+    // disk holds large pictures.
+    constexpr int mostPackets = 3000, mostBytes = 256 << 20;
     AVFormatContext *opened = nullptr;
     if (avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr) < 0)
         return {};
@@ -19,7 +21,11 @@ std::vector<double> pictureTimes(const QString &path, int stream)
     const auto unref = [](AVPacket *packet) { av_packet_free(&packet); };
     const std::unique_ptr<AVPacket, decltype(unref)> packet(av_packet_alloc(), unref);
     std::vector<double> times;
-    while (packet && times.size() < most && av_read_frame(opened, packet.get()) >= 0) {
+    int packets = 0;
+    int64_t bytes = 0;
+    while (packet && packets < mostPackets && bytes < mostBytes && av_read_frame(opened, packet.get()) >= 0) {
+        ++packets;
+        bytes += packet->size;
         if (packet->stream_index == stream && packet->pts != AV_NOPTS_VALUE)
             times.push_back(double(packet->pts) * av_q2d(opened->streams[stream]->time_base));
         av_packet_unref(packet.get());
@@ -27,20 +33,21 @@ std::vector<double> pictureTimes(const QString &path, int stream)
     return times;
 }
 
-static bool is_steady(const std::vector<double> &times, double rate)
+double countingError(std::vector<double> times, AVRational rate)
 {
-    constexpr double tolerance = 0.05; // seconds. A phone's come a little early or late
+    double most = 0;
+    std::sort(times.begin(), times.end());
     for (size_t i = 0; i < times.size(); ++i)
-        if (std::abs(times[i] - times[0] - double(i) / rate) > tolerance)
-            return false;
-    return true;
+        most = std::max(most, std::abs(times[i] - times[0] - double(i) / av_q2d(rate)));
+    return most;
 }
 
 AVRational steadyRateOf(std::vector<double> times, AVRational named)
 {
     constexpr double leastSmooth = 22.5;
+    constexpr double tolerance = 0.05; // seconds. A phone's come a little early or late
     std::sort(times.begin(), times.end());
-    if (times.size() < 2 || is_steady(times, av_q2d(named)))
+    if (times.size() < 2 || countingError(times, named) <= tolerance)
         return named;
     // Over some pictures, early and late ones even out.
     const size_t some = std::clamp<size_t>(times.size() / 10, 1, 10);

@@ -206,11 +206,12 @@ TEST_F(FormatConversionTest, SilentFilmsWithPausesKeepTheirPace)
                            "-vsync vfr ";
     convert({make("convert/012_A/001_screen.mp4", moving + "-c:v libx264"),
              make("convert/012_A/002_screen.webm", moving + "-c:v libvpx-vp9 -speed 8"),
+             make("convert/012_A/004_keys.mkv", moving + "-c:v mjpeg -pix_fmt yuvj420p"),
              make("convert/012_A/003_pause.gif",
                   "-f lavfi -i testsrc2=s=64x36:r=10:d=2 -vf settb=1/100,setpts=N*10+gte(N\\,10)*400 "
                   "-vsync passthrough")});
     EXPECT_EQ(reports.errors, QStringList());
-    for (const uint32_t number : {1, 2, 3}) {
+    for (const uint32_t number : {1, 2, 3, 4}) {
         const QString film = newMedia().filePath(12, number);
         EXPECT_EQ(probe(film, "stream=avg_frame_rate").value(0), "stream,30/1") << number;
         const QStringList times = probe(film, "packet=pts_time").filter("packet");

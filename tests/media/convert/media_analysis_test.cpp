@@ -16,6 +16,7 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
 {
     const QString film = QString(FILM).arg(25), film50 = QString(FILM).arg(50),
                   film120 = QString(FILM).arg(120);
+    const QString pause = film + "-vf setpts=PTS+gte(N\\,5)*2/TB -vsync vfr ";
     const QString sound = QString(SOUND).arg(44100), sound48 = QString(SOUND).arg(48000);
     const QString tracks = "-map 0 -map 1 -map 2 -c:v mjpeg -pix_fmt yuvj420p -c:a pcm_s16le";
     const struct {
@@ -45,6 +46,8 @@ TEST_F(MediaAnalysisTest, TellsWhatTheLayersCannotPlay)
         {"015_sides.mov", film + sound + sound + tracks, "Changing audio format"},
         {"016_languages.mov",
          film + sound + sound + tracks + " -metadata:s:1 language=deu -metadata:s:2 language=eng", ""},
+        {"017_pause.mov", pause + "-c:v mjpeg -pix_fmt yuvj420p", "Spacing its pictures evenly"},
+        {"018_alpha.mov", pause + "-c:v png -pix_fmt rgba", ""},
     };
     for (const auto &[name, arguments, reasons] : cases) {
         MediaAnalysis media(ConversionInfo(QFileInfo(make(name, arguments))));
