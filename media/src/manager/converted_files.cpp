@@ -136,14 +136,14 @@ void ConvertedFiles::findOut(const Versions &found)
 // Some ways to copy a data directory give every file another date.
 void ConvertedFiles::takeDates(const Versions &found, bool areKept)
 {
-    int known = 0, same = 0;
+    int asLong = 0, same = 0;
     for (auto file = found.begin(); file != found.end(); ++file) {
         const FileStamp version = sources.value(file.key()).version;
-        known += version.exists();
+        asLong += version.size == file->size;
         same += is_same(version, *file);
     }
     // A single one may be a new cut that is as long as the one before.
-    const bool haveOthers = same == 0, mayBeCopied = known > 1 || !areKept;
+    const bool haveOthers = same == 0, mayBeCopied = asLong > 1 || !areKept;
     for (auto file = found.begin(); file != found.end(); ++file) {
         const auto source = sources.find(file.key());
         if (source == sources.end() || source->version.size != file->size)

@@ -67,6 +67,15 @@ TEST(ConvertedFiles, KnowsItsFilesByTheirDatesUnlessTheseWereLost)
         EXPECT_EQ(started(record, {{name, c.found}}, c.written * second).source(name).tellsOf(c.found),
                   c.isKnown)
             << c.what;
+
+    const QString another = "014_A/002_b.mov";
+    const QByteArray both = started("5000000000000 5 014_A/001_a.mov\n5000000000000 5 014_A/002_b.mov\n",
+                                    {{name, cut}, {another, cut}})
+                                .record(9000 * second);
+    const FileStamp asLong = {8000 * second, 5}, longer = {8000 * second, 6};
+    EXPECT_FALSE(
+        started(both, {{name, asLong}, {another, longer}}, 9000 * second).source(name).tellsOf(asLong))
+        << "two new cuts, one of the same length";
 }
 
 TEST(ConvertedFiles, AFileThatMovesKeepsItsState)
