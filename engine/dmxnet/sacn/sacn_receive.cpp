@@ -301,6 +301,7 @@ void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_
     source->expiry = engine_tick + SOURCE_TICKS;
     source->ip = ip;
     source->priority = uint8_t(priority);
+    universe_mark_received(universe, ip); // outranked, too: it tells which port the console is at
     const int count = std::min(data.slot_count, UNIVERSE_SLOTS);
     // Kept from every source, also while it is alone or outranked: a static source may not repeat its levels
     // for a second, and without them the channels would drop as soon as it has to share.
@@ -314,7 +315,6 @@ void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_
         write_highest(sources, priority, levels);
     else
         memcpy(levels, data.levels, size_t(count));
-    universe_mark_received(universe, ip);
 }
 
 void apply(const SacnData &data, uint32_t source, uint8_t *buffer)

@@ -57,6 +57,10 @@ TEST(SacnReceive, TheHighestPriorityRulesUntilItFallsSilent)
     Packet(4, 200, 40).receive(&input);
     EXPECT_EQ(input.at(0, 1), 40);
     EXPECT_EQ(universe_rx_tick[0], engine_tick); // whatever their priority
+    engine_tick += 1;
+    Packet(1, 90, 14).receive(&input);
+    EXPECT_EQ(input.at(0, 1), 40);
+    EXPECT_EQ(universe_rx_tick[0], engine_tick); // else its network port would count as silent
 }
 
 TEST(SacnReceive, EqualPrioritiesTakeTurnsOrMerge)
