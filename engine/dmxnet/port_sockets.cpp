@@ -242,6 +242,13 @@ void port_sockets_share(const PortSockets &set, Groups groups)
         keep_share(set, i, groups);
 }
 
+void port_sockets_hear_only_joined(const PortSockets &set)
+{
+    const int off = 0;
+    for (int i = 0; i < set.count; ++i)
+        setsockopt(set.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
+}
+
 bool port_socket_join(int fd, uint32_t group, uint32_t iface)
 {
     ip_mreq request = {};

@@ -58,6 +58,9 @@ void port_sockets_close(PortSockets *set);
 enum class Groups { common, own };
 void port_sockets_share(const PortSockets &set, Groups groups = Groups::common);
 
+// Else Linux also brings the groups that other programs have joined, on whichever network port.
+void port_sockets_hear_only_joined(const PortSockets &set);
+
 // Joins on the interface with address `iface`.
 bool port_socket_join(int fd, uint32_t group, uint32_t iface);
 

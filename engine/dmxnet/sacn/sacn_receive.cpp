@@ -154,10 +154,7 @@ void leave_old_groups()
 // Each socket joins its part of the groups and hears no others.
 void join_groups()
 {
-    for (int i = 0; i < sockets.count && sockets.count > 1; ++i) {
-        int off = 0;
-        setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
-    }
+    port_sockets_hear_only_joined(sockets);
     leave_old_groups();
     for (const Group &group : listened) {
         if (std::ranges::find(joined, group) != joined.end())

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/input_stats.h"
+#include "engine/dmxnet/port_sockets.h"
 #include "engine/dmxnet/sacn/sacn.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/tables/engine_size.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/show/settings/universes.h"
@@ -187,6 +189,10 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
         choosePortOf(net_console_ip);
         follow_after(2000);
         EXPECT_FALSE(comes(5));
+        int other_program = sock_open(AF_INET, SOCK_DGRAM, 0);
+        ASSERT_TRUE(port_socket_join(other_program, address(group.c_str()), address("10.77.0.1")));
+        EXPECT_FALSE(comes(6));
+        sock_close(&other_program);
         ASSERT_EQ(system(("ip addr del " + port).c_str()), 0);
     }
 }

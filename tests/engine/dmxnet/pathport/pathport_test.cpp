@@ -7,6 +7,7 @@
 
 #include "engine/dmxnet/level_ports.h"
 #include "engine/dmxnet/port_sockets.h"
+#include "engine/dmxnet/sockets.h"
 #include "engine/foundation/time/engine_tick.h"
 #include "engine/foundation/wire/wire.h"
 #include "engine/show/settings/interfaces.h"
@@ -88,6 +89,8 @@ TEST(PathportReceive, LevelsComeByAnotherPortWhileTheyAreLookedForThere)
     net_iface_table[NET_IFACE_PRIMARY].address = address("2.0.0.1");
     ASSERT_EQ(pathport_open_socket(), 1);
     const int console = hosts.socketThere("10.77.0.2", 0);
+    int other_program = sock_open(AF_INET, SOCK_DGRAM, 0); // it is no reason to hear that port, too
+    ASSERT_TRUE(port_socket_join(other_program, address("239.255.237.1"), address("10.77.0.1")));
     level_ports.connected = {1, int(if_nametoindex("stage0"))};
     for (const bool everywhere : {false, true, false}) {
         level_ports.everywhere[1] = everywhere;
@@ -98,6 +101,7 @@ TEST(PathportReceive, LevelsComeByAnotherPortWhileTheyAreLookedForThere)
         pathport_poll_input(input.buffer());
         EXPECT_EQ(input.at(1, 4), everywhere ? 2 : 0);
     }
+    sock_close(&other_program);
 }
 
 TEST(PathportReceive, TakesOnlyWhatCame)
