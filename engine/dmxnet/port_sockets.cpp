@@ -4,6 +4,7 @@
 #include <cstring>
 #include <iterator>
 #include <span>
+#include <utility>
 
 #include <arpa/inet.h>
 #include <linux/filter.h>
@@ -104,7 +105,7 @@ void keep_share(const PortSockets &set, int index, Groups groups)
         BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(UDP_HEADER + kind.mark_offset)),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, kind.mark, 0, 5),
         BPF_STMT(BPF_LD | BPF_H | BPF_ABS, uint32_t(UDP_HEADER + kind.offset)),
-        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.count)),
+        BPF_STMT(BPF_ALU | BPF_MOD | BPF_K, uint32_t(set.sharers)),
         BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, uint32_t(index), 0, 1),
         BPF_STMT(BPF_RET | BPF_K, WHOLE_PACKET),
         BPF_STMT(BPF_RET | BPF_K, 0),
@@ -236,10 +237,13 @@ void port_sockets_close(PortSockets *set)
     set->count = 0;
 }
 
-void port_sockets_share(const PortSockets &set, Groups groups)
+void port_sockets_share(PortSockets *set, Groups groups, int sharers)
 {
-    for (int i = 0; i < set.count && set.count > 1; ++i)
-        keep_share(set, i, groups);
+    sharers = std::min(sharers, set->count);
+    if (std::exchange(set->sharers, sharers) != sharers)
+        set->filtered = 0;
+    for (; set->filtered < set->count && set->count > 1; ++set->filtered)
+        keep_share(*set, set->filtered, groups);
 }
 
 void port_sockets_hear_only_joined(const PortSockets &set)

@@ -25,6 +25,8 @@ struct PortSockets {
     PortProgram own = {};                 // this program, as the others know it
     std::vector<PortProgram> others = {}; // that told of themselves
     std::vector<uint64_t> nearby = {};    // inodes of all other programs' sockets
+    int sharers = 0;                      // the first so many have the broadcasts
+    int filtered = 0;                     // so many have their filter: the kernel takes its time for each
     bool changed = false;                 // any of these, since the others were told
     PortDeal dealt = {};                  // as this program has dealt the packets out last
     bool still_dealt = false;             // or another one that tells of itself has dealt since
@@ -54,9 +56,9 @@ void port_sockets_add(PortSockets *set, int count); // up to so many in all
 void port_sockets_close(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of
-// them. Where every socket has joined groups of its own, those aren't dealt out again.
+// the first `sharers`. Where every socket has joined groups of its own, those aren't dealt out again.
 enum class Groups { common, own };
-void port_sockets_share(const PortSockets &set, Groups groups = Groups::common);
+void port_sockets_share(PortSockets *set, Groups groups = Groups::common, int sharers = PORT_SOCKETS_MAX);
 
 // Else Linux also brings the groups that other programs have joined, on whichever network port.
 void port_sockets_hear_only_joined(const PortSockets &set);

@@ -41,7 +41,7 @@ int artnet_open_socket()
 
     if (!port_sockets_open(&sockets, ARTNET_KIND, port_sockets_for_universes(universe_count), bind_address()))
         return 0;
-    port_sockets_share(sockets);
+    port_sockets_share(&sockets);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Art-Net sock opened ok %s", port_socket_address(sockets.fds[0]));
 

@@ -215,7 +215,7 @@ int pathport_open_socket()
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
     if (!port_sockets_open(&sockets, PATHPORT_KIND, count, INADDR_ANY))
         return 0;
-    port_sockets_share(sockets);
+    port_sockets_share(&sockets);
     port_sockets_hear_only_joined(sockets);
     sock_set_broadcast(sockets.fds[0]);
     if (!(option_sacn_type & SACN_TTL1))

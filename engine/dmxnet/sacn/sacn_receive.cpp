@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bitset>
 #include <cstring>
+#include <iterator>
 #include <span>
 #include <utility>
 #include <vector>
@@ -55,8 +56,6 @@ PortSockets sockets;
 Opening opened_with;
 std::vector<Group> listened;
 std::vector<Group> joined; // the same, so many for each socket, with room for others between them
-unsigned changes_seen;     // of the universes' settings
-LevelPorts ports_seen;
 uint64_t stats_reset_tick; // 0 = never
 
 bool socket_needed()
@@ -120,14 +119,23 @@ std::vector<Group> wanted_groups()
     return wanted;
 }
 
-// Programs give a universe another address, or look for it at other ports, without opening the socket anew.
-bool listens_elsewhere()
+// What to listen to in this pass. It can't wait for hundreds of groups, so those of the other adapters are
+// joined and left bit by bit.
+std::vector<Group> next_groups()
 {
-    if (changes_seen == universe_index_changes() && ports_seen == level_ports)
-        return false;
-    changes_seen = universe_index_changes();
-    ports_seen = level_ports;
-    return listened != wanted_groups();
+    constexpr int CHANGES = 40;
+    std::vector<Group> next = wanted_groups();
+    int changes = 0;
+    const auto waits = [&](const Group &group, const std::vector<Group> &there) {
+        return group.adapter != opened_with.adapter && std::ranges::find(there, group) == there.end() &&
+               ++changes > CHANGES;
+    };
+    std::vector<Group> still_joined;
+    std::ranges::copy_if(listened, std::back_inserter(still_joined),
+                         [&](const Group &group) { return waits(group, next); });
+    std::erase_if(next, [&](const Group &group) { return waits(group, listened); });
+    next.insert(next.end(), still_joined.begin(), still_joined.end());
+    return next;
 }
 
 // While no adapter is there, what is open stays so: other ones still bring what comes to this machine alone.
@@ -173,7 +181,9 @@ void join_groups()
 void listen_to_universes()
 {
     const bool join = !(option_sacn_type & SACN_NO_JOIN);
-    port_sockets_share(sockets, join ? Groups::own : Groups::common);
+    const auto by_port_in_use = std::ranges::count(listened, opened_with.adapter, &Group::adapter);
+    port_sockets_share(&sockets, join ? Groups::own : Groups::common,
+                       port_sockets_for_groups(int(by_port_in_use)));
     if (join)
         join_groups();
 }
@@ -181,10 +191,10 @@ void listen_to_universes()
 // The sockets stay open: what they hold already, and the groups that go on, aren't lost.
 void follow_universes()
 {
-    std::vector<Group> wanted = wanted_groups();
-    if (wanted == listened)
+    std::vector<Group> next = next_groups();
+    if (next == listened)
         return;
-    listened = std::move(wanted);
+    listened = std::move(next);
     sacn_stats_reset();
     port_sockets_add(&sockets, port_sockets_for_groups(int(listened.size())));
     listen_to_universes();
@@ -389,7 +399,8 @@ bool sacn_open_socket()
     if (!adapter)
         return false;
     memset(sacn_sequence, 0, sizeof sacn_sequence);
-    listened = wanted_groups();
+    listened.clear();
+    listened = next_groups();
     if (!port_sockets_open(&sockets, SACN_KIND, port_sockets_for_groups(int(listened.size())),
                            bind_address()))
         return false;
@@ -414,7 +425,8 @@ int sacn_poll_input(uint8_t *buffer)
 int sacn_receive(uint8_t *buffer)
 {
     universe_index_refresh();
-    const bool stays = sacn_socket && !listens_elsewhere() && !adapter_came_back();
+    // Programs change a universe's address, or look for it at other ports, without opening the socket anew.
+    const bool stays = sacn_socket && listened == wanted_groups() && !adapter_came_back();
     if (!stays && !sacn_open_socket())
         return 0;
     port_sockets_read(&sockets, DATAGRAM_SIZE, receive_packet, buffer);

@@ -100,7 +100,7 @@ int shownet_open_socket()
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
     if (!port_sockets_open(&sockets, SHOWNET_KIND, count, address))
         return 0;
-    port_sockets_share(sockets);
+    port_sockets_share(&sockets);
     sock_set_broadcast(sockets.fds[0]);
     host_log_debug("Shownet socket opened ok.\n");
     return 1;

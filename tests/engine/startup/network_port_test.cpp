@@ -142,9 +142,9 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
     const struct {
         const char *own; // the address in use
         const char *sender_there;
-        int universes; // a socket has 20 groups
+        int universes; // a socket has 20 groups, and only so many are joined in a pass
     } networks[] = {
-        {"2.0.0.1/8", "2.0.0.9", 2}, {"10.77.0.9/24", "10.77.0.8", 2}, {"2.0.0.1/8", "2.0.0.9", 30}};
+        {"2.0.0.1/8", "2.0.0.9", 2}, {"10.77.0.9/24", "10.77.0.8", 2}, {"2.0.0.1/8", "2.0.0.9", 100}};
     for (const auto &network : networks) {
         const std::string port = std::string(network.own) + " dev wifi0";
         SCOPED_TRACE(port + ", universes: " + std::to_string(network.universes));
@@ -173,7 +173,8 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
         const auto follow_after = [](uint64_t ticks) {
             engine_tick += ticks;
             EXPECT_FALSE(followLocalAddress(net_console_ip));
-            sacn_poll_input(dmx_input_buffer);
+            for (int pass = 0; pass < 5; ++pass)
+                sacn_poll_input(dmx_input_buffer);
         };
         follow_after(900);
         EXPECT_FALSE(comes(1));
