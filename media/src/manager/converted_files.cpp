@@ -125,10 +125,15 @@ void ConvertedFiles::findOut(const Versions &found)
     }
     for (const QString &name : withoutFilm)
         sources[name] = {FilmSource::WAITING, {}};
-    for (auto file = found.begin(); file != found.end(); ++file)
-        if (!sources.contains(file.key()) && !follow(file.key(), *file, gone) &&
+    for (auto file = found.begin(); file != found.end(); ++file) {
+        const FilmSource::State state = source(file.key()).state;
+        const bool isNew = state == FilmSource::UNKNOWN;
+        // Older servers had files that moved wait for another conversion.
+        const bool mayHaveMoved = isNew || state == FilmSource::WAITING;
+        if (mayHaveMoved && !follow(file.key(), *file, gone) && isNew &&
             isOfAnother(file.key(), *file, false))
             sources[file.key()] = {FilmSource::WAITING, {}};
+    }
     for (const QString &name : gone)
         go(name);
 }

@@ -42,6 +42,9 @@ TEST(ConvertedFiles, AreRememberedAlsoForOlderServers)
     const ConvertedFiles waited = started("0 -1 014_A/001_a.mov\n", {{"014_A/001_a.mov", cut}});
     EXPECT_EQ(waited.source("014_A/001_a.mov").state, S::WAITING)
         << "an older server had still to convert it";
+    const ConvertedFiles moved =
+        started("100000000000 5 014_A/001_a.mov/\n0 -1 014_B/001_a.mov\n", {{"014_B/001_a.mov", cut}});
+    EXPECT_TRUE(moved.source("014_B/001_a.mov").tellsOf(cut)) << "or would have converted it anew";
 }
 
 // Also where copying has given every file another date; but a new cut can be as long as the one before.
