@@ -84,14 +84,14 @@ bool becomes_home(const StandIn &other)
 void comms_note_show_taken(uint32_t console)
 {
     const uint32_t home = comms_home();
-    if (console == home)
-        met_home = home;
-    else if (becomes_home({.home_is_heard = comms_console_info(home) != nullptr,
-                           .home_was_met = met_home == home,
-                           .same_network = !((console ^ home) & net_console_mask),
-                           .same_rig = is_same_rig(home_show.rig, rig_in_tables())}))
+    if (console != home && becomes_home({.home_is_heard = comms_console_info(home) != nullptr,
+                                         .home_was_met = met_home == home,
+                                         .same_network = !((console ^ home) & net_console_mask),
+                                         .same_rig = is_same_rig(home_show.rig, rig_in_tables())}))
         comms_home_ip = console;
     home_before = comms_home();
+    if (console == home_before)
+        met_home = console;
 }
 
 // ---- Status files ----------------------------------------------------------------------------------------

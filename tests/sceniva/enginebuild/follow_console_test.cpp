@@ -300,19 +300,21 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
     console.quit();
     const uint32_t same_network = net_console_mask, other_network = ~0u;
     struct Case {
-        const char *show;
+        const char *show, *ip;
         uint32_t mask, home;
     };
-    for (const auto &[show, mask, home_after] :
-         {Case{"show/screen.shw", same_network, home}, Case{"show/demo.shw", other_network, home},
-          Case{"show/demo.shw", same_network, stand_in}}) {
+    for (const auto &[show, ip, mask, home_after] :
+         {Case{"show/screen.shw", "10.77.0.3", same_network, home},
+          Case{"show/demo.shw", "10.77.0.3", other_network, home},
+          Case{"show/demo.shw", "10.77.0.3", same_network, stand_in},
+          Case{"show/demo.shw", "10.77.0.4", other_network, stand_in}}) { // which was met, too
         comms_drop_all();
         std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
         net_console_mask = mask;
-        TestConsole other(hosts, show, {"--address", "10.77.0.3"});
+        TestConsole other(hosts, show, {"--address", ip});
         other.run("patch \"Generic_LED Par_RGB 3ch\" 21-1 910 2");
         other.run("save");
-        ASSERT_TRUE(follows(stand_in));
+        ASSERT_TRUE(follows(address(ip)));
         EXPECT_EQ(comms_home_ip, home_after);
         // The home may never come back.
         EXPECT_TRUE(patch.data.has("show/synced/Test console 10.77.0.2/demo.shw"));
