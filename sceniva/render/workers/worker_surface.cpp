@@ -4,6 +4,7 @@
 
 #include <QOffscreenSurface>
 #include <QOpenGLContext>
+#include <QScreen>
 
 void createWorkerSurface(std::unique_ptr<QOffscreenSurface> &surface, const QOpenGLContext *context,
                          QThread *thread, const char *worker)
@@ -23,5 +24,7 @@ void createWorkerSurface(std::unique_ptr<QOffscreenSurface> &surface, const QOpe
     if (!surface->isValid()) {
         host_log_file_error("%s surface is not valid.", worker);
     }
+    // When its screen went off, it would make itself anew in that thread, and use the screen after its end.
+    QObject::disconnect(surface->screen(), nullptr, surface.get(), nullptr);
     surface->moveToThread(thread);
 }
