@@ -263,6 +263,14 @@ void VendrelWindow::showWindowSizeDialog()
         restoreWindowState();
     });
     connect(&dialog, &WindowSizeDialog::windowGeometry, this, &VendrelWindow::placeByUser);
+    // The numbers follow a window that is moved by hand, but not what the desktop makes of a half typed one.
+    QRect known = place.rect();
+    connect(&dialog, &WindowSizeDialog::windowGeometry, [&known] { known = {}; });
+    connect(&atRest, &QTimer::timeout, &dialog, [this, &dialog, &known] {
+        if (known.isValid() && known != place.rect())
+            dialog.follow(place.rect());
+        known = place.rect();
+    });
     connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
     // The desktop raises the output then, and with it the control window.
     connect(&dialog, &WindowSizeDialog::onTop, &dialog, &QWidget::raise);

@@ -205,6 +205,12 @@ void WindowSizeDialog::windowChanged()
     emit windowGeometry(windowRect);
 }
 
+void WindowSizeDialog::follow(const QRect &rect)
+{
+    windowRect = rect;
+    changeBoundary();
+}
+
 void WindowSizeDialog::setWindowRect(const QRect &rect)
 {
     if (Logger::isEnabled(LEVEL_DEBUG))

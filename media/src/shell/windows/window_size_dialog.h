@@ -24,6 +24,7 @@ public:
     void setAlwaysOnTop(bool on);
     void setScreenIndex(int index);
     void setTopLeft(QPoint corner);     // on the desktop
+    void follow(const QRect &rect);     // which the window has by another hand
     void setImage(const QImage &image); // of the output
 
     bool noBorder() const;

@@ -165,6 +165,24 @@ TEST_F(VendrelWindowTest, APictureWithoutBorderLiesWhereTheDialogSays)
     EXPECT_TRUE(waitFor([&] { return window->geometry() == rect; }));
 }
 
+TEST_F(VendrelWindowTest, ATypedNumberLeavesAWindowWhereItWasMovedByHand)
+{
+    VendrelWindow *window = start();
+    QRect moved = window->geometry().translated(40, 30);
+    QTimer::singleShot(0, window, [&] {
+        window->setGeometry(moved);
+        auto *dialog = find<WindowSizeDialog>();
+        const QList<QSpinBox *> numbers = dialog->findChildren<QSpinBox *>(); // the width comes first
+        const int left = numbers[2]->value();
+        EXPECT_TRUE(waitFor([&] { return numbers[2]->value() == left + 40; }));
+        moved.setWidth(moved.width() + 10);
+        numbers[0]->setValue(moved.width());
+        dialog->close();
+    });
+    window->showWindowSizeDialog();
+    EXPECT_EQ(window->geometry(), moved);
+}
+
 TEST_F(VendrelWindowTest, AWindowWhoseScreenIsGoneComesToThisOne)
 {
     start()->setGeometry(200, 100, 512, 384);
