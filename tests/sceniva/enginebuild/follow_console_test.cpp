@@ -12,6 +12,7 @@
 #include "engine/comms/comms.h"
 #include "engine/comms/home.h"
 #include "engine/comms/sync/applying.h"
+#include "engine/dmxnet/artnet/artnet.h"
 #include "engine/foundation/files/replace_file.h"
 #include "engine/foundation/host/variants.h"
 #include "engine/show/items/catalogue.h"
@@ -309,6 +310,7 @@ TEST_F(FollowConsole, AStandInWithTheSameShowBecomesTheHome)
           Case{"show/demo.shw", "10.77.0.3", same_network, stand_in},
           Case{"show/demo.shw", "10.77.0.4", other_network, stand_in}}) { // which was met, too
         comms_drop_all();
+        artnet_poll_input(dmx_input_buffer); // what the last one has still told
         std::fill(std::begin(console_info), std::end(console_info), ConsoleInfo{});
         net_console_mask = mask;
         TestConsole other(hosts, show, {"--address", ip});
