@@ -132,7 +132,9 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
         ++calls;
     if (!is.isShown)
         return; // the user can't have moved it
-    if (isThere && shape == OutputState::WINDOW && !isNew && is.hasBorder == last.hasBorder)
+    // GNOME moves a window back with its screen, but a pixel off each time.
+    const bool isFree = !isNew && !haveChanged && is.hasBorder == last.hasBorder;
+    if (isThere && shape == OutputState::WINDOW && isFree)
         put(without_new_frame(is, last.frame, place.size()), there, screens);
     else if (own && !isThere && !calls)
         follow(is, there, screens);
