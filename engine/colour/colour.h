@@ -92,6 +92,6 @@ bool colour_xy_visible(XyYColour colour);
 XyPair colour_planck_xy(float kelvin);
 CctColour colour_xyY_to_cct(XyYColour colour); // all zero when the colour is too far from the locus
 XyYColour colour_cct_to_xyY(CctColour colour);
-// The same in two steps, for those who need one temperature often.
+// colour_cct_to_xyY in two steps, for callers who need one temperature often.
 PlanckPoint colour_planck_point(float cct);
 XyYColour colour_beside_planck(const PlanckPoint &point, float tint, float level);

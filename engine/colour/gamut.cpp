@@ -1,4 +1,4 @@
-// What a built solver answers. gamut_mesh.cpp builds it.
+// Works out emitter levels for colours, with a solver that gamut_mesh.cpp has built.
 
 #include "engine/colour/gamut.h"
 
@@ -16,7 +16,7 @@ namespace
 
 constexpr float EDGE_WIDTH = 1e-6f;
 
-// Positive left of the way from a to b, which is inside for a counter-clockwise outline.
+// Positive when the point lies left of the way from a to b, which is inside for a counter-clockwise outline.
 template <class Point> float sideOf(const Point &a, const Point &b, float x, float y)
 {
     return (a.y - b.y) * (x - b.x) - (a.x - b.x) * (y - b.y);
@@ -58,7 +58,8 @@ RgbDouble cornerWeights(const Corners &corners, float x, float y)
     double start = angleAround(white, red.x, red.y);
     double toGreen = wrapAngle(angleAround(white, green.x, green.y) - start);
     double toBlue = wrapAngle(angleAround(white, blue.x, blue.y) - start);
-    // Opposite the colour lies the corner that it has least of; the two sides of that tell the largest.
+    // The point opposite the colour, seen from white, lies between two corners. The third corner has the
+    // largest component.
     double opposite = wrapAngle(angleAround(white, x, y) - start - M_PI);
 
     LightSum full;
@@ -171,8 +172,8 @@ EmitterLevels CIEGamutSolver::levelsFor(float x, float y) const
 
 EmitterLevels CIEGamutSolver::solveInMesh(float x, float y) const
 {
-    // On the border of small or narrow cells several seem to hold the colour. The one that does needs no
-    // level beyond off or full.
+    // A colour on the border of small or narrow cells seems to lie in several. The cell that really holds it
+    // needs no level below 0 or above 1, or exceeds these limits the least.
     EmitterLevels best;
     float bestExcess = INFINITY;
     for (const GamutCell &cell : cells) {
@@ -256,7 +257,7 @@ EmitterLevels CIEGamutSolver::solveLevels(const EmitterLevels &levels, float mix
     }
     Eigen::VectorXd step = slopes.fullPivLu().kernel().col(0);
 
-    // As far as the first level that reaches 0 or 1.
+    // The longest step ends where the first level reaches 0 or 1.
     double direction = mixParameter > 0.5f ? 1 : -1, reach = FLT_MAX;
     for (size_t i = 0; i < count; ++i) {
         double change = direction * step[i], level = levels.levels[i];

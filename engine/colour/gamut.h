@@ -46,10 +46,10 @@ public:
     EmitterLevels solveLevels(const EmitterLevels &levels, float mixParameter) const;
     HueSaturation hueSaturation(float x, float y) const;
     XyPair xyFromHueSaturation(float hue, float saturation) const;
-    const std::vector<XyPair> &hull() const; // that of the built-in solver while this one has none
+    const std::vector<XyPair> &hull() const; // the outline; the built-in solver's while this one has none
     void writePly() const;                   // the mesh, to the standard output
 
-    std::vector<XyYColour> emitters; // those in use, with weights that sum to 1
+    std::vector<XyYColour> emitters; // the emitters in use, with weights that sum to 1
     std::vector<GamutCell> cells;
     std::vector<XyPair> outline; // closed, counter-clockwise
     XyPair redCorner, greenCorner, blueCorner;

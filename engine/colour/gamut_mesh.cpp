@@ -61,8 +61,8 @@ void normaliseWeights(std::vector<XyYColour> &emitters)
         emitters.resize(MAX_EMITTERS);
 }
 
-// Emitters on one line would leave open which cells cover it. A hair beside their places, a different one for
-// each, no three of them share a line.
+// Emitters on one line would leave open which cells cover that line. Each is moved by a hair in a direction
+// of its own, so that no three of them share a line.
 std::vector<Point> apart(const std::vector<XyYColour> &emitters)
 {
     std::vector<Point> result;
@@ -92,7 +92,7 @@ std::vector<int> convex_hull_build(std::span<const XyPair> points)
             (points[i].y == points[start].y && points[i].x < points[start].x))
             start = i;
 
-    // From each corner on to the point that has no other on its right.
+    // The hull goes from each corner to the point that leaves no other point on the right of the way there.
     std::vector<int> hull = {start};
     while (hull.size() <= points.size()) {
         int current = hull.back(), next = start;

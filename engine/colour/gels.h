@@ -34,7 +34,7 @@ struct GelRecord {
     const char *description = "";
     uint32_t colourSource0 = 0; // lit by light source 0
     uint32_t colourSource1 = 0;
-    XyPair xy[5]; // lit by each light source
+    XyPair xy[5]; // the gel's colour under each light source
     uint32_t flags = 0;
     uint32_t reserved = 0;
 };

@@ -35,7 +35,8 @@ enum PickerParameter : int {
 
 XyYColour picker_colour_xyY(const PickerColour &colour, const RgbSpacePtr &space);
 void picker_colour_convert(PickerColour &colour, int kind, const RgbSpacePtr &space); // always through xyY
-void picker_colour_to_kind(PickerColour &colour, int kind, const RgbSpacePtr &space); // only when it differs
+// Converts the colour only when it is of another kind.
+void picker_colour_to_kind(PickerColour &colour, int kind, const RgbSpacePtr &space);
 XyYColour picker_colour_assign(PickerColour &target, const PickerColour &source, const RgbSpacePtr &space);
 // Expresses the same colour in another RGB space. True when the colour's numbers changed.
 bool picker_colour_change_space(PickerColour &colour, const RgbSpacePtr &from, const RgbSpacePtr &to);

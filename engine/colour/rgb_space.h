@@ -15,7 +15,7 @@ struct RgbSpace {
     // Y is the luminance that the primary gives at RGB 1.
     XyYColour red{0, 0, 1}, green{0, 0, 1}, blue{0, 0, 1};
     XyPair white;
-    float xyzToRgb[9] = {}; // both column by column
+    float xyzToRgb[9] = {}; // both matrices are stored column by column
     float rgbToXyz[9] = {};
 };
 

@@ -25,7 +25,7 @@ struct UserList {
 
 std::array<UserList, GEL_USER5 - GEL_USER1 + 1> lists;
 
-// 65535 for what is no number.
+// The number in a field, 65535 when it holds none.
 uint16_t readNumber(const QByteArray &field)
 {
     bool ok;

@@ -26,7 +26,8 @@ namespace
 CitpConnection visualiser;
 MsexPacket for_visualiser;
 
-// Null when the visualiser isn't to hear of it. It counts heads in 16 bits.
+// The patched head at `first_channel` when the linked visualiser shall hear of it, else null. The visualiser
+// has only 16 bits for head numbers.
 const HeadRecord *announced_head(int first_channel)
 {
     const HeadRecord *head = head_patched_record(first_channel);

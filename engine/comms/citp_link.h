@@ -7,15 +7,15 @@
 
 struct MsexPacket;
 
-extern uint32_t citp_snapshot_icon; // what the next picture becomes, 0 = nothing
+extern uint32_t citp_snapshot_icon; // the icon that the visualiser's next picture becomes, 0 = none
 
-int citp_connect(uint32_t address, int port, int milliseconds); // waits so long for it
-int citp_poll_broadcast(); // finds nobody: visualisers announce themselves by multicast
+int citp_connect(uint32_t address, int port, int milliseconds); // waits so long for the connection
+int citp_poll_broadcast(); // always 0: visualisers announce themselves by multicast
 int citp_is_open();
 int citp_link_socket();
 void citp_close(const char *reason);
-int citp_capture_in_use(); // the show is made for such a visualiser
+int citp_capture_in_use(); // whether the show has universes for such a visualiser, or is named after one
 
 int citp_link_send(MsexPacket *packet); // a failure closes the link
 void citp_link_send_rest();
-int citp_request_snapshot(uint32_t icon_id); // its picture becomes that icon later
+int citp_request_snapshot(uint32_t icon_id); // the visualiser's picture becomes this icon later

@@ -19,7 +19,7 @@ extern uint16_t vis_source;     // ... of a Vis::Source
 constexpr uint32_t VIS_VIEW_UP = 0x1; // a visualiser is up
 constexpr uint32_t VIS_VIEW_SECOND_BUFFER =
     0x2;                                  // live levels come in dmx_second_buffer, the preview in the other
-constexpr uint32_t VIS_VIEW_LINKED = 0x4; // as a console's peer
+constexpr uint32_t VIS_VIEW_LINKED = 0x4; // the visualiser is linked to a console
 constexpr uint32_t VIS_VIEW_SPLIT = 0x8;  // live and preview side by side
 
 constexpr int CONSOLE_INFO_COUNT = 15;
@@ -35,44 +35,49 @@ struct ConsoleInfo {
     uint16_t ready;
     uint16_t hardware;
     uint16_t version;
-    uint32_t show;   // its show_identity, 0 = not told
-    uint64_t called; // the tick of the first call that it hasn't answered, 0 = none
+    uint32_t show;   // show_identity of the console's show, 0 = not told
+    uint64_t called; // the tick of the first call that the console hasn't answered, 0 = none
     struct {
         char text[17];
         uint64_t heard;
-    } names[2];      // that its address told last
-    uint64_t shared; // the tick when it last told them in turn
+    } names[2];      // the last two names that the console's address has announced
+    uint64_t shared; // the tick when the address last announced both names in turn
 };
 
 extern ConsoleInfo console_info[CONSOLE_INFO_COUNT];
-constexpr double CONSOLE_LOST_TICKS = 333.333;  // so long a console may be silent
-constexpr double CONSOLE_CALL_TICKS = 166.6665; // so long a call waits for an answer
+constexpr double CONSOLE_LOST_TICKS = 333.333;  // a console that is silent for longer counts as gone
+constexpr double CONSOLE_CALL_TICKS = 166.6665; // a call that isn't answered within this time was in vain
 
-extern void (*comms_answer_announcement)(uint32_t ip); // only a console sets it
+extern void (*comms_answer_announcement)(uint32_t ip); // null in all programs but consoles
 void comms_drop_silent_consoles(double ticks);
 void comms_age_console_table();     // once a second, for a program that doesn't follow a console
-uint32_t comms_find_console_ip();   // of those that may be followed, 0 = none
+uint32_t comms_find_console_ip();   // a console that may be followed, 0 = none
 uint32_t comms_console_to_follow(); // 0 = none
-uint32_t comms_own_address();       // by which the followed console is linked, 0 = none
+uint32_t comms_own_address();       // this computer's address on the link to the followed console, 0 = none
 int comms_console_label(uint32_t address, char *buffer); // "NAME 10.0.0.1", or 0 and an empty text
-const ConsoleInfo *comms_console_info(uint32_t address); // null when it isn't known
+const ConsoleInfo *comms_console_info(uint32_t address); // null when no console is known at this address
 void comms_note_call(uint32_t address, bool answered);
-bool comms_address_is_shared(const ConsoleInfo &console); // by two consoles, which `names` are of
-bool comms_is_mute(uint32_t address);                     // it is heard, but has been called in vain
-void comms_forget_console_show(uint32_t address);         // until the console names it again
-int comms_is_known_console(uint32_t address);             // and of this console's session
+// True when two consoles use this address, each with one of `names`.
+bool comms_address_is_shared(const ConsoleInfo &console);
+bool comms_is_mute(uint32_t address); // the console is heard, but hasn't answered calls
+// Forgets which show the console has, until the console names it again.
+void comms_forget_console_show(uint32_t address);
+int comms_is_known_console(uint32_t address); // heard, and in the same session as this program
 int comms_console_has_show(uint32_t session, int user, uint32_t address);
 void comms_console_name(uint32_t address, char (&name)[sizeof ConsoleInfo::name]); // empty when unknown
 
 void comms_init();
-// Every tick: the links, then the show of the console that is followed. Neither blocks.
+// Call this every tick. Serves the links, then fetches the show of the followed console. Neither blocks.
 void comms_service();
 void comms_sync_request_poll();
-void comms_request_resync();                           // not synced until everything was checked again
-int comms_has_non_master_link();                       // to a console that isn't a visualiser itself
-uint32_t comms_is_linked_non_master(uint32_t address); // the address when it is such a one, else 0
-// Another program of this computer is linked to it, perhaps another user's. A console takes one link from an
-// address.
+// Checks everything again; until then the show doesn't count as synced.
+void comms_request_resync();
+// True when a console is linked that isn't a visualiser itself.
+int comms_has_non_master_link();
+// `address` if a console that isn't a visualiser is linked there, else 0.
+uint32_t comms_is_linked_non_master(uint32_t address);
+// True when another program on this computer, perhaps another user's, is linked to the console at `address`.
+// A console takes only one link from an address.
 bool comms_is_taken_here(uint32_t address);
 uint32_t comms_master_ip();   // the first linked visualiser, 0 = none
 int comms_min_peer_version(); // 0 without links
@@ -81,20 +86,21 @@ void comms_drop_all(); // closes every link; the next service run makes new ones
 
 void kftp_stop(); // ends what kftp_start began
 
-// These go to all links but the one whose message is being handled, and give 1 when there was one.
-// `operation` is a HeadSelectOperation.
+// The functions comms_send_..._all send on all links but the one whose message is being handled, and give 1
+// when there was one. `operation` is a HeadSelectOperation.
 int comms_send_head_select_all(int head, int operation);
 // An item's move or turn, by metres or degrees.
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z);
-bool comms_moves_are_answered();                   // what the console made of them is in the tables
-int comms_send_file_changed_all(uint32_t icon_id); // a snapshot is there to be fetched
-int comms_send_view_state();                       // vis_projection, vis_source and vis_view_flags
+// True when the console has handled all moves, and the tables have what came of them.
+bool comms_moves_are_answered();
+int comms_send_file_changed_all(uint32_t icon_id); // tells that the picture of this icon can be fetched
+int comms_send_view_state();                       // sends vis_projection, vis_source and vis_view_flags
 // The visualiser's focus line; flag 1: a point.
 int comms_send_type44_all(uint32_t active, uint16_t flags, float x, float y, float z, float y_rotation,
                           float z_rotation, float length);
 
-// Gets a file of another console. Waits for it, on any thread. 0 when there is none; then the target stays.
-// Sets `unsaved` when this computer's disk was to blame.
+// Gets a file from another console, and waits for it; any thread may call this. 0 when the file didn't come:
+// then `target` stays as it was. Sets `unsaved` when this computer's disk was to blame.
 int kftp_get_file(const QString &path, uint32_t console_ip, const QString &target, bool *unsaved = nullptr);
-bool comms_show_is_unsaved(); // the followed console's show can't be fetched for that reason
+bool comms_show_is_unsaved(); // this computer's disk can't take the followed console's show

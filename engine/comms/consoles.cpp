@@ -49,7 +49,7 @@ void send_by_broadcast(const uint8_t *record)
     sock_sendto(announce_socket, primary.address | ~primary.mask, COMMS_UDP_PORT, message, sizeof message);
 }
 
-// A fixed field, which may lack its zero.
+// Copies a text field of fixed size, which may lack its final zero.
 template <size_t size> void read_text(char (&text)[size], const uint8_t *from)
 {
     memcpy(text, from, size - 1);
@@ -64,8 +64,8 @@ ConsoleInfo *entry_of(uint32_t ip)
     return nullptr;
 }
 
-// Consoles with the same address tell their names in turn. One that was renamed doesn't go back to the old
-// name.
+// Two consoles with the same address announce their names in turn, while a renamed console never goes back to
+// its old name.
 void note_name(ConsoleInfo &console)
 {
     auto &[first, second] = console.names;
@@ -75,14 +75,15 @@ void note_name(ConsoleInfo &console)
     const uint64_t other_heard = (takes_first ? second : first).heard;
     const bool is_recent = name.heard && double(name.heard) + SILENT_TICKS > double(engine_tick);
     if (is_recent && !is_first && !is_second)
-        return; // a third one
+        return; // a third console at this address is left out
     if (is_recent && other_heard >= name.heard)
         console.shared = engine_tick;
     memcpy(name.text, console.name, sizeof name.text);
     name.heard = engine_tick;
 }
 
-// The home gets longer, as it may restart, or wait for the end of its last link.
+// True when a console hasn't answered calls in time. The home has more time, as it may restart, or wait for
+// the end of its last link.
 bool is_mute(const ConsoleInfo &console)
 {
     const double patience = console.ip == comms_home() ? CONSOLE_LOST_TICKS : CONSOLE_CALL_TICKS;
@@ -122,7 +123,7 @@ void comms_update_console_info(const uint8_t *record)
     if (!console)
         console = std::find_if(std::begin(console_info), std::end(console_info),
                                [](const ConsoleInfo &entry) { return !entry.last_seen; });
-    if (console == std::end(console_info) && ip && ip == comms_home()) { // a crowd doesn't keep it out
+    if (console == std::end(console_info) && ip && ip == comms_home()) { // a full table still takes the home
         console = std::find_if(std::begin(console_info), std::end(console_info),
                                [](const ConsoleInfo &entry) { return entry.ip != show_data_sync_ip; });
         *console = {};
@@ -164,8 +165,8 @@ void comms_age_console_table()
 
 uint32_t comms_find_console_ip()
 {
-    // All visualisers shall find the same. One of another subnet hardly answers, and those that were called
-    // in vain take turns.
+    // All visualisers shall find the same console, so the lowest address comes first. Consoles of other
+    // subnets come later, as they hardly answer, and those that were called in vain come last, by turns.
     const auto order = [](const ConsoleInfo &console) {
         return std::tuple(!console.ip, is_mute(console) ? console.called : 0,
                           ((console.ip ^ net_console_ip) & net_console_mask) != 0, ntohl(console.ip));
@@ -204,7 +205,8 @@ void comms_note_call(uint32_t address, bool answered)
     ConsoleInfo *console = entry_of(address);
     if (console && answered)
         console->called = 0;
-    else if (console && (!console->called || (is_mute(*console) && !show_data_sync_ip))) // its turn again
+    else if (console && (!console->called || (is_mute(*console) && !show_data_sync_ip)))
+        // A console called in vain once more goes behind the others.
         console->called = std::max<uint64_t>(engine_tick, 1);
 }
 

@@ -24,14 +24,16 @@ bool is_sender(CommsSender sender, int link)
     }
 }
 
-// These walk the orders of the patch, which must first catch up with the records that came before them.
+// True for messages that use lists derived from the patch. Records that came before such a message have to
+// get into these lists first.
 bool needs_whole_patch(int type)
 {
     return type == COMMS_HEAD_SELECT || type == COMMS_SELECTION || type == COMMS_HEAD_LIST ||
            type == COMMS_PROGRAMMER || type == COMMS_SAVE_SHOW || type == COMMS_REMOTE_COMMAND;
 }
 
-// They name objects by their ids, or are about all of them.
+// True for messages that name show objects by their ids, or concern the whole show. They are dropped when the
+// sender has another show.
 bool is_about_show(int type)
 {
     return needs_whole_patch(type) || type == COMMS_SYNC_DATA || type == COMMS_SYNC_REMOVE ||

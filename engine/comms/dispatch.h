@@ -1,12 +1,12 @@
 #pragma once
-// What a program's comms_dispatch is made of: a table of the messages that it acts on.
+// The parts of a program's comms_dispatch: a table of the messages that it acts on.
 
 #include <cstdint>
 #include <span>
 
 #include "engine/comms/message_fields.h"
 
-// Anybody on the network can open a link.
+// Who may send a message. Mere links prove nothing: anybody on the network can open one.
 enum class CommsSender {
     anyone,
     followed, // the console at show_data_sync_ip

@@ -1,4 +1,4 @@
-// Getting a file from another console, whose word for its size is not to be trusted.
+// Gets files from other consoles. The size that a console names isn't trusted.
 
 #include <QDeadlineTimer>
 #include <QFileInfo>
@@ -21,7 +21,7 @@ namespace
 
 constexpr int CONNECT_MS = 2000;
 
-// In steps, so that a thread that is to end doesn't wait for a silent console.
+// Waits in short steps, so that a thread that is to end isn't held up by a silent console.
 bool wait_for(int fd, short events, const QDeadlineTimer &patience)
 {
     pollfd waiting = {fd, events, 0};
@@ -41,7 +41,7 @@ bool ask_for(int fd, uint32_t ip, const QByteArray &name)
            name.size() + 1;
 }
 
-// The time counts for the whole part, so a console that drips single bytes is given up too.
+// The timeout counts for the whole part, so a console that drips single bytes is given up, too.
 bool receive_part(int fd, char *data, size_t length)
 {
     for (const QDeadlineTimer patience(KFTP_SILENCE_MS); length;) {
@@ -54,7 +54,8 @@ bool receive_part(int fd, char *data, size_t length)
     return true;
 }
 
-// It leaves as much free as it takes: the user's own files must still be saved.
+// True when a file of this size leaves at least as much disk space free: the user's own files must still be
+// saved.
 bool has_room(const QString &target, uint64_t size)
 {
     const qint64 free_bytes = QStorageInfo(QFileInfo(target).absolutePath()).bytesAvailable();

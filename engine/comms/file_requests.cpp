@@ -22,7 +22,7 @@ struct Request {
 };
 
 QMutex mutex;                // guards what follows
-std::deque<Request> waiting; // the first one is under way
+std::deque<Request> waiting; // the first request is under way
 std::vector<Request> answered;
 
 QByteArray fingerprint(const QString &path)
@@ -39,7 +39,8 @@ KftpResult fetch(const Request &request)
     return !before.isEmpty() && before == fingerprint(request.target) ? KFTP_SAME : KFTP_NEW;
 }
 
-// Runs until nothing waits. Once interrupted it leaves the requests alone: they are new ones by then.
+// Fetches files until no request waits. Once interrupted, the thread leaves the queue alone: by then its
+// requests are new ones.
 class Fetcher : public QThread
 {
 public:

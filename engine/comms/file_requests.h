@@ -14,8 +14,8 @@ enum KftpResult {
 };
 using KftpDone = std::function<void(KftpResult result)>;
 
-// A target that is already waited for isn't asked for again.
+// A request is dropped while another one for the same target waits.
 void kftp_request_file(const QString &path, uint32_t console_ip, const QString &target, KftpDone done);
-void kftp_deliver_files();   // every tick: tells those who asked
-void kftp_forget_requests(); // nobody is told any more
-void kftp_stop_requests();   // and the thread has ended
+void kftp_deliver_files();   // call this every tick: it calls `done` of the requests that are over
+void kftp_forget_requests(); // drops all requests, without calling their `done`
+void kftp_stop_requests();   // drops all requests and waits until the thread has ended

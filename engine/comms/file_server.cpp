@@ -31,7 +31,7 @@ KFTPThread *server;
 bool marked_running;
 uint64_t start_tick;
 
-// Links within the folders may lead out of them, so only where a file really lies counts.
+// Symbolic links within the folders may lead out of them, so the file's real place is tested.
 bool may_be_served(const QString &path)
 {
     const QFileInfo file(path);
@@ -46,7 +46,7 @@ bool may_be_served(const QString &path)
     return false;
 }
 
-// One call, from its name to the last byte. No step waits.
+// One caller's transfer, from the name of the file to its last byte. No step blocks.
 class Transfer
 {
 public:
@@ -96,7 +96,8 @@ private:
 
     int socket;
     const uint32_t caller;
-    QDeadlineTimer patience{KFTP_SILENCE_MS}; // for the whole name, then for each part
+    // The timeout for the whole name, then for each part of the file.
+    QDeadlineTimer patience{KFTP_SILENCE_MS};
     QByteArray name;
     bool answering = false;
     bool over = false;
@@ -105,7 +106,7 @@ private:
     QByteArray unsent;
 };
 
-// Waits a moment for any of them. True when a new caller is there.
+// Waits a moment for callers, and serves those that are ready. True when a new caller waits to be accepted.
 bool step_transfers(int listener, std::list<Transfer> &transfers)
 {
     std::vector<pollfd> awaited = {{listener, POLLIN, 0}};

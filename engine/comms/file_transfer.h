@@ -24,7 +24,7 @@ class KFTPThread : public QThread
 public:
     KFTPThread();
 
-    void setCallers(std::vector<uint32_t> ips); // who may have files: linked consoles
+    void setCallers(std::vector<uint32_t> ips); // linked consoles, which may have files
     void stop();
 
 protected:
@@ -38,5 +38,5 @@ private:
     std::vector<uint32_t> callers;
 };
 
-void kftp_keep_running(); // every tick: starts the server when it doesn't run
-void kftp_note_callers(); // the links whose peers have said hello
+void kftp_keep_running(); // call this every tick: it starts the server when that doesn't run
+void kftp_note_callers(); // callers are the linked consoles that have said hello

@@ -3,12 +3,12 @@
 
 #include <cstdint>
 
-// Addresses; 0 = none.
+// The addresses of the consoles to choose from; 0 = none.
 struct ConsolesNow {
-    uint32_t home; // it is followed ...
+    uint32_t home; // followed when it is heard and answers calls
     bool home_is_heard;
-    bool home_is_mute; // ... unless it doesn't answer calls, or isn't heard:
-    uint32_t followed; // then another one stands in
+    bool home_is_mute; // the home is heard, but doesn't answer calls
+    uint32_t followed; // the console followed until now: the home or a stand-in
     uint32_t found;
 };
 

@@ -24,7 +24,7 @@ bool is_named(const MediaServerEntry &server)
     return server.type && (server.name[0] || server.address);
 }
 
-// 0 when nothing is sent.
+// The number by which COMMS_UNIVERSES names the protocol of a universe, 0 when the universe isn't sent.
 int output_kind(uint32_t flags)
 {
     static constexpr uint32_t outputs[] = {UF_ARTNET_OUT, UF_PATHPORT_OUT, UF_SHOWNET_OUT, UF_SACN_OUT};
@@ -59,7 +59,8 @@ void on_hello(int link, const uint8_t *message, int length)
         row.show_taken = false;
     const bool first = std::exchange(row.is_new, false);
     if (first)
-        kftp_note_callers(); // before the answer, which tells the peer that it may ask for files
+        // The file server must know the peer before the answer tells it that it may ask for files.
+        kftp_note_callers();
     if (get_le16(message + COMMS_HEADER_SIZE) & COMMS_HELLO_REPLY)
         row.receipts_due -= row.receipts_due > 0;
     else

@@ -22,7 +22,7 @@ static int send_values(int link, std::span<const ChannelEntry> values)
 
 int comms_send_head_list_to_masters(const Palette *values)
 {
-    constexpr size_t most = UINT16_MAX; // in one message
+    constexpr size_t most = UINT16_MAX; // levels in one message
     int sent = 0;
     for (int link = 0; link < COMMS_LINKS; ++link) {
         if (!comms_link_is_open(link) || comms_links[link].peer_flags & COMMS_PEER_VISUALISER)

@@ -3,5 +3,6 @@
 
 struct Palette;
 
-// To linked consoles, which take the values into their programmers. The result of the last one.
+// Sends `values` to linked consoles, which take them into their programmers. Gives the result for the last
+// console.
 int comms_send_head_list_to_masters(const Palette *values);

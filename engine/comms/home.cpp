@@ -20,9 +20,10 @@ namespace
 
 constexpr char CHOICE_RECORD[] = "t3", HOME_RECORD[] = "t4";
 
-EarlierShow home_show; // the last one that the home had
-uint32_t home_before;  // when the last show was taken. The user may have chosen another one since
-uint32_t met_home;     // its show was taken since the start
+EarlierShow home_show; // the show that the home had last
+// The home at the time when the last show was taken. The user may have chosen another one since.
+uint32_t home_before;
+uint32_t met_home; // the home, once its show was taken since the start
 
 } // namespace
 
@@ -33,7 +34,7 @@ uint32_t comms_home()
 
 void comms_home_at_start()
 {
-    comms_note_followed(show_data_sync_ip); // as older versions keep the home
+    comms_note_followed(show_data_sync_ip); // older versions keep the home in show_data_sync_ip
     show_data_sync_ip = 0;
 }
 
@@ -43,7 +44,7 @@ void comms_note_followed(uint32_t ip)
         comms_home_ip = ip;
 }
 
-// ---- The show that it had --------------------------------------------------------------------------------
+// ---- The show that the home had --------------------------------------------------------------------------
 
 HeadPlaces rig_in_tables()
 {
@@ -74,8 +75,10 @@ EarlierShow comms_leave_show_for(uint32_t console)
 
 // ---- Who becomes the home --------------------------------------------------------------------------------
 
-// It isn't left again when the other one is back. One of another network is a guest's, or the home by Wi-Fi
-// while its cable is out; but a home that wasn't met since the start may be of another venue.
+// A console that stands in with the same show becomes the home, and stays it when the old home is back. A
+// console on another network doesn't become the home: it may be a guest's, or the home itself by Wi-Fi while
+// its cable is out. But a home that wasn't met since the start may be of another venue, and is replaced all
+// the same.
 bool becomes_home(const StandIn &other)
 {
     return other.same_rig && !other.home_is_heard && (other.same_network || !other.home_was_met);

@@ -30,7 +30,7 @@ namespace
 
 using LinkClock = std::chrono::steady_clock;
 
-// For all links together: a quarter of Sceniva's tick.
+// The time for reading all links together: a quarter of Sceniva's tick.
 constexpr std::chrono::microseconds READING_TIME(10000);
 
 uint16_t own_flags()
@@ -61,7 +61,7 @@ void queue_route(CommsLink &row, int length)
 
 enum class Reading { wants_more, out_of_time, over };
 
-// Hands on the whole messages at the begin of what was received.
+// Dispatches the whole messages among the bytes that a link has received.
 Reading dispatch_received(int link, bool *answered, LinkClock::time_point deadline)
 {
     std::vector<uint8_t> &received = comms_links[link].received;
@@ -75,7 +75,7 @@ Reading dispatch_received(int link, bool *answered, LinkClock::time_point deadli
         }
         if (received.size() - at < size_t(length))
             break;
-        // A copy, since a handler may close the link.
+        // The handler gets a copy of the message, since it may close the link.
         const std::vector<uint8_t> message(received.begin() + ptrdiff_t(at),
                                            received.begin() + ptrdiff_t(at) + length);
         at += size_t(length);
@@ -92,7 +92,7 @@ Reading dispatch_received(int link, bool *answered, LinkClock::time_point deadli
     return state;
 }
 
-// False when more of its messages wait.
+// Reads a link and dispatches its messages. False when some are left for the next call.
 bool read_link(int link, bool *answered, LinkClock::time_point deadline)
 {
     static uint8_t chunk[0x10000];
@@ -193,7 +193,7 @@ void comms_send_unsent(int link)
         if (sent <= 0)
             break; // a broken link is found when it is read
         if (is_paused(link))
-            row.heard = engine_tick; // its status isn't read now, but it is there
+            row.heard = engine_tick; // a paused link isn't read, but a peer that takes data is alive
         row.unsent_from += size_t(sent);
     }
     if (row.unsent_from >= comms_unsent_size(link)) {
@@ -235,12 +235,12 @@ void comms_link_close(int link)
 {
     CommsLink &row = comms_links[link];
     sync_link_closed(link);
-    comms_forget_console_show(row.peer_ip); // it may come back with another one
+    comms_forget_console_show(row.peer_ip); // the console may come back with another show
     if (link == comms_followed_link()) {
         comms_state_flags &= ~COMMS_STATE_SYNCED;
         if (own_product == PRODUCT_SCENIVA) {
-            show_data_sync_ip = 0;  // elsewhere the user's option
-            console_lock_state = 0; // nobody could unlock it now
+            show_data_sync_ip = 0;  // in other products the user sets show_data_sync_ip
+            console_lock_state = 0; // without a link nobody could unlock the program
         }
     }
     sock_close(&row.socket);

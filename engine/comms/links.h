@@ -10,11 +10,12 @@
 struct CommsMessage;
 
 constexpr int COMMS_LINKS = 10;
-constexpr int COMMS_BUFFER_SIZE = 1 << 20; // a message is shorter
+constexpr int COMMS_BUFFER_SIZE = 1 << 20; // messages are shorter than this
 
-// While so much waits for a peer, nothing more is read from it: it can't make answers pile up.
+// While more unsent bytes than this wait for a peer, nothing is read from it, so that it can't make answers
+// pile up.
 constexpr size_t COMMS_UNSENT_PAUSE = 2 << 20;
-// Beyond this the link is closed. The records of 400 full universes are a third of it.
+// A link with more unsent bytes than this is closed. The records of 400 full universes are a third of it.
 constexpr size_t COMMS_UNSENT_MOST = 48 << 20;
 
 enum CommsPeerFlag : uint16_t {
@@ -23,7 +24,8 @@ enum CommsPeerFlag : uint16_t {
     COMMS_PEER_VISUALISER = 0x0200,
     COMMS_PEER_OBSERVER = 0x2000,
     COMMS_PEER_MASTER = 0x4000,
-    COMMS_PEER_FOLLOWS = COMMS_PEER_SLAVE | COMMS_PEER_VISUALISER | COMMS_PEER_OBSERVER, // a master's show
+    // The peer follows a master's show.
+    COMMS_PEER_FOLLOWS = COMMS_PEER_SLAVE | COMMS_PEER_VISUALISER | COMMS_PEER_OBSERVER,
 };
 
 struct CommsLink {
@@ -33,30 +35,32 @@ struct CommsLink {
     uint32_t peer_ip;
     uint16_t peer_flags; // CommsPeerFlag
     uint8_t peer_version;
-    uint32_t peer_show; // its show_identity, 0 = not told
+    uint32_t peer_show; // the peer's show_identity, 0 = not told
     bool received_any;
     bool show_taken;  // the follower at one of its ends has loaded the master's show
-    bool overflowed;  // it is closed at the next chance
+    bool overflowed;  // too many bytes are unsent: the link is closed at the next chance
     int receipts_due; // hellos that the peer hasn't answered: comms_peer_handled_all
     std::set<std::pair<int, uint32_t>>
-        refused;                   // by kind and id: its edits of these that it doesn't know of yet
+        refused;                   // kind and id of the peer's refused edits, until it knows of them
     uint64_t heard;                // the tick of the last hello, status or sync data
-    std::vector<uint8_t> message;  // to be sent: comms_start_message
-    std::vector<uint8_t> unsent;   // what the socket didn't take yet ...
-    size_t unsent_from;            // ... from here on
-    std::vector<uint8_t> received; // what isn't handled yet
+    std::vector<uint8_t> message;  // the message that comms_start_message has begun
+    std::vector<uint8_t> unsent;   // bytes for the socket; the first ones may have gone out already
+    size_t unsent_from;            // the place in `unsent` of the first byte that the socket hasn't taken yet
+    std::vector<uint8_t> received; // bytes that aren't handled yet
 };
 
 extern CommsLink comms_links[COMMS_LINKS];
-extern int comms_current_link;                   // whose message is being handled, else -1
-extern const CommsMessage *comms_routed_message; // the one that it came in, else null
+extern int comms_current_link; // the link whose message is being handled, else -1
+// The routed message that holds the one being handled, else null.
+extern const CommsMessage *comms_routed_message;
 
 bool comms_link_is_open(int link);    // connected
-bool comms_link_is_greeted(int link); // and its peer has said hello
-bool comms_link_follows(int link);    // its peer wants a master's changes
-int comms_link_to(uint32_t ip);       // an open one, else -1
-int comms_followed_link();            // to show_data_sync_ip, else -1
-// A hello is answered in its turn, so its answer is the receipt for all that was sent before it.
+bool comms_link_is_greeted(int link); // open, and the peer has said hello
+bool comms_link_follows(int link);    // the peer wants a master's changes
+int comms_link_to(uint32_t ip);       // the open link to this address, else -1
+int comms_followed_link();            // the link to show_data_sync_ip, else -1
+// True when the peer has answered all hellos. It answers them in their turn, so it has handled all that was
+// sent before the last one.
 bool comms_peer_handled_all(int link);
 
 // Gives room for a message of COMMS_BUFFER_SIZE bytes, whose fields begin at COMMS_HEADER_SIZE.
@@ -70,10 +74,10 @@ size_t comms_unsent_size(int link);
 void comms_link_opened(int link, int socket, uint32_t ip);
 void comms_link_close(int link);
 void comms_send_unsent(int link);
-// Gives the whole messages that have come to comms_dispatch. Each link gets its share of a few milliseconds;
-// the rest waits for the next call.
+// Dispatches the whole messages that have arrived. Each link gets its share of a few milliseconds; the rest
+// waits for the next call.
 void kes_comms_rx();
-void kes_comms_udp(); // the announcements that have come
+void kes_comms_udp(); // reads the announcements that have arrived
 
-// What comms_dispatch does in all programs: hello and link status. 0 for other messages.
+// Handles the messages that all programs handle alike, hello and link status. 0 for other messages.
 int comms_greet(int link, bool *answered, const uint8_t *message, int length);

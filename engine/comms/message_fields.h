@@ -17,8 +17,9 @@ struct CommsMessage {
     uint32_t u32(int at) const;
     float real(int at) const;
     bool reals_are_finite(int at, int count) const;
-    const char *text(int at) const; // null when its zero isn't within the message
-    // Of a list behind its count at offset 10; -1 when the message is too short for so many entries.
+    const char *text(int at) const; // null when the text doesn't end within the message
+    // The length of a list whose entries start at `at` and whose count is at offset 10; -1 when the message
+    // is too short for so many entries.
     int list_count(int at, int entry_size) const;
 };
 
@@ -29,21 +30,21 @@ class CommsDraft
 {
 public:
     explicit CommsDraft(int type, int least_length = 0);
-    explicit CommsDraft(const CommsMessage &message); // to pass it on
+    explicit CommsDraft(const CommsMessage &message); // a copy of a message, to pass it on
 
     CommsDraft &u16(int at, int value);
     CommsDraft &u32(int at, uint32_t value);
     CommsDraft &real(int at, float value);
     CommsDraft &raw(int at, std::string_view data);
-    CommsDraft &text(int at, std::string_view text); // with a zero behind it
+    CommsDraft &text(int at, std::string_view text); // appends a zero to the text
     int length() const { return int(bytes.size()); }
     CommsMessage message();
 
-    // Each gives 1 when the message went to a link.
+    // The send functions give 1 when the message went to a link.
     int send(int link) const;
     int send_where(const CommsLinkTest &wanted) const;
     int send_to_others() const; // all but the link whose message is being handled
-    int send_to_slaves() const; // likewise
+    int send_to_slaves() const; // all slaves but the one whose message is being handled
 
 private:
     uint8_t *room(int at, size_t size);

@@ -11,9 +11,9 @@ constexpr int COMMS_UDP_PORT = 4910;
 constexpr int COMMS_HEADER_SIZE = 10;
 constexpr int COMMS_TYPE_AT = 8;
 constexpr uint8_t COMMS_VERSION = 27;
-constexpr uint8_t COMMS_LONG_VERSION = 7; // older ones have no third byte of the length
+constexpr uint8_t COMMS_LONG_VERSION = 7; // older versions have no third byte of the length
 
-// Each with its fields as "offset name (bits)".
+// The types of messages, each with its fields as "offset name (bits)".
 // clang-format off
 enum CommsType : uint16_t {
     COMMS_HELLO = 1,            // 10 flags (16), 12 show_identity (32; older ones end before it)
@@ -59,12 +59,12 @@ enum CommsBulkFlag : uint16_t { COMMS_BULK_BEGIN = 0x1, COMMS_BULK_END = 0x2 };
 enum ItemMoveFlag : uint16_t {
     ITEM_MOVE_TURN = 0x1,
     ITEM_MOVE_CHILDREN = 0x2,
-    ITEM_MOVE_SECOND = 0x4, // only passed on
+    ITEM_MOVE_SECOND = 0x4, // has no effect here, but is passed on
 };
 
 enum HeadSelectOperation {
     HEAD_SELECT_TOGGLE = 1,
-    HEAD_SELECT = 2, // in place of the others, unless the console's own rules keep them
+    HEAD_SELECT = 2, // replaces the selection, unless the console's own rules keep it
     HEAD_SELECT_ADD = 3,
     HEAD_SELECT_REMOVE = 4,
     HEAD_SELECT_CLEAR = 5,

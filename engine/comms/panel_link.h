@@ -6,7 +6,7 @@
 constexpr int REMOTE_SLOTS = 48;
 constexpr int REMOTE_NO_SLOT = -1;
 
-extern uint16_t remote_panels_enabled; // else remote_udp_poll does nothing
+extern uint16_t remote_panels_enabled; // 0: remote_udp_poll does nothing
 extern bool remote_direct_ids;         // a unit's id is its slot
 
 int remote_udp_open(); // 1 when it is open
@@ -16,14 +16,14 @@ void remote_udp_drain();
 void remote_udp_poll();
 void remote_udp_decode(const uint8_t *datagram, int length);
 
-// Each is true when it was sent.
+// The remote_udp_send functions give true when the datagram was sent.
 bool remote_udp_send(int message_class, int kind, const void *data, int length);
 bool remote_udp_send_pair(int a, int b);
 bool remote_udp_send_key(int key, bool on);
 bool remote_udp_send_156();
 bool remote_udp_send_152();
 
-// Which unit stands for which playbacks of the wings.
+// Slots tell which remote unit stands for which playbacks of the wings.
 int remote_slot_register(uint8_t id, uint32_t value); // the slot, or REMOTE_NO_SLOT
 int remote_slot_of(int id);
 bool remote_slot_used(int slot);
@@ -33,6 +33,6 @@ bool remote_wings_present();
 int remote_out_append(const void *data, int length, int key);
 void remote_out_reset();
 
-bool remote_set_flag(int value); // only answers whether it is 0
+bool remote_set_flag(int value); // sets nothing: true when `value` is 0
 
 int aux_udp_open(); // holds UDP 6550, which nothing reads

@@ -38,7 +38,7 @@ uint32_t comms_is_linked_non_master(uint32_t address)
     return link >= 0 && !is_visualiser_link(link) ? address : 0;
 }
 
-// The system's table has the connections of all users.
+// Reads the system's table of TCP connections, which has those of all users.
 bool comms_is_taken_here(uint32_t address)
 {
     constexpr unsigned established = 1;
@@ -53,7 +53,8 @@ bool comms_is_taken_here(uint32_t address)
     while (table && !found && fgets(line, sizeof line, table)) {
         unsigned peer, port, state;
         unsigned long long inode;
-        // Number, own address, the peer's, state, two queues, timer, time-outs, user, time-out, inode.
+        // The fields of a line: number, own address, the peer's, state, two queues, timer, time-outs, user,
+        // time-out, inode.
         found =
             sscanf(line, "%*d: %*s %x:%x %x %*s %*s %*s %*u %*u %llu", &peer, &port, &state, &inode) == 4 &&
             peer == address && port == COMMS_TCP_PORT && state == established && !is_own(inode);

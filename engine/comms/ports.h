@@ -1,5 +1,6 @@
 #pragma once
-// The sockets of the links and of the file transfer. None of these waits; a descriptor of 0 is none.
+// The sockets of the links and of the file transfer. No function here blocks; a descriptor of 0 means that
+// there is none.
 
 #include <cstdint>
 

@@ -28,8 +28,8 @@ namespace
 {
 
 constexpr int ANNOUNCE_VISUALISER = 0x20;
-constexpr double SEARCH_TICKS = 66.6666; // until all consoles that are on have been heard
-constexpr int DATAGRAMS_A_RUN = 256;     // a flood is left to the socket to drop
+constexpr double SEARCH_TICKS = 66.6666; // every console that is on has been heard after this time
+constexpr int DATAGRAMS_A_RUN = 256;     // the socket drops the rest of a flood
 
 int listener;
 int datagrams;
@@ -83,7 +83,8 @@ void start_connecting(uint32_t ip)
     }
 }
 
-// 0 when the peer has said hello, as it does at once: a hung program's system takes calls, too. 1 = wait.
+// 0 when the peer has said hello, 1 = wait, -1 = failed. A mere connection isn't enough: the system accepts
+// calls for a hung program, too.
 int answer_to_call(int fd)
 {
     const int state = sock_connect_wait(fd, 0);
@@ -96,7 +97,8 @@ int answer_to_call(int fd)
     return length < 0 && errno == EAGAIN ? 1 : -1;
 }
 
-// Looks after the connection under way. False when there is none to this address.
+// Looks after the call to `ip` that is under way, and ends calls to other addresses. False when no call to
+// `ip` is left.
 bool still_connecting(uint32_t ip)
 {
     bool found = false;
@@ -151,7 +153,7 @@ void look_after_links()
 
 void look_for_peers()
 {
-    if (!listener) // what fails is tried again in the next run
+    if (!listener) // a port that can't be opened is tried again in the next run
         listener = comms_open_port(SOCK_STREAM, COMMS_TCP_PORT);
     if (!datagrams)
         datagrams = comms_open_port(SOCK_DGRAM, COMMS_UDP_PORT);
@@ -190,7 +192,7 @@ void comms_service()
 {
     if (net_sync_stopped)
         comms_drop_all();
-    sync_end_edit(); // before records of others come over what was edited here
+    sync_end_edit(); // local edits go out before records of other consoles can overwrite them
     if (net_sync_stopped || closed)
         return;
     const bool full_run = double(engine_tick) >= next_run;
@@ -215,7 +217,8 @@ void comms_drop_all()
         if (comms_links[link].socket)
             comms_link_close(link);
     for (ConsoleInfo &console : console_info)
-        console.called = 0; // by another way, or when the user says so, it may answer
+        // A silent console is called again: the network port or the user's choice may be new.
+        console.called = 0;
 }
 
 void comms_close_all()

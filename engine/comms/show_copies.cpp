@@ -27,15 +27,17 @@ bool comms_is_copied_show(const QString &path)
     return path.startsWith(datadir_file_path(FOLDER) + '/');
 }
 
-// The copy bears the show's own name, as paperwork is titled by it. Its folder keeps it off the user's shows
-// and those of other consoles: a guest's may bear the name of the house's, and his console its address.
+// A copy bears the show's own name, as paperwork is titled by it. A folder for each console keeps it apart
+// from the user's shows and those of other consoles: a guest's show may bear the name of the house's, and his
+// console its address.
 QString show_copy_place(const char *show_file, uint32_t console)
 {
     const QString file = QString::fromUtf8(show_file).replace('\\', '/');
     const QString name = fs_safe_name(QFileInfo(file).completeBaseName());
     char label[64];
     comms_console_label(console, label);
-    // Status files have no double quotes, and the disks of other systems neither these.
+    // Status files can't hold double quotes, and disks of other systems don't allow any of these characters
+    // in names.
     static const QRegularExpression unusual(R"(["*:<>?|\x01-\x1f])");
     const QString folder = fs_safe_name(QString::fromUtf8(label)).replace(unusual, "_");
     const QString path = datadir_file_path(FOLDER + ('/' + folder + '/' + name) + ".shw");
@@ -43,7 +45,8 @@ QString show_copy_place(const char *show_file, uint32_t console)
     return usable ? path : datadir_file_path(FOLDER + QString("/show.shw"));
 }
 
-// Every console brings more. The home's latest stays: it may be the last there is of that show.
+// Removes the oldest copies, as every console brings more. The latest one of the home's shows stays: there
+// may be no other copy of that show.
 void remove_old_show_copies(const QString &in_use)
 {
     constexpr int others = 10;
@@ -65,11 +68,12 @@ void remove_old_show_copies(const QString &in_use)
             continue;
         fs_remove_file(copy->filePath());
         fs_remove_dir_recursive(own_files_folder(copy->filePath()));
-        QDir().rmdir(copy->path()); // once it is empty
+        QDir().rmdir(copy->path()); // does nothing unless the folder is empty
     }
 }
 
-// A backup may have the show without its models, and save it under another name.
+// What a new copy gets lent from an earlier one. A backup console may have the show without its models, and
+// under another name, so its copy gets all of them.
 Lent files_to_lend(bool other_console, bool same_rig)
 {
     return !same_rig ? Lent::none : other_console ? Lent::all : Lent::lent_ones;

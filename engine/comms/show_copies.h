@@ -6,14 +6,14 @@
 
 bool comms_is_copied_show(const QString &path);
 
-// Where the copy of a show goes, which the console calls by this name.
+// The path for the copy of a show. `show_file` is the console's own name for it.
 QString show_copy_place(const char *show_file, uint32_t console);
 void remove_old_show_copies(const QString &in_use);
 
 // The models and pictures of an earlier copy that a new one gets lent.
 enum class Lent {
     none,
-    lent_ones, // those that the earlier one has only lent
+    lent_ones, // files that the earlier copy was lent itself
     all,
 };
 Lent files_to_lend(bool other_console, bool same_rig);

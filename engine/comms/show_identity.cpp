@@ -7,7 +7,7 @@
 
 uint32_t show_identity = 1;
 
-// At once: whatever is sent next is about the new show.
+// Peers have to hear of a new show_identity at once: whatever is sent next is about the new show.
 static void tell_linked_peers()
 {
     for (int link = 0; link < COMMS_LINKS; ++link)

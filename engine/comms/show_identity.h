@@ -9,7 +9,8 @@
 
 extern uint32_t show_identity; // never 0
 
-void show_identity_take(uint32_t identity); // the show in the tables is the one that a peer has under it
+// Tells that the show in the tables is the one that a peer has under this identity.
+void show_identity_take(uint32_t identity);
 
-// True for older peers, which don't tell what they have.
+// Also true for older peers, which don't tell their show_identity.
 bool comms_link_has_same_show(int link);

@@ -3,5 +3,6 @@
 
 #include <cstdint>
 
-bool snapshots_wanted();      // option "Icon size"
-uint32_t citp_new_snapshot(); // by the outside visualiser; 0 when none is linked
+bool snapshots_wanted(); // whether the option "Icon size" asks for pictures
+// Asks the outside visualiser for a picture, and gives its icon id; 0 when none is linked.
+uint32_t citp_new_snapshot();

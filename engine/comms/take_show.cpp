@@ -29,13 +29,13 @@ namespace
 {
 
 constexpr double RETRY_TICKS = 333.333;
-constexpr int CHECKING_MS = 10; // of a tick
+constexpr int CHECKING_MS = 10; // the longest time of a tick that goes into checking
 
 // How far this program is with the console's show.
 enum class Progress {
     announced, // the window's title tells of it before anything is done
     fetching,
-    checking, // what the console has changed since it saved the show
+    checking, // comparing with what the console has changed since it saved the show
     awaiting_answers,
     in_step,
 };
@@ -44,7 +44,7 @@ struct {
     uint32_t console;
     Progress progress;
     double next_try;
-    QString damaged; // this file isn't loaded again before the console has saved another
+    QString damaged; // a damaged copy: it isn't loaded again before the console has saved another
     bool unsaved;
 } grab;
 
@@ -63,13 +63,13 @@ void start_checking()
 
 struct ConsoleShow {
     uint32_t console;
-    QString name; // of its file there
+    QString name; // the name of the show's file on the console
     uint32_t identity;
 };
 
-ConsoleShow taken_show; // the last one. Unlike the rest it outlives the link
+ConsoleShow taken_show; // the show that was loaded last. Unlike `grab` it outlives the link
 
-// A file doesn't hold them, and those of the show before would pass for the console's.
+// Show files hold no change counts of heads, and those of the show before would pass for the console's.
 void forget_head_counts()
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
@@ -78,10 +78,11 @@ void forget_head_counts()
     }
 }
 
-// After a fault of the network the same show comes again. Nobody's cameras and brightness are lost for that.
+// Loads the console's show again, as after a fault of the network. The user keeps his cameras and brightness.
 int load_show_again()
 {
-    const bool other_show_waits = engine_refresh_flags & REFRESH_SHOW; // for the views to take it
+    // True while the views haven't taken another new show yet.
+    const bool other_show_waits = engine_refresh_flags & REFRESH_SHOW;
     const VisSettings settings = setup_vis_settings;
     const int loaded = comms_load_show();
     setup_vis_settings = settings;
@@ -119,7 +120,8 @@ void load_show(const QString &file, const ConsoleShow &show)
     start_checking();
 }
 
-// The console can open another one at any time. Older consoles tell only its name.
+// True when the console has opened another show since, which it can do at any time. Older consoles tell only
+// a show's name.
 bool is_outdated(const ConsoleShow &show)
 {
     const int link = comms_link_to(show.console);
@@ -132,7 +134,8 @@ bool is_outdated(const ConsoleShow &show)
 void request_show(int link)
 {
     const ConsoleInfo *console = comms_console_info(grab.console);
-    // It gives files only to those whose greeting it has taken, and may have named the show before this one.
+    // A console gives files only to peers whose greeting it has handled, and its last announcement may still
+    // name the show before this one.
     if (double(engine_tick) < grab.next_try || !console || !console->show_file[0] ||
         !comms_peer_handled_all(link) || console->show != comms_links[link].peer_show)
         return;
@@ -153,7 +156,7 @@ void check_show(int link)
     const QDeadlineTimer others_turn(CHECKING_MS);
     while (!comms_unsent_size(link) && !others_turn.hasExpired()) {
         if (!sync_slave_check_step()) {
-            comms_send_hello(link, 0); // its answer comes behind those to the runs
+            comms_send_hello(link, 0); // the answer to this hello comes after those to the runs
             enter(Progress::awaiting_answers);
             return;
         }
@@ -171,7 +174,7 @@ void take_answers(int link)
     host_sync_completed();
 }
 
-// It is made anew with each link, and when the console has opened another show.
+// True when the console's present show was loaded over this link.
 bool has_show(int link)
 {
     bool &taken = comms_links[link].show_taken;

@@ -25,7 +25,7 @@ namespace
 
 enum ZrepField { ZREP_HEADER_BYTE = 6, ZREP_LENGTH = 8, ZREP_DATA = 10, ZREP_SIZE = 1000 };
 constexpr uint16_t DEBUG_REMOTE = 1 << 5;
-constexpr int DROPS_PER_CALL = 100; // so that a flood doesn't hold the tick
+constexpr int DROPS_PER_CALL = 100; // reading stops here, so that a flood doesn't hold up the tick
 // Newer consoles send their playbacks over their links, not to this port.
 constexpr int LAST_ZREP_SYNC_VERSION = 25;
 constexpr uint16_t SYNC_MULTI_CONTROL = 3, SYNC_BY_USER = 4;

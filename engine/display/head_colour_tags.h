@@ -6,7 +6,7 @@
 // Values of head_colour_mode. The others give no colours here.
 enum HeadColourMode : uint16_t {
     HEAD_COLOUR_BY_KIND = 1,
-    HEAD_COLOUR_BY_OBJECT = 2, // that the head hangs on
+    HEAD_COLOUR_BY_OBJECT = 2, // the object that the head hangs on
     HEAD_COLOUR_BY_CONSOLE = 4,
     HEAD_COLOUR_PARKED = 5,
     HEAD_COLOUR_OWN = 6,

@@ -65,7 +65,7 @@ int net_adapter_find()
 
 int net_adapter()
 {
-    const bool recent = engine_tick - last.tick < LOOK_TICKS; // a clock that was set back isn't
+    const bool recent = engine_tick - last.tick < LOOK_TICKS; // false when engine_tick was set back, too
     return recent && last.ip == net_iface_table[NET_IFACE_PRIMARY].address ? last.number : net_adapter_find();
 }
 
@@ -98,7 +98,7 @@ void net_adapter_leave(int fd, unsigned group, int adapter)
 
 bool net_adapter_send_by(int fd, int adapter)
 {
-    // The console's address is the sender's, as long as the adapter has it.
+    // Packets bear the console's address as their sender, as long as the adapter has that address.
     const uint32_t ip = net_iface_table[NET_IFACE_PRIMARY].address;
     const ip_mreqn request = {{}, {}, adapter};
     return !setsockopt(fd, IPPROTO_IP, IP_MULTICAST_IF, &ip, sizeof ip) ||

@@ -64,7 +64,7 @@ void join_sacn(int universe)
         host_log_debug("IGMP Monitoring sACN %i", universe);
 }
 
-// Where no switch asks, nobody answers: the groups that matter to us are joined to hear their reports.
+// Joins the groups that matter to us: their members send their reports to the group itself.
 void monitor_groups()
 {
     if (join(TOLVNET_TX))

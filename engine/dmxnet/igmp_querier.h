@@ -9,7 +9,7 @@ enum IgmpGroups : uint32_t { IGMP_TOLVNET_TX = 1, IGMP_TOLVNET_RX = 2, IGMP_SACN
 struct IgmpMember {
     uint32_t address; // network byte order
     uint32_t groups;  // IgmpGroups
-    uint64_t tick;    // of the last report
+    uint64_t tick;    // tick of the member's last report
 };
 
 constexpr unsigned IGMP_MEMBERS_MAX = 1024; // senders can make up their addresses

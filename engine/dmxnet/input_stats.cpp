@@ -64,7 +64,8 @@ int sending_universe(int address, uint32_t out_flag)
     }
     return -1;
 }
-// Another port may lead to a network with the same numbers.
+// True when the current packet came by the network port that has the console's address. Another port may lead
+// to a network with the same numbers.
 bool comes_by_port_in_use()
 {
     const int adapter = port_datagram_adapter();
@@ -120,7 +121,7 @@ void dmx_input_stats(int u, uint32_t source, int sample, uint32_t out_flag, int 
 
 void net_stats_reset()
 {
-    // Later on these two tell the user whether a universe is alive, so a reset leaves them.
+    // Both ticks tell the user whether a universe is alive, so a reset clears them only in the first second.
     if (double(engine_tick) < TICKS_PER_SECOND) {
         zero(universe_rx_tick);
         zero(universe_foreign_tick);

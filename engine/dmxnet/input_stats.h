@@ -9,12 +9,12 @@
 extern uint64_t universe_rx_tick[MAX_UNIVERSES];
 extern uint64_t universe_rx_start_tick[MAX_UNIVERSES];    // reception (re)started after a gap
 extern uint8_t universe_sample[MAX_UNIVERSES];            // slot 2 of the last packet
-extern uint64_t universe_sample_tick[MAX_UNIVERSES];      // its last change
+extern uint64_t universe_sample_tick[MAX_UNIVERSES];      // last change of the sample
 extern uint64_t universe_longest_interval[MAX_UNIVERSES]; // between two changes
 extern uint32_t universe_source[MAX_UNIVERSES];
 extern uint32_t universe_conflicts[MAX_UNIVERSES]; // changes of source, and others sending on our address
 extern uint64_t universe_conflict_tick[MAX_UNIVERSES];
-extern uint64_t universe_foreign_tick[MAX_UNIVERSES]; // another sender was seen on our output
+extern uint64_t universe_foreign_tick[MAX_UNIVERSES]; // when another sender was seen on our output
 extern uint64_t universe_output_tick[MAX_UNIVERSES];
 
 // When levels last came from the network of the console's address, and by the port that has it.
@@ -48,7 +48,7 @@ void dmx_count_sent(int result);
 // Every receiver tells of each packet for input universe u. `sample` is its second slot, `out_flag` the
 // protocol's output flag and `address` the packet's port address.
 void dmx_input_stats(int universe, uint32_t source, int sample, uint32_t out_flag, int address);
-// The part of it that only says when levels came.
+// The part of dmx_input_stats that only notes when levels came.
 void universe_mark_received(int universe, uint32_t source = 0);
 
 void net_stats_reset();

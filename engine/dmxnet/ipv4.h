@@ -6,14 +6,14 @@
 
 // Prefix length of a mask of /8 to /30; 0 for anything else.
 int ip_mask_prefix(uint32_t mask);
-// The same, and 0 for a mask whose last bit is set.
+// The same as ip_mask_prefix, but 0 for a mask whose last bit is set.
 int ip_mask_prefix_even(uint32_t mask);
-// 255.255.255.0 above 32.
+// A prefix above 32 gives 255.255.255.0.
 uint32_t ip_prefix_to_mask(int prefix);
 
 // `buffer` holds at least 16 characters.
 char *ip_to_text(uint32_t ip, char *buffer);
-// Gives 1, or 0 and the address 0.
+// Gives 1, or 0 for a text that is no address, with `ip` 0.
 int ip_parse(const char *text, uint32_t *ip);
 
 // Whether the network a is in lies inside the network of b, and a is no broadcast address.

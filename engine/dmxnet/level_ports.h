@@ -9,11 +9,11 @@
 
 // Ports go by the system's numbers.
 struct LevelPorts {
-    int in_use = 0;                             // has the console's address; 0 = not known
-    std::vector<int> connected = {};            // all that may bring something
+    int in_use = 0;                             // the port with the console's address; 0 = not known
+    std::vector<int> connected = {};            // all ports that may bring levels
     std::bitset<MAX_UNIVERSES> everywhere = {}; // the engine's universes that all of these may bring
     bool operator==(const LevelPorts &) const = default;
 };
 
-// The programs set it once a second. The protocols then join their groups accordingly.
+// The programs set level_ports once a second. The protocols then join their groups accordingly.
 extern LevelPorts level_ports;

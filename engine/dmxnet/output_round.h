@@ -17,19 +17,19 @@ int first_universe_of_round(uint64_t round, int universes, int reduced_rate);
 
 // The tick on which a universe is sent even when nothing changed, about once a second.
 bool universe_refresh_due(int universe);
-// Whether it changed, or is due anyway.
+// Whether a universe has changed, or is sent on this tick anyway.
 bool universe_send_due(int universe);
 
 // Whether a universe goes out by the protocol of `out_flag`. Hot takeover may hold it back, and the host is
 // told what comes in for a universe that waits for its turn.
 bool universe_goes_out(int universe, uint32_t out_flag, uint32_t in_flag, const uint8_t *in_buffer);
-// The same for protocols that are held back as a whole.
+// The next three decide the same for protocols that are held back as a whole.
 bool round_is_inhibited();
 bool universe_takes_part(int universe, uint32_t out_flag);
 void report_waiting_inputs(uint32_t in_flag, const uint8_t *in_buffer);
 
-// "Visualiser type": 0 as the universe goes out, otherwise always by one protocol. With the flag, universes
-// are numbered from the offset on instead of keeping their addresses.
+// Option "Visualiser type": 0 = copies go out as the universe does, otherwise always by one protocol. With
+// VIS_SEQUENTIAL, universes are numbered from the offset on instead of keeping their addresses.
 enum VisualiserType : uint32_t {
     VIS_AS_OUTPUT = 0,
     VIS_ARTNET = 1,
@@ -37,7 +37,7 @@ enum VisualiserType : uint32_t {
     VIS_KIND = 0xF,
     VIS_SEQUENTIAL = 0x10,
 };
-bool universe_is_unicast(int universe);                      // then a visualiser doesn't hear it by itself
+bool universe_is_unicast(int universe);                      // unicast doesn't reach a visualiser by itself
 int visualiser_address(int universe);                        // port address of a universe's copy
 uint32_t visualiser_ip(int universe);                        // network byte order
 const uint8_t *visualiser_levels(const uint8_t *out_buffer); // a session's master sends its own levels

@@ -10,14 +10,14 @@
 // How a port's packets tell their universe.
 struct PortKind {
     int port;
-    int mark_offset; // of two bytes that tell a DMX packet,
+    int mark_offset; // where a DMX packet has its mark of two bytes
     uint16_t mark;   // high byte first
-    int offset;      // of the two bytes that hold the universe,
+    int offset;      // where the two bytes with the universe are
     bool low_byte_first = false;
-    int shift = 0;              // above so many bits of something else
+    int shift = 0;              // the universe stands above so many other bits
     int first_universe = 0;     // the number of port address 0
-    uint32_t in_flag = 0;       // of the universes that listen to the protocol
-    bool holds_several = false; // universes in one packet, of which these bytes tell the first
+    uint32_t in_flag = 0;       // the flag of universes that listen to the protocol
+    bool holds_several = false; // a packet may hold several universes, and names the first
 };
 
 int port_packet_universe(const PortKind &kind, const uint8_t *packet, int length); // -1 = holds no levels
@@ -38,5 +38,5 @@ struct PortDeal {
     bool operator==(const PortDeal &) const = default;
 };
 
-// Takes effect for all sockets that are bound like this one.
+// Attaches the deal to a socket. It takes effect for all sockets that are bound like this one.
 bool port_deal(int fd, const PortKind &kind, const PortDeal &deal);

@@ -6,6 +6,6 @@
 #include <span>
 #include <vector>
 
-// Their inodes, in order of size.
+// The inodes of these sockets, in ascending order.
 std::vector<uint64_t> port_neighbours(uint32_t ip, int port, std::span<const int> own);
 uint64_t port_inode(int fd);

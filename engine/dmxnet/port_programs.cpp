@@ -20,7 +20,7 @@ struct Introduction {
     uint64_t opened;
     uint16_t watches;
     uint16_t places;
-    uint16_t universes; // runs of them
+    uint16_t universes; // number of runs of universes
     uint16_t unused;
 };
 
@@ -52,7 +52,8 @@ std::tuple<Claim, uint64_t> claim_of(const PortProgram &program)
     return {claim, program.opened};
 }
 
-// Gives the index of a program, `programs.size()` for the strangers, or -1.
+// Finds the program with the strongest claim among those that `takes` is true for. Gives its index,
+// `programs.size()` for the strangers, or -1.
 template <typename Takes>
 int strongest(std::span<const PortProgram *const> programs, bool strangers, Takes takes)
 {
@@ -129,8 +130,9 @@ PortDeal port_share_out(std::span<const PortProgram *const> programs, const std:
         deal.readers.push_back(strangers);
 
     deal.rest = strongest(programs, !strangers.empty(), [](const PortProgram &) { return true; });
-    // What nobody wants goes where it crowds out the least. There it also joins the universes on both sides
-    // of it: the kernel takes no long lists.
+    // Universes that nobody listens to go to the program with the most sockets, where they crowd out the
+    // least. There they also join the program's own universes on both sides into one run: the kernel takes no
+    // long lists.
     const auto most_sockets = std::ranges::max_element(deal.readers, {}, &std::vector<uint16_t>::size);
     const int roomiest = int(most_sockets - deal.readers.begin());
     for (const int universe : borders(programs)) {

@@ -20,15 +20,15 @@ struct UniverseRun {
 };
 
 struct PortProgram {
-    uint64_t inode = 0;                // of its first socket
-    uint64_t opened = 0;               // when, by port_clock
+    uint64_t inode = 0;                // inode of the program's first socket
+    uint64_t opened = 0;               // when that socket was opened, by port_clock
     bool watches = false;              // leaves the levels to programs that need them
-    std::vector<uint16_t> places = {}; // of its sockets
+    std::vector<uint16_t> places = {}; // places of its sockets in the kernel's row
     std::vector<UniverseRun> universes = {};
     uint64_t heard = 0; // engine tick
 
     bool listens_to(int universe) const;
-    bool answers() const; // a stopped one doesn't
+    bool answers() const; // false while the program is stopped
 };
 
 uint64_t port_clock(); // nanoseconds since the machine started, which goes on while a program is stopped
@@ -39,7 +39,7 @@ std::vector<UniverseRun> port_universes(const PortKind &kind);
 // `strangers` are the places of programs that tell nothing. They get what nobody else here listens to.
 PortDeal port_share_out(std::span<const PortProgram *const> programs, const std::vector<uint16_t> &strangers);
 
-// As bytes, behind what names the place of the socket that gets it.
+// An introduction as bytes, behind a header that names the place of the socket that is to get it.
 enum class PortNote : uint8_t { here, leaving, copy };
 constexpr int PORT_NOTE_KIND_AT = 6;
 constexpr int PORT_NOTE_HEADER = 8;

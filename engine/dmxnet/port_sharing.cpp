@@ -16,9 +16,9 @@
 
 namespace
 {
-// Stands before a packet that is handed on.
+// The header of a packet that is handed on to another program.
 struct Copied {
-    uint64_t reader; // the inode by which it is known: another may have its place by now
+    uint64_t reader; // inode of the program that is meant: another may have its place by now
     uint32_t source;
     int32_t adapter;
 };
@@ -26,7 +26,8 @@ constexpr size_t COPY_HEADER = PORT_NOTE_HEADER + sizeof(Copied);
 
 constexpr auto LOOK_TICKS = uint64_t(TICKS_PER_SECOND);
 constexpr size_t PROGRAMS_MAX = 16;
-constexpr uint64_t REPLACED_AFTER = 3'000'000'000; // nanoseconds: then the others call it silent
+// The others take this program for silent after so many nanoseconds.
+constexpr uint64_t REPLACED_AFTER = 3'000'000'000;
 
 uint32_t own_address(const PortSockets &set)
 {
@@ -44,7 +45,7 @@ int places_in_row(const PortSockets &set)
     return set.count + int(set.nearby.size());
 }
 
-// To every socket there is, which so learns its place as well.
+// Introduces this program to every socket on the port. The note also tells each socket its place in the row.
 void tell_everybody(const PortSockets &set, PortNote kind)
 {
     std::vector<uint8_t> note = port_introduce(set.own, kind);
@@ -52,7 +53,8 @@ void tell_everybody(const PortSockets &set, PortNote kind)
         send_note(set, place, &note);
 }
 
-// This program, too: a stranger that deals the packets out now doesn't bring it here.
+// Introduces this program to the programs that it knows, and to itself: when its own note doesn't arrive, a
+// stranger deals the packets out by now.
 void tell_those_known(const PortSockets &set)
 {
     std::vector<uint8_t> note = port_introduce(set.own, PortNote::here);
@@ -61,8 +63,8 @@ void tell_those_known(const PortSockets &set)
         send_note(set, program.places.front(), &note);
 }
 
-// A program that is stopped while the row moves up can't tell its new place. So they are counted first:
-// nobody's place isn't always a stranger's.
+// The places in the row that no known program has. A program that is stopped while the row moves up can't
+// tell its new places, so all sockets are counted first: a place that nobody claims may be that program's.
 std::vector<uint16_t> places_of_strangers(const PortSockets &set)
 {
     size_t known = set.own.places.size();
@@ -81,7 +83,7 @@ std::vector<uint16_t> places_of_strangers(const PortSockets &set)
     return places;
 }
 
-// Only when need be: the kernel takes its time.
+// Deals the packets out anew, but only after a change: the kernel takes its time.
 void deal(PortSockets *set)
 {
     std::vector<const PortProgram *> programs = {&set->own};
@@ -172,8 +174,8 @@ void port_take_leave(const PortSockets &set)
 bool port_take_note(PortSockets *set, int index, PortDatagram *datagram)
 {
     const std::span<const uint8_t> note = datagram->bytes;
-    // A socket only ever moves towards the front of the row, and what names a place behind its end comes to
-    // any of them: the lowest number is the right one.
+    // A socket only ever moves towards the front of the row, and a note for a place behind the row's end
+    // comes to any socket: the lowest place that was named here is the right one.
     uint16_t &place = set->own.places[size_t(index)];
     if (const uint16_t named = get_be16(note.data() + PORT_PLACE_AT); named < place) {
         place = named;

@@ -168,7 +168,8 @@ in_pktinfo way_of(msghdr *message)
     return info;
 }
 
-// Not a broadcast or to a group, which other programs get from the kernel.
+// True for a packet to this machine's own address. Broadcasts and multicast also reach the other programs by
+// themselves.
 bool came_to_us_alone(const in_pktinfo &way)
 {
     return way.ipi_ifindex && way.ipi_addr.s_addr == way.ipi_spec_dst.s_addr;
@@ -180,7 +181,7 @@ int adapter_of(const in_pktinfo &way)
     return way.ipi_ifindex == LOOPBACK ? 0 : way.ipi_ifindex;
 }
 
-// What programs send one another has a sender that no other machine can have.
+// Notes between the programs of this machine have a sender's address that no other machine can have.
 bool is_note(const PortSockets &set, const PortDatagram &datagram)
 {
     return datagram.bytes.size() >= PORT_NOTE_HEADER && get_be32(datagram.bytes.data()) == PORT_PLACE_MARK &&

@@ -21,16 +21,16 @@ struct PortSockets {
     int fds[PORT_SOCKETS_MAX]; // the first one also sends
     int count;                 // 0 = closed
     PortKind kind = {};
-    uint32_t ip = 0;                      // that they are bound to
+    uint32_t ip = 0;                      // the address that the sockets are bound to
     PortProgram own = {};                 // this program, as the others know it
-    std::vector<PortProgram> others = {}; // that told of themselves
+    std::vector<PortProgram> others = {}; // programs that have introduced themselves
     std::vector<uint64_t> nearby = {};    // inodes of all other programs' sockets
-    int sharers = 0;                      // the first so many have the broadcasts
-    int filtered = 0;                     // so many have their filter: the kernel takes its time for each
-    bool changed = false;                 // any of these, since the others were told
+    int sharers = 0;                      // sockets, from the first, that share the broadcasts
+    int filtered = 0;                     // sockets that have a filter: each costs the kernel time
+    bool changed = false;                 // something that the others haven't been told yet
     PortDeal dealt = {};                  // as this program has dealt the packets out last
-    bool still_dealt = false;             // or another one that tells of itself has dealt since
-    unsigned universe_changes = 0;        // that `own` has
+    bool still_dealt = false;             // false when a stranger may have dealt since
+    unsigned universe_changes = 0;        // universe_index_changes() that `own` takes in
     uint64_t next_look = 0;               // engine tick
     uint64_t agreed = 0;                  // when the others last heard of this program, by port_clock
 };
@@ -50,9 +50,10 @@ void net_settings_renew(); // the user chose a network, perhaps the same: everyt
 int port_sockets_for_universes(int universes);
 int port_sockets_for_groups(int groups);
 
-// Binds them to `ip` (network byte order, 0 = any), or to 127.0.0.1 where that fails and loopback is allowed.
+// Opens sockets and binds them to `ip` (network byte order, 0 = any), or to 127.0.0.1 where that fails and
+// loopback is allowed.
 bool port_sockets_open(PortSockets *set, const PortKind &kind, int count, uint32_t ip);
-void port_sockets_add(PortSockets *set, int count); // up to so many in all
+void port_sockets_add(PortSockets *set, int count); // opens more, up to `count` in all
 void port_sockets_close(PortSockets *set);
 
 // Broadcasts come to every socket, and so do groups that all have joined. This leaves each packet to one of
@@ -60,10 +61,11 @@ void port_sockets_close(PortSockets *set);
 enum class Groups { common, own };
 void port_sockets_share(PortSockets *set, Groups groups = Groups::common, int sharers = PORT_SOCKETS_MAX);
 
-// Else Linux also brings the groups that other programs have joined, on whichever network port.
+// Keeps groups away that only other programs have joined: Linux would bring them here, too, by whichever
+// network port.
 void port_sockets_hear_only_joined(const PortSockets &set);
 
-// Joins on the interface with address `iface`.
+// Joins a group on the interface with address `iface`.
 bool port_socket_join(int fd, uint32_t group, uint32_t iface);
 
 // "2.0.0.1", for the log.
@@ -76,4 +78,5 @@ void port_sockets_read(PortSockets *set, int max_length, DatagramHandler handler
 // The network port, by the system's number, that brought the datagram which a handler has in hand. 0 = none:
 // it comes from this machine.
 int port_datagram_adapter();
-void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer); // a plain one
+// Reads a socket that belongs to no set.
+void port_socket_read(int fd, int max_length, DatagramHandler handler, uint8_t *buffer);

@@ -1,5 +1,5 @@
 #pragma once
-// In these points Sceniva's DMX network differs from Vendrel's. Each program sets them before it opens a
+// The points in which Sceniva's DMX network differs from Vendrel's. Each program sets them before it opens a
 // socket.
 
 #include <cstdint>
@@ -12,7 +12,7 @@ struct DmxNetProgram {
     bool local_copies;         // ArtDmx also goes to this machine where the network can't take it
     bool own_remote_ignored;   // remote control never listens to this machine
     bool announces_for_nodes;  // while a TolvNet node answers, the console announces itself
-    bool only_watches = false; // has only copies of what another program here needs
+    bool only_watches = false; // leaves levels to the programs here that need them, and gets copies
 };
 
 extern DmxNetProgram dmxnet_program;

@@ -7,7 +7,7 @@ namespace
 
 constexpr uint16_t FIRST_KEY = 0x5A3C;
 
-// The key of the next word follows from this one as it is sent.
+// The key of the next word follows from the current word as it is sent.
 uint16_t next_key(uint16_t sent, int index)
 {
     const unsigned mixed = sent ^ 0x9D2Bu;

@@ -112,7 +112,7 @@ void sock_set_multicast_ttl(int fd, int ttl)
 void sock_set_buffers(int fd)
 {
     constexpr int ENOUGH = 800000;
-    constexpr int WANTED = 400000; // the system doubles it, and caps it at net.core.rmem_max
+    constexpr int WANTED = 400000; // the system doubles this size, and caps it at net.core.rmem_max
     for (int option : {SO_SNDBUF, SO_RCVBUF}) {
         int size = 0;
         socklen_t length = sizeof size;
@@ -144,7 +144,7 @@ bool sock_bind(int fd, uint32_t ip, int port)
 
 namespace
 {
-// 0 when that fails.
+// Opens a socket whose address others may use, too. 0 when that fails.
 int open_shared(int family, int type, SockSharing sharing)
 {
     const int fd = sock_open(family, type | SOCK_NONBLOCK, 0);

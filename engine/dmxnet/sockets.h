@@ -7,7 +7,7 @@
 #include <sys/socket.h>
 
 int sock_open(int family, int type, int protocol);
-void sock_close(int *fd); // and sets it to 0
+void sock_close(int *fd); // sets `*fd` to 0
 void sock_set_nonblocking(int fd);
 void sock_set_blocking(int fd);
 void sock_set_broadcast(int fd);
@@ -24,7 +24,7 @@ bool sock_bind(int fd, uint32_t ip, int port);
 enum class SockSharing { ADDRESS, ADDRESS_AND_PORT };
 // Makes a socket of `type` (SOCK_DGRAM or SOCK_STREAM) that never blocks, and binds it. 0 when that fails.
 int sock_open_bound(int type, uint32_t ip, int port, SockSharing sharing = SockSharing::ADDRESS);
-int sock_open_broadcasting(uint32_t ip, int port); // the same for datagrams, with the right to broadcast
+int sock_open_broadcasting(uint32_t ip, int port); // for datagrams, with the right to broadcast
 
 // The length of the next datagram, cut to `size`. -1 when none waits, or the socket isn't open.
 int sock_recvfrom(int fd, void *data, int size, uint32_t *source);

@@ -35,7 +35,7 @@ AddressChains outputs;
 
 unsigned changes;
 
-// The words as they were when the chains were made.
+// The universe words as they were when the chains were made.
 int known_count;
 uint32_t known_flags[MAX_UNIVERSES];
 uint32_t known_subnets[MAX_UNIVERSES];

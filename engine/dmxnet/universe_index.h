@@ -9,9 +9,9 @@
 #include <cstdint>
 #include <span>
 
-// The universe words are plain globals that anyone may write, so their changes are found here.
+// Makes the index anew when the universe words have changed: they are plain globals that anyone may write.
 void universe_index_refresh();
-unsigned universe_index_changes(); // how many it found so far
+unsigned universe_index_changes(); // changes of the universe words found so far
 
 int universe_first_in(int address); // -1 = none
 int universe_next_in(int universe);
@@ -27,7 +27,7 @@ struct DmxBlock {
     int first_slot; // from 0
     std::span<const uint8_t> levels;
     uint32_t source_ip;
-    uint32_t sender; // as the protocol names it
+    uint32_t sender; // the sender's id in the protocol
 };
-// Puts it into the first universe that listens to its address by this protocol.
+// Puts a block into the first universe that listens to its address by this protocol.
 void universe_take_block(const DmxBlock &block, uint32_t out_flag, uint32_t in_flag, uint8_t *buffer);

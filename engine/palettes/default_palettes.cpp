@@ -29,7 +29,7 @@ bool holds_for_type(const Palette &palette, const ChannelSetting &setting)
     });
 }
 
-// What has no name is known by what it does with a fixture type.
+// A palette without a name is found by its values: it holds the same ones for the same fixture types.
 Palette **find_nameless(int type, std::span<const ChannelSetting> settings)
 {
     for (Palette *&palette : palette_tables[pal_type_row(type)])
@@ -236,7 +236,8 @@ void make_fixed_positions(const HeadRecord &head)
                                      {int(head_table[pan].fine_channel), 0},
                                      {tilt, values.tilt},
                                      {int(head_table[tilt].fine_channel), 0}};
-        std::ranges::sort(settings, {}, &ChannelSetting::channel); // appending is cheaper than inserting
+        // Entries in the order of channels are appended, which is cheap.
+        std::ranges::sort(settings, {}, &ChannelSetting::channel);
         put_into_named(PALETTE_POSITION, position.name, 0, position.icon, settings);
     }
 }

@@ -7,7 +7,7 @@
 
 enum DefaultPaletteFlag : uint32_t {
     DEFAULT_PALETTES_ALL = 0x1,
-    DEFAULT_PALETTES_INTENSITY = 0x4, // these four from the type's presets, else by fixed rules
+    DEFAULT_PALETTES_INTENSITY = 0x4, // this and the next three: from the type's presets or by fixed rules
     DEFAULT_PALETTES_POSITION = 0x8,
     DEFAULT_PALETTES_COLOUR = 0x10,
     DEFAULT_PALETTES_BEAM = 0x20,
@@ -27,7 +27,7 @@ int pal_add_range_entry(int head, int attribute, uint32_t range_type, int positi
 
 // ---- Others ----
 
-int pal_make_soft(int id); // records it first when it is missing
+int pal_make_soft(int id); // records the palette first when it is missing
 
 // For the selected heads that have the attributes; ATTRIB_NONE leaves one out. Gives the id, 0 = failed.
 int pal_create_from_values(int attribute, int value, int attribute2, int value2, int attribute3, int value3,

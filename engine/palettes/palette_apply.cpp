@@ -135,7 +135,7 @@ private:
         if (before != Element() && before != last) {
             constexpr int inside_out = 3;
             if (order == inside_out && count % 2 && times.fan_grouping == 1 && fade_place == 0) {
-                fade_place = 1; // the middle one stands alone
+                fade_place = 1; // the middle head of an odd number stands alone
                 ++delay_place;
             }
             fade_place += times.flags & CTF_FADE_BACKWARDS ? -1 : 1;
@@ -346,7 +346,7 @@ int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, c
     if (!palette)
         return 0;
     forget_unless_second_press(id);
-    const bool to_groups = !record && sel_use_group_programming(); // the command line has a say in it
+    const bool to_groups = !record && sel_use_group_programming(); // asked before the command line is cleared
     CueTimes times = {};
     cmd_parse_fade_times_into(cmd_line, &times);
     cmd_clear_message();
@@ -354,7 +354,7 @@ int pal_apply_to_selection(int id, const AttribMask &attributes, int by_value, c
         return 1;
 
     if (!record)
-        prog_keep_before_value(); // also when it only changes values that are there
+        prog_keep_before_value(); // for undo, also when no new channel joins the programmer
     const Application application = {palette, attributes, !record, by_value != 0, mark != 0};
     ProgrammerEdit edit;
     if (to_groups && pal_last_applied.id)

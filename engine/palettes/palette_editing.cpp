@@ -144,7 +144,8 @@ int pal_replace_content(Palette **slot, const Palette *source)
     copy->icon = old.icon;
     copy->change_count = old.change_count;
     copy->sync_state = old.sync_state;
-    // Whether its cues are listed belongs to the slot: they would stop following otherwise.
+    // PALETTE_SOFT tells whether the slot's cues are listed, so the slot keeps it: its cues would stop
+    // following the palette otherwise.
     copy->flags = uint16_t((copy->flags & ~PALETTE_SOFT) | (old.flags & PALETTE_SOFT));
     for (ChannelEntry &entry : pal_entries(copy))
         if (entry.palette == copy->id)
@@ -240,7 +241,8 @@ int pal_move_channels(int first, int target_first, int count, Palette **slot)
     };
     if (first == target_first || std::ranges::all_of(entries, stays))
         return 1;
-    // Behind the others, so that a moved entry wins over one that was left at its new channel.
+    // Moved entries go behind the others, so that a moved entry wins over one that was left at its new
+    // channel.
     for (ChannelEntry &moved :
          std::span(std::stable_partition(entries.begin(), entries.end(), stays), entries.end()))
         moved.channel += uint32_t(target_first - first);

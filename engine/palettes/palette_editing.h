@@ -12,8 +12,9 @@ int pal_clear_refs(int id);                                 // its entries no lo
 void pal_clear_refs_all_of_type(int type);
 int pal_unsoft(int id);
 
-// After an edit that took something out. Groups hold no values of their own: what the palette gave their
-// lamps `before` and gives no more becomes theirs. Frees `before`.
+// Call this after an edit that took values out of a palette, with a copy of the palette from `before`, which
+// is freed. Groups that refer to the palette hold no values of their own: they get those that the palette no
+// longer gives their lamps.
 void pal_leave_lost_values(Palette **slot, Palette *before);
 
 int pal_replace_content(Palette **slot, const Palette *source); // its name and icon stay

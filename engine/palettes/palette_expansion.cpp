@@ -152,7 +152,7 @@ int pal_merge_programmer(int id, const AttribMask &attributes)
         [](const HeadRecord &channel) { return !(channel.state & STATE_IN_PROGRAMMER); });
 }
 
-// Entries with what a look-up gives without them.
+// Stores entries for the `wanted` channels, with the values that a look-up gives without them.
 template <typename Wanted> static int store_stand_ins(Palette **slot, Wanted wanted)
 {
     std::vector<ChannelEntry> added;

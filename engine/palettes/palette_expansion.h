@@ -11,23 +11,28 @@ void pal_build_extra_all();
 int pal_derive_xy(Palette *palette);  // needs the head controllers
 int pal_drop_extra(Palette *palette); // 1 when it had such values
 void pal_drop_extra_all();
-XyYColour pal_colour(const Palette *palette); // given, or that of its heads. x and y are 0 without one
-// Those of some attributes, after their entries changed.
+// The colour that was given to the palette, or else the one of its heads. x and y are 0 without a colour.
+XyYColour pal_colour(const Palette *palette);
+// Drops the values that belong to no head for some attributes, after the palette's entries changed.
 void pal_forget_generic_values(Palette *palette, const AttribMask &attributes);
 
 // ---- What heads get that aren't in the palette. Entries for them and single look-ups agree. ----
 
 constexpr float PALETTE_BRIGHTEST_MIX = 0.5f;
-// Whether it has a value for the channel: of its own, of the same type, as a colour or by attribute.
+// Whether the palette has a value for the channel: of its own, of the same type, as a colour or by attribute.
 bool pal_serves(const Palette *palette, const HeadRecord &channel);
-// What a palette gives heads of any type that is patched; and of that, what it lost since it was `before`.
+// The attributes for which a palette has values, looking at every fixture type that is patched; and those
+// that it has lost since it was `before`.
 AttribMask pal_served_attributes(const Palette *palette);
 AttribMask pal_attributes_lost(const Palette *before, const Palette *now);
-int pal_stand_in_level(const Palette *palette, const HeadRecord &channel); // without the first; -1 = none
-int pal_colour_element(const HeadRecord &channel); // whose colour the channel makes, -1 = none
-// The place of a colour on one wheel says nothing about another, and beside a mix it would filter twice.
+// The value of a channel that isn't in the palette; -1 = none.
+int pal_stand_in_level(const Palette *palette, const HeadRecord &channel);
+int pal_colour_element(const HeadRecord &channel); // the element that the channel colours, -1 = none
+// Whether a colour leaves a colour wheel alone. The place of a colour on one wheel says nothing about another
+// wheel, and beside a colour mix the wheel would filter twice.
 bool pal_wheel_stays(const HeadRecord &channel, bool has_colour);
-// So would a mix beside a wheel that the palette sets.
+// Whether the palette colours a head by its wheel alone. A colour mix beside the wheel would filter twice,
+// too.
 bool pal_colours_by_wheel(const Palette *palette, const HeadRecord &channel); // the head of the channel
 
 // ---- Entries for further heads. Those that the palette holds stay as they are. ----

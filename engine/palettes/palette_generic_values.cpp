@@ -44,7 +44,8 @@ void pal_build_extra_all()
             sync_palette_changed(palette);
 }
 
-// What the element shows. Colours that nobody touched stand at their default. No colour without any entry.
+// The colour that an element shows with the palette. Colour channels without an entry stand at their default.
+// No colour without any entry.
 static XyYColour colour_of_element(const Palette *palette, const ControllersEntry &controllers, int element,
                                    int head)
 {

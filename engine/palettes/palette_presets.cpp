@@ -35,7 +35,8 @@ bool has_values(const Preset &preset, const std::vector<PresetEntry> &values)
                               });
 }
 
-// Without a name it is another preset, unless it does the same.
+// Whether a preset is the one to overwrite: it has the palette's name. A palette without a name overwrites
+// only a nameless preset with the same values.
 bool is_meant(const Preset &preset, const char *name, const std::vector<PresetEntry> &values)
 {
     return *name ? !strncasecmp(preset.name, name, sizeof preset.name - 1)

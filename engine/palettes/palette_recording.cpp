@@ -77,7 +77,7 @@ RecordedChannels recordable_channels(const AttribMask &attributes, int all)
     return channels;
 }
 
-// While one lives, the values of the programmer's groups look like values of their heads.
+// While a GroupValuesOnHeads lives, the values of the programmer's groups look like values of their heads.
 class GroupValuesOnHeads
 {
 public:
@@ -267,7 +267,7 @@ void note_target(Palette &palette, const std::optional<FocusTarget> &target)
 
 void reach_other_heads(int id, const AttribMask &mask)
 {
-    // Filling would bring back at once what was just removed.
+    // After a removal, filling the palette would bring back at once what was just removed.
     if (record_mode != RECORD_REMOVE) {
         if (pal_expands_to_other_heads(id))
             pal_fill_same_type(id, mask, 0);

@@ -85,7 +85,7 @@ bool means_the_same(const HeadRecord &a, const HeadRecord &b)
            (one.options2 & HEAD_OPTIONS2_CIE_XY) == (other.options2 & HEAD_OPTIONS2_CIE_XY);
 }
 
-// For heads that take their colour as CIE x and y. -1 when the palette or the head has none.
+// The level for heads that take their colour as CIE x and y. -1 when the palette or the head has none.
 int level_from_xy(const Palette *palette, const HeadRecord &record)
 {
     const Personality &personality = *record.personality;
@@ -96,7 +96,7 @@ int level_from_xy(const Palette *palette, const HeadRecord &record)
     const bool is_x = record.attribute == ATTRIB_CYAN;
     const float scale = is_x ? personality.cie_max_x : personality.cie_max_y;
     const float level = 65535 * palette->coordinates[is_x ? 0 : 1] / (scale > 0 ? scale : 1);
-    return level > 0 ? int(std::min(level, 65535.0f)) : 0; // also for what is no number
+    return level > 0 ? int(std::min(level, 65535.0f)) : 0; // NaN gives 0, too
 }
 
 int level_from_extra(const Palette *palette, const HeadRecord &record)
@@ -165,7 +165,8 @@ StandIn search_stand_in(const Palette *palette, const HeadRecord &record, KnownV
         }
         if (same_type && is_same_kind(*other, record))
             return {&entry};
-        // Other types may have the attribute in more or fewer bits.
+        // An entry of another fixture type will do, even if that type has the attribute in more or fewer
+        // bits.
         if (shared && !same_type && !of_other_type && means_the_same(*other, record))
             of_other_type = &entry;
     }
@@ -291,7 +292,7 @@ bool pal_serves(const Palette *palette, const HeadRecord &channel)
            stand_in_for(palette, channel).exists();
 }
 
-// One head of a type stands for all.
+// Adds the attributes of all `wanted` channels, looking at one head of each fixture type.
 template <typename Wanted> static AttribMask attributes_of_types(Wanted wanted, AttribMask attributes = {})
 {
     std::vector<bool> seen(PERSON_MAX_ID + 1);

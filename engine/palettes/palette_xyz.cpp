@@ -61,14 +61,14 @@ struct WideEntry {
 };
 
 struct AimedHead {
-    const HeadRecord *record; // of its pan
+    const HeadRecord *record; // the head's pan channel
     WideEntry pan;
     WideEntry tilt;
 };
 
 AimedHead aimed_head(const Palette &palette, const HeadRecord &pan)
 {
-    // Each element that pans has a tilt of its own.
+    // An element with a pan of its own has a tilt of its own, too.
     const int own_tilt =
         pan.element ? head_find_channel_of_attribute(int(pan.index), ATTRIB_TILT, pan.element) : 0;
     const int tilt = own_tilt ? own_tilt : head_attribute_channel(int(pan.head_start), ATTRIB_TILT);

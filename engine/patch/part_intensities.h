@@ -14,8 +14,8 @@ public:
     explicit PartIntensities(std::span<const HeadRecord> records);
 
     bool any_intensity() const { return any; }
-    bool element_colours() const;   // some part has colours in its elements ...
-    bool dimmable_elements() const; // ... and at most one intensity
+    bool element_colours() const;   // some part has colours in its elements
+    bool dimmable_elements() const; // some part has colours in its elements, and at most one intensity
     int highest_element() const { return highest; }
 
     // True for a colour channel that a virtual dimmer would drive.

@@ -26,8 +26,8 @@ int patch_check_fit(int start, Personality *personality);
 // The two halves of it, for any run of slots. The first only looks; the second moves heads without output to
 // places outside `first` to `last`.
 int patch_slots_usable(int start, int count);
-const HeadRecord *
-patch_slot_user(int index); // whose output a slot is, also as a further address; null = none
+// The head that sends its output to a slot, also by a further address; null = none.
+const HeadRecord *patch_slot_user(int index);
 int patch_clear_slots(int start, int count, int first, int last);
 
 // Both check the fit, then place a head of any kind. The first also tells the host and other programs.

@@ -24,15 +24,15 @@ namespace
 using Heads = std::vector<HeadSortEntry>;
 using Links = std::vector<std::pair<uint32_t, uint32_t>>; // a colour channel and its virtual dimmer
 
-// What the heads of one number have in common.
+// The heads that share one number.
 struct NumberUse {
-    uint32_t heads; // without virtual dimmers, once those are linked
-    // Those that aren't linked yet: dimmers, and fixtures without an intensity.
+    uint32_t heads; // how many; virtual dimmers leave the count when they are linked
+    // Dimmers, and fixtures without an intensity, that aren't linked yet: their count, and the last of them.
     uint32_t dimmers, dimmer;
     uint32_t fixtures, fixture;
 };
 
-bool vdim_links_pending; // links were there at the last rebuild
+bool vdim_links_pending; // virtual dimmers were linked at the last rebuild
 
 template <typename T> void update(T &field, T value)
 {
@@ -264,7 +264,7 @@ void link_by_record(const Heads &heads, std::vector<NumberUse> &numbers, Links &
 
 void note_waiting_dimmer(const HeadRecord &head, NumberUse &use)
 {
-    // Where more than two heads share a number, a dimmer that somebody patched is a lamp like any other.
+    // A dimmer that somebody patched is a lamp like any other when more than two heads share its number.
     if (!(head.state & STATE_VDIM_RECORD) && (use.heads == 2 || vdim_came_by_itself(head))) {
         ++use.dimmers;
         use.dimmer = head.index;

@@ -39,7 +39,7 @@ void clear_extra_addresses(HeadRecord &head)
 
 void release_personality(Personality &personality)
 {
-    // At the highest count there may be more heads than it tells: the next recount knows.
+    // A count at its upper limit stands for an unknown number of heads, and is left to the next recount.
     if (personality.use_count && personality.use_count < UINT16_MAX && --personality.use_count == 0)
         headidx_mark_loaded();
 }
@@ -71,7 +71,7 @@ int patch_unpatch_head(int index, int force)
     // A dimmer that came by itself is nobody's to patch again.
     lamps_gone(first, int(records.size()), force || vdim_came_by_itself(records[0]));
 
-    bool repeats_other = false; // whose further address the slots go on being
+    bool repeats_other = false; // the slots remain another head's further address
     for (HeadRecord &record : records) {
         if (!record.personality)
             continue;

@@ -35,7 +35,7 @@ struct PlannedPart {
     int number;
     std::string name;
     uint32_t flags = 0;    // MULTI_HEAD and its companions
-    bool has_item = false; // it stands for the head on the stage
+    bool has_item = false; // the part gets the head's item on the stage
 };
 
 using Plan = std::vector<PlannedPart>;
@@ -189,7 +189,7 @@ bool plan_composite(Plan &plan, int start, int number, Personality *composite)
                 return false;
             }
             const int head_number = int(std::min<int64_t>(part_number, HEAD_NUMBER_MAX));
-            // Each lamp of a bar is to be seen; a server's layers are none.
+            // Each lamp of a bar gets an item on the stage; a media server's layers get none.
             plan.push_back({personality, start, head_number, names.next(part, *personality), 0,
                             !names.of_media_server()});
             start += part.channel_step ? part.channel_step : personality->channel_count;

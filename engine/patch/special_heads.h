@@ -25,19 +25,22 @@ extern bool vdim_links_changed;
 
 int addVirtualDimmer(int index);
 int patch_add_vdim(int index, int rebuild);
-int patch_remove_vdims(int index); // those that came by themselves; one of the user's is only untied
-void vdims_follow_move(int first, int new_first, int count); // before the records move
-// Before a head goes. The virtual dimmers that it got by itself go too, unless another head takes its place.
+// Removes the virtual dimmers that a head got by itself. A dimmer of the user's is only untied.
+int patch_remove_vdims(int index);
+void vdims_follow_move(int first, int new_first, int count); // call this before the records move
+// Call this before a head goes. The virtual dimmers that it got by itself go too, unless another head takes
+// its place.
 void vdims_let_go(std::span<HeadRecord> head);
 bool vdim_came_by_itself(const HeadRecord &dimmer);
-void vdim_mark(std::span<HeadRecord> dimmer); // as one that dims another head
+void vdim_mark(std::span<HeadRecord> dimmer); // marks a head as the dimmer of another
 // Takes the virtual dimmer away that a head got by itself: somebody gives it one of their own.
 void vdim_make_way(int new_dimmer);
-// After a rebuild: lamps that counted on a dimmer of the user's and didn't get it get one of their own. True
-// when there were some, and another rebuild is needed.
+// Call this after a rebuild. Lamps that counted on a dimmer of the user's, but weren't tied to it, get a
+// virtual dimmer. True when there were some, and another rebuild is needed.
 bool vdims_complete();
-// While a head is replaced. A dimmer of the user's goes on dimming the new head, and a dimmer's lamp follows
-// the dimmer's successor, or gets a virtual dimmer with the same programming; also where `new_head` is 0.
+// For a head that is being replaced. vdim_keep_tied lets a dimmer of the user's go on dimming the new head.
+// vdim_hand_over_lamp is for a dimmer that is replaced: its lamp follows the successor or, when that is no
+// dimmer or `new_head` is 0, gets a virtual dimmer with the same programming.
 void vdim_keep_tied(int old_head, int new_head);
 void vdim_hand_over_lamp(int old_dimmer, int new_head);
 Personality *vdim_personality_name(int elements);

@@ -102,7 +102,7 @@ void link_colour(HeadRecord &colour, int dimmer)
     head_table[dimmer].mirror_of = int(colour.index);
 }
 
-// One head whose channels drive the elements in turn.
+// Adds a single dimmer head, whose channels drive the elements in turn.
 int add_element_dimmer(std::span<HeadRecord> head, const PartIntensities &parts, Personality *dimmer,
                        bool independent)
 {
@@ -170,7 +170,8 @@ int addVirtualDimmer(int index)
         cmd_report(reason, 1);
         return 0;
     }
-    // Heads that replace one count up from its number. A dimmer that they meet there is another lamp.
+    // A dimmer that waits under this number is meant for this head. Not so during a morph: the new heads
+    // count up from the old number, and a dimmer that they meet on the way is another lamp.
     if (!morph_in_progress && dimmer_waits(*main)) {
         expecting_lamps.push_back(index);
         vdim_links_changed = true;
@@ -248,7 +249,8 @@ static void unlink_dimmer(HeadRecord &dimmer)
     sync_mark_head_changed(int(dimmer.index));
 }
 
-// The lamp loses the dimmer. One of the user's own leaves it without any.
+// The lamp loses the dimmer. When that was one of the user's own, nothing dims the lamp until the next
+// rebuild.
 static void release_lamp(const HeadRecord &dimmer)
 {
     for (HeadRecord &colour : head_all_records(dimmer.mirror_of)) {
@@ -307,7 +309,7 @@ static void take_over(int dimmer, int heir)
 void vdim_make_way(int new_dimmer)
 {
     const HeadRecord *fixture = head_of_number(head_table[new_dimmer].head_number);
-    // Where others have the number too, or the fixture has an intensity, the new dimmer is another lamp.
+    // The new dimmer is another lamp when other heads share the number, or when the fixture has an intensity.
     const bool alone = fixture && !(fixture->state & STATE_SHARED_NUMBER) &&
                        !PartIntensities(head_all_records(int(fixture->index))).any_intensity();
     const HeadRecord *dimmer = alone ? head_vdim_source(int(fixture->index)).vdim : nullptr;
@@ -352,7 +354,7 @@ void vdim_keep_tied(int old_head, int new_head)
         return dimmer && !vdim_came_by_itself(*dimmer);
     });
     const PartIntensities parts(head);
-    const bool has_elements = head[0].chan_type & CHAN_MULTI_HEAD; // one dimmer can't serve them all
+    const bool has_elements = head[0].chan_type & CHAN_MULTI_HEAD; // one dimmer can't serve several elements
     if (tied == old_records.end() || has_elements || parts.any_intensity())
         return;
     patch_remove_vdims(new_head);
@@ -369,7 +371,7 @@ void vdim_hand_over_lamp(int old_dimmer, int new_head)
     const HeadRecord *lamp = head_patched_record(dimmer.mirror_of);
     if (!(dimmer.state & STATE_VDIM_RECORD) || !lamp || (!new_head && !person_wants_vdim(*lamp->personality)))
         return;
-    std::vector<std::pair<HeadRecord *, int>> links; // the lamp's colours, and what has dimmed them
+    std::vector<std::pair<HeadRecord *, int>> links; // colours of the lamp, and the channels that dimmed them
     for (HeadRecord &colour : head_all_records(dimmer.mirror_of))
         if (colour.vdim_channel)
             links.emplace_back(&colour, int(std::exchange(colour.vdim_channel, 0)));

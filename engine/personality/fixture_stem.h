@@ -13,7 +13,7 @@ bool stem_means(const char *stem, const char *whole);
 class FixtureStem
 {
 public:
-    // Of a file's path or name, or of a stem.
+    // Makes the stem of a file's path or name, or of a stem.
     explicit FixtureStem(const QByteArray &file);
     // "manufacturer_name_mode", or "manufacturer_name" without a mode. Empty when they give no safe file
     // name.

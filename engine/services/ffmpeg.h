@@ -4,5 +4,5 @@
 #include <QString>
 #include <QStringList>
 
-QString ffmpeg_path(); // also when there is none
+QString ffmpeg_path(); // the path is given even if no such file exists
 QStringList ffmpeg_default_args();

@@ -6,7 +6,7 @@
 #include "engine/show/heads/personality.h"
 
 constexpr int MEDIA_NAMES = 256;              // of banks, and of images
-constexpr uint16_t MEDIA_RANGE_FLAGS = 0x100; // of each name
+constexpr uint16_t MEDIA_RANGE_FLAGS = 0x100; // flags of the range that holds a name
 
 struct MediaImageInfo {
     int32_t numbers[4]; // width, height, length and frames a second

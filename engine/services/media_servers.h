@@ -25,7 +25,7 @@ enum MediaServerType : uint16_t {
     MEDIA_TYPE_VENDREL = 12,
     MEDIA_TYPE_ONE_OUTPUT = 13, // of a server with several: their entries have the same address
     MEDIA_TYPE_VENDREL_QUICK = 14,
-    MEDIA_TYPE_ON_DEMAND = 16, // its picture is wanted as soon as somebody asks for it
+    MEDIA_TYPE_ON_DEMAND = 16, // a server whose pictures are fetched only when somebody asks for them
 };
 
 enum MediaServerFlag : uint32_t {
@@ -51,8 +51,8 @@ constexpr int MEDIA_PREVIEW_MAX = 200;
 struct MediaLayerEntry {
     uint16_t thumbnail_flags = 0;
     Bitmap *thumbnail = nullptr; // the entry's own
-    uint32_t value_a = 0;        // by MSEX: the position in the medium ...
-    uint32_t value_b = 0;        // ... and its length
+    uint32_t value_a = 0;        // the position in the medium, by MSEX
+    uint32_t value_b = 0;        // the length of the medium, by MSEX
 };
 
 struct MediaServerStatus {
@@ -73,13 +73,13 @@ struct MediaServerEntry {
     char texts[2][160];
     char short_texts[2][16];
     // Not stored
-    uint16_t number = 0;           // its place in the table
-    uint32_t layer_heads[32] = {}; // the first channel of each, 0 = none
+    uint16_t number = 0;           // the entry's place in the table
+    uint32_t layer_heads[32] = {}; // first channels of the layers' heads, 0 = none
     uint32_t dmx_protocol = 0;     // where its first layer listens: output bits of UniverseFlags
     uint32_t dmx_port_address = 0;
     uint32_t dmx_channel = 0;
     uint32_t new_preview = 0;
-    Bitmap *preview = nullptr; // its own
+    Bitmap *preview = nullptr; // the entry's own
     uint16_t preview_valid = 0;
     uint16_t preview_width = MEDIA_PREVIEW_MIN;
     uint16_t preview_height = MEDIA_PREVIEW_MIN;
@@ -103,10 +103,10 @@ inline bool media_server_valid(int server)
 // ---- The table ----
 
 MediaServerEntry media_server_copy(int server); // for any thread. Its pictures aren't to be touched
-void media_server_store(int server, const MediaServerEntry &entry); // in place of what is there
-void media_servers_reset();                                         // forgets them all
+void media_server_store(int server, const MediaServerEntry &entry); // replaces the entry that is there
+void media_servers_reset();                                         // forgets all servers
 
-// In the first free slot, or in the one that was asked for. 0 when there is none.
+// Adds a server in the first free slot, or in the one that media_set_next_slot chose. 0 when there is none.
 int media_server_add(int type, const char *name, uint32_t address, int layer_count, uint32_t first_head,
                      uint32_t flags, int sub_type);
 int media_set_next_slot(int slot);
@@ -148,8 +148,8 @@ int media_image_chan_offset(int index);
 
 // ---- How a server is ----
 
-int media_connect_status(
-    int server); // reports it, and may wait a second for an answer. 1 = it can be reached
+// Reports whether the server answers, and may wait a second for that. 1 = the server can be reached.
+int media_connect_status(int server);
 void media_set_status(int server, uint8_t first, uint8_t second, uint32_t value, uint16_t word,
                       uint64_t long_value);
 void media_log_get_thumb(int server);

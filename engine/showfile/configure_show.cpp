@@ -17,7 +17,7 @@
 #include "engine/show/programmer/users.h"
 #include "engine/showfile/show_file.h"
 
-// Undo and a console tell what is in the groups.
+// For loaded shows only: undo and other consoles bring the exact contents of groups.
 static void drop_virtual_dimmers_from_groups()
 {
     if (!sync_applying)
@@ -29,7 +29,7 @@ struct ConfigureStep {
     void (*run)();
 };
 
-// Each builds on those before it.
+// Each step needs the results of those before it.
 // clang-format off
 static const ConfigureStep steps[] = {
     {"Set chan order",         rebuildDmxMap},

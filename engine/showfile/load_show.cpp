@@ -103,11 +103,11 @@ private:
     char shown[sizeof load_progress_text] = "";
 };
 
-// The highest universe in use, from 0.
+// Reads the highest universe in use, from 0.
 int read_universe(FILE *file)
 {
     rf_read_text(file, nullptr, 0); // the product
-    rf_read_hex32(file);            // and its version
+    rf_read_hex32(file);            // the product's version
     return rf_read_hex16(file);
 }
 
@@ -126,7 +126,7 @@ bool Loader::read_version()
     return fits;
 }
 
-// Universes that the file switched on, but that hold no head.
+// Switches off universes that the file switched on, but that hold no head.
 void disable_empty_universes()
 {
     for (int universe = 0; universe < std::min(universe_count, MAX_UNIVERSES); ++universe)
@@ -213,7 +213,7 @@ int show_load_file(const char *path, int read_setup)
 
 // ---- Loading in place of the present show ----------------------------------------------------------------
 
-// Only a show may cost the present one its place.
+// A file that is no show must not replace the present show.
 static bool can_replace_show(const char *path)
 {
     if (show_file_has_version(path))
@@ -226,7 +226,7 @@ int show_load_named(uint32_t setup_mask)
 {
     char path[sizeof show_load_path]; // show_new may clear what the caller took the name from
     snprintf(path, sizeof path, "%s", show_load_path);
-    if (strlen(path) >= sizeof show_file_name) { // it could not be saved again
+    if (strlen(path) >= sizeof show_file_name) { // the show could not be saved under this path again
         host_error_message("The path of the show file is too long");
         return 0;
     }

@@ -22,7 +22,7 @@ struct Mode {
     const char *report;
     bool theatre;
     bool programs_palettes; // records whole programmers, and shows the options of recording
-    bool overrides_fx;      // and fans
+    bool overrides_fx;      // also sets the fan options
     uint16_t encoder_mode;
     bool theatre_patch;
     bool fx_add_subtract;

@@ -1,4 +1,4 @@
-// Ways of working: each sets many settings at once.
+// Playback modes: each sets many settings at once.
 #pragma once
 
 // 0 live with chases, 1 theatre, 2 theatre with tracking, 3 console II, 4 film, 5 live with cue stacks. 0 for

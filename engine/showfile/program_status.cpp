@@ -59,7 +59,7 @@ int status_write_server_file(const char *file_name)
 
 static void write_feed(FILE *file, int index, const CaptureFeed &feed)
 {
-    // Older readers know only names without quotes.
+    // Older readers know only names without quotes, so quotes are used only where a name needs them.
     const char *quotes = strpbrk(feed.name, ",;\\") ? "\"" : "";
     rf_printf(file, "ef,%02x,%i,%i,%i,%i,%i,%i,%i,%i,%02x,%s%s%s,%i;\n", index, feed.screen, feed.x, feed.y,
               feed.width, feed.height, feed.keep_aspect_ratio, feed.output_width, feed.output_height,

@@ -5,12 +5,13 @@
 #include <cstdio>
 
 int status_write_server_file(const char *file_name);
-void status_print_server_settings(FILE *file); // all that this file has
+void status_print_server_settings(FILE *file); // writes all that the media server's file has
 int status_write_capture_file(const char *file_name);
 void status_print_capture_settings(FILE *file);
-int status_read_capture_file(const char *file_name); // either of them
+int status_read_capture_file(const char *file_name); // reads the file of either program
 
-// Where the output of the media server belongs. The place of its window, in the identity, is on that area.
+// The screen that Vendrel's window belongs on, and its area when the window's place (IDENTITY_WINDOW_X and
+// on) was stored.
 struct OutputScreen {
     char name[80]; // as the desktop calls it; empty when it isn't known
     int x;
@@ -20,8 +21,8 @@ struct OutputScreen {
 };
 extern OutputScreen output_screen;
 
-// What the media server's sound goes to. Its number, in the identity, is that of the last start. Empty until
-// one is chosen.
+// Vendrel's sound device by name; empty until one is chosen. The identity words have its number at the last
+// start, which may be out of date.
 extern char sound_device_name[256];
 
 struct CaptureFeed {
@@ -38,7 +39,7 @@ struct CaptureFeed {
     bool bilinear;
 };
 
-// What a feed sends as DMX.
+// What a capture feed sends as DMX.
 struct CaptureOutput {
     bool enabled;
     int intensity; // percent
@@ -49,19 +50,19 @@ struct CaptureOutput {
     int rows;
     int start_address;
     int spacing;
-    bool by_show; // the pixels are the cells of a grid ...
+    bool by_show; // the pixels are the cells of a grid in `show_file`
     char show_file[160];
-    int grid; // ... of this show
+    int grid; // id of that grid
 };
 
-// The screen capture of the program. Without one its records are passed over.
+// The screen capture of the program. In a program without one, its records are skipped.
 class CaptureFeeds
 {
 public:
     virtual ~CaptureFeeds() = default;
     virtual int count() const = 0;
     virtual CaptureFeed feed(int index) const = 0;
-    virtual void setFeed(int index, const CaptureFeed &feed) = 0; // makes the feeds up to this one
+    virtual void setFeed(int index, const CaptureFeed &feed) = 0; // makes any missing feeds up to `index`
     virtual CaptureOutput output(int index) const = 0;
     virtual void setOutput(int index, const CaptureOutput &output) = 0;
 };

@@ -30,7 +30,7 @@ static bool read_personality(FILE *file)
     return personality && (personality->channel_count || personality->multi_patch);
 }
 
-// A record that is too old for the program is no damage: its show is sound without it.
+// A stage item whose record is too old for the program doesn't make the show damaged.
 static bool read_item(FILE *file)
 {
     return show_file_version < item_record_oldest_version || show_read_item(file, /*overwrite=*/0);
@@ -39,7 +39,7 @@ static bool read_item(FILE *file)
 struct RecordKind {
     const char *kind;
     bool (*read)(FILE *file);
-    bool whole = false; // the token is exactly this; else any token that begins so
+    bool whole = false; // true: the token must be exactly this; false: any token that begins so
 };
 
 static const RecordKind record_kinds[] = {

@@ -4,7 +4,7 @@
 #include <cstring>
 
 RecordSource::RecordSource(const char *path)
-    // A folder can be opened too, and reads as an empty file.
+    // fopen also opens a folder, which reads as an empty file.
     : stream(QFileInfo(QString::fromUtf8(path)).isDir() ? nullptr : fopen(path, "rb"))
 {
     show_file_version = 0;
@@ -26,7 +26,7 @@ bool RecordSource::next()
     if (!rf_read_token(stream, token))
         return false;
     if (is_version()) {
-        constexpr uint16_t odd_version = 200; // once written in place of 120
+        constexpr uint16_t odd_version = 200; // some files have this version in place of 120
         const uint16_t version = rf_read_hex16(stream);
         show_file_version = version == odd_version ? 120 : version;
     }

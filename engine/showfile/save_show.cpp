@@ -42,7 +42,7 @@ bool write_show(FILE *file, const char *name)
     return file_close_synced(file);
 }
 
-// Null unless it is complete.
+// Writes the show to a new file. Null unless the file is complete.
 std::unique_ptr<UnfinishedFile> write_new_file(const QByteArray &beside, const char *name)
 {
     auto written = std::make_unique<UnfinishedFile>(QFileInfo(QFile::decodeName(beside)).path());
@@ -70,7 +70,7 @@ bool is_on_stick(const char *path)
 struct NewFile {
     std::unique_ptr<UnfinishedFile> file; // null: the emergency file
     QByteArray path;                      // empty: the show could be written nowhere
-    QByteArray rescue;                    // its name when it can't take the target's place
+    QByteArray rescue;                    // where the new file goes when it can't replace the target
 };
 
 NewFile write_somewhere(const char *target)
@@ -119,7 +119,7 @@ int show_save_file(const char *path, int write_status)
 {
     if (file_writes_off || show_transfer_lock)
         return 0;
-    // A copy leaves the show in use as unsaved as it was.
+    // Saving a copy doesn't count as saving the show in use.
     const bool is_copy = !write_status && strcmp(path, show_file_name) != 0;
     if (!is_copy)
         autosave_discard_temp();
@@ -127,7 +127,7 @@ int show_save_file(const char *path, int write_status)
     const SaveResult result = write_in_place(path);
     if (result == NOT_SAVED) {
         if (!is_copy)
-            show_mark_changed(); // for the autosave that was ended
+            show_mark_changed(); // so that the autosave that was ended begins again
         return 0;
     }
     if (!is_copy)

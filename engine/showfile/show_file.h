@@ -14,7 +14,7 @@
 enum ShowFormat : uint16_t {
     SHOW_FORMAT_NORMAL = 0,
     SHOW_FORMAT_HIGH_RES = 2, // times and FX values in full resolution
-    SHOW_FORMAT_REDUCED = 8,  // and without the values that repeat from head to head
+    SHOW_FORMAT_REDUCED = 8,  // high resolution, without the values that repeat from head to head
 };
 
 constexpr int WAVE_IDS = 200;
@@ -26,8 +26,8 @@ int show_load_file(const char *path, int read_setup);
 // Brings everything that is derived from the show up to date, after a load of any kind.
 void show_configure_after_load();
 
-// These clear the show themselves. A file that can't be read leaves everything as it was. 0 when the file has
-// faults, too.
+// These functions clear the present show. A file that can't be read leaves everything as it was. 0 when the
+// file has faults, too.
 int show_reload();      // the ".shw" file of the show in use
 int show_reload_last(); // the file that was loaded last
 // Loads the show named in show_load_path, with the parts of its set-up that the mask names.
@@ -35,8 +35,8 @@ int show_load_named(uint32_t setup_mask);
 extern char show_load_path[1000];
 
 extern char last_loaded_show[160];
-extern uint16_t
-    wave_id_alias[WAVE_IDS]; // by the id of a wave that was dropped as a double: the one that stays
+// By the id of a wave that was dropped as a double: the id of the one that stays.
+extern uint16_t wave_id_alias[WAVE_IDS];
 
 // ---- Looking into files ----------------------------------------------------------------------------------
 
@@ -56,12 +56,12 @@ int show_write_version(FILE *file);
 
 // The parts of a show file in their order, for saving in steps.
 enum SaveStage {
-    SAVE_SETTINGS, // with the header
+    SAVE_SETTINGS, // the header and the settings
     SAVE_PATCH,
     SAVE_PALETTES,
-    SAVE_GROUPS, // and waves
+    SAVE_GROUPS, // groups and waves
     SAVE_CUES,
-    SAVE_STACKS, // and everything after them but the status
+    SAVE_STACKS, // stored FX, cue stacks and everything else but the status
     SAVE_STATUS,
 };
 void show_write_stage(FILE *file, SaveStage stage, const char *name);
@@ -77,4 +77,4 @@ extern uint64_t last_backup_tick;
 extern char last_backup_text[40];
 extern char last_autosave_text[40];
 
-extern int show_transfer_lock; // while it is set no show is saved
+extern int show_transfer_lock; // not 0: no show is saved

@@ -41,7 +41,7 @@ void show_image_set_path(ShowImage &image, const QString &path)
 
 void show_image_set_level(ShowImage &image, float level)
 {
-    level = level > 0 ? std::min(level, 1.0f) : 0; // 0 for no number, too
+    level = level > 0 ? std::min(level, 1.0f) : 0; // NaN becomes 0, too
     image.dirty |= !qFuzzyCompare(1 + level, 1 + image.level);
     image.level = level;
     tell_windows();

@@ -35,7 +35,7 @@ ShowImages &show_images();
 ShowImage *show_image_get(ShowImages &images, int view, int index); // null when there is none
 void show_images_reset(ShowImages &images);
 
-// Each keeps its value in range and tells the windows.
+// These functions keep the value in range and tell the windows.
 void show_image_set_path(ShowImage &image, const QString &path);
 void show_image_set_level(ShowImage &image, float level);
 void show_image_set_flags(ShowImage &image, uint32_t flags);
@@ -61,7 +61,7 @@ inline float show_image_get_amount(const ShowImage &image)
     return image.scale;
 }
 
-// As it is shown. It is loaded when somebody asks for it.
+// The image as it is shown. It is loaded on the first call.
 const QImage &show_image_current(ShowImage &image);
-QVector<std::pair<int, int>>
-show_images_collect(ShowImages &images); // view and index of those with a picture
+// View and index of the images that have a picture.
+QVector<std::pair<int, int>> show_images_collect(ShowImages &images);

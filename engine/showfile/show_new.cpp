@@ -64,7 +64,7 @@ void free_grids()
     }
 }
 
-// Without heads the fixture types go fast. The records themselves are reset later.
+// Detaches heads from their fixture types, so that these unload fast. The head records are reset later.
 void forget_heads()
 {
     for (HeadRecord *head = patched_channels; head; head = head->next_patched)
@@ -123,7 +123,7 @@ void show_new(uint32_t flags)
     constexpr int window = 43;
     status_write_file("", nullptr);
     autosave_discard_temp();
-    head_highlight_off(); // else its end would clear what is programmed there in the next show
+    head_highlight_off(); // a highlight that ends in the next show would clear programmer values there
     prog_clear();
     undo_reset();
     host_show_reset();

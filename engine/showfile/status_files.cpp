@@ -32,7 +32,7 @@ static void write_head(FILE *file, const char *kind)
     rf_printf(file, "\\ Ardova %s file\n\nV,%04x,\"Ardova 1\";\n\n", kind, rf_format_version);
 }
 
-// A path that doesn't fit its field is cut there, and then names no file.
+// The name for the next start. A path that is too long for its field would be cut, and then name no file.
 static const char *name_to_remember(const char *show_name)
 {
     constexpr size_t longest = PATH_FIELD_SIZE - 1, longest_character = 4;
@@ -48,7 +48,7 @@ static const char *name_to_remember(const char *show_name)
 static void write_status(FILE *file, const char *show_name)
 {
     write_head(file, "status");
-    // Of a show in the data directory without the way to that, which may be moved or copied.
+    // A show in the data directory is stored by its relative path, as the directory may be moved or copied.
     const QByteArray name = datadir_relative_path(QString::fromUtf8(name_to_remember(show_name))).toUtf8();
     setup_write(file, name);
     comms_write_home(file);
@@ -145,7 +145,7 @@ int status_read_file(char *show_name, const char *profile_path)
     if (read_own_setup(file, show_name)) {
         host_log_debug("Status show file %s", show_name);
         if (setup_had_secrets)
-            status_write_file(show_name, last.toUtf8()); // which leaves them out
+            status_write_file(show_name, last.toUtf8()); // written without the secrets, not copied
         else
             fs_copy_file(file, last);
         return 1;
@@ -193,7 +193,7 @@ static QByteArray console_file(const char *name)
     return QByteArray(console_files_folder) + '/' + name;
 }
 
-// These folders belong to the system: nothing is made in them beside the file itself.
+// Opens a file of the console. Its folder belongs to the system, so nothing else is made there.
 static FILE *create_console_file(const char *name)
 {
     return file_writes_off ? nullptr : fopen(console_file(name), "wb");

@@ -30,9 +30,9 @@ const LocalAddress *choose_address(const std::vector<LocalAddress> &there, const
     };
     const LocalAddress *best = nullptr;
     for (const LocalAddress &address : there)
-        if (!best || worth(address) >= worth(*best)) // of equals the last one
+        if (!best || worth(address) >= worth(*best)) // among equals the last one wins
             best = &address;
-    // Levels may still come by a port that is between two addresses.
+    // A port that has just lost its address may soon have a new one, and still bring levels.
     const bool waits = best && wishes.now_may_return && rank_of(*best, wishes) < IN_USE;
     return waits ? nullptr : best;
 }

@@ -17,20 +17,20 @@ struct LocalAddress {
 struct PortWishes {
     QString chosen; // the port of the user's choice; empty = none
     uint32_t chosen_ip;
-    uint32_t to_console; // by which the console is reached that is followed
+    uint32_t to_console; // this machine's address on the way to the followed console
     QString usual;       // the port by which levels or the console came last
     uint32_t now;
-    bool now_may_return; // it was there a moment ago
+    bool now_may_return; // `now` has gone, but was there a moment ago
 };
 
-// Null when the one in use stays.
+// The address to use from now on, or null when the one in use stays.
 const LocalAddress *choose_address(const std::vector<LocalAddress> &there, const PortWishes &wishes);
 
 struct LevelsHeard {
-    bool port_chosen;    // by the user
+    bool port_chosen;    // the user has chosen the port in use
     bool by_port_in_use; // levels of any universe come by it, from its own network
-    int64_t silence;     // of this universe, whatever the port; engine ticks
-    bool everywhere;     // this universe is heard by every port until now
+    int64_t silence;     // ticks since levels of this universe came by any port
+    bool everywhere;     // until now the universe is heard by every port
 };
 
 // Whether a universe is heard by every port from now on, not only by the one in use.

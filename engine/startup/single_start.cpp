@@ -27,13 +27,14 @@ static bool is_taken(int file)
 bool claim_data_directory(const QString &program)
 {
     const QString name = datadir_file_path('.' + program.toLower() + ".lock");
-    int file = open(QFile::encodeName(name), O_RDWR | O_CREAT | O_CLOEXEC, 0666); // open until the end
-    if (file < 0) // another user's, or on a disk that is read-only now
+    // The lock lasts as long as this file is open: until the program ends.
+    int file = open(QFile::encodeName(name), O_RDWR | O_CREAT | O_CLOEXEC, 0666);
+    if (file < 0) // the lock file is another user's, or its disk is read-only now
         file = open(QFile::encodeName(name), O_RDONLY | O_CLOEXEC);
     if (file < 0 || !is_taken(file))
         return true;
     close(file);
-    constexpr std::chrono::seconds reading_time(10); // where nobody closes it, it would cover the show
+    constexpr std::chrono::seconds reading_time(10); // a message that nobody closes would cover the show
     QMessageBox box(
         QMessageBox::Information, program,
         QMessageBox::tr("%1 is running already, with the data directory %2.").arg(program, datadir_root()),

@@ -58,14 +58,14 @@ void use_address(uint32_t ip, uint32_t mask, int adapter = 0)
     net_console_mask = net_iface_table[NET_IFACE_PRIMARY].mask = mask;
 }
 
-constexpr int PATIENCE_SECONDS = 5; // with a port that has lost its address
+constexpr int PATIENCE_SECONDS = 5; // the longest wait for a port that has lost its address
 
 struct {
     QString usual;
     int lost_seconds = PATIENCE_SECONDS;
 } port;
 
-// By the port in use, since it is.
+// True when levels have come by the port in use since it was chosen.
 bool levels_come()
 {
     constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds
@@ -74,7 +74,8 @@ bool levels_come()
 
 void choose_level_ports(const std::vector<LocalAddress> &there)
 {
-    // A port that brings levels may lose its address for a moment.
+    // Ports without an address stay in the list for now: one that brings levels may lose its address for a
+    // moment.
     std::erase_if(level_ports.connected, [](int adapter) {
         return level_ports.everywhere.none() || QNetworkInterface::interfaceNameFromIndex(adapter).isEmpty();
     });

@@ -16,8 +16,9 @@
 namespace
 {
 
-// These count in the undone state. "Marker" is the place of a step's 'v' record in the journal's index.
-UndoPositionTables undo_positions; // just behind the marker of undo_position
+// Both variables are valid while steps are undone. A "marker" is the place of a step's 'v' record in the
+// journal's index.
+UndoPositionTables undo_positions; // positions as of just behind the marker of undo_position
 bool show_before_undo_is_kept;
 
 size_t present_marker()
@@ -50,7 +51,7 @@ StepHeader undo_read_step_header(const UndoIndexEntry &entry)
     };
     char text[longest_description + 1] = "";
     record_file_read_at(undo_journal, entry.offset);
-    pass_over_fields(3); // those that the index has
+    pass_over_fields(3); // id, flags and kind, which the index has
     const uint32_t number = rf_read_hex32(undo_journal);
     pass_over_fields(2); // time and show
     rf_read_text(undo_journal, text, sizeof text);
@@ -79,7 +80,7 @@ bool undo_rebuild_to_step(size_t marker)
         return refuse_undo("Unable to undo actions - no undo history");
     const std::unique_ptr<FILE, int (*)(FILE *)> base_copy(undo_open_base_copy(), fclose);
     if (!base_copy) {
-        undo_base_index.clear(); // it may have been made of a part
+        undo_base_index.clear(); // the index may have been made of an incomplete copy
         return refuse_undo("Unable to load undo show file");
     }
     if (!std::exchange(show_before_undo_is_kept, true))
@@ -158,7 +159,7 @@ int undo_to_step(uint32_t step)
     if (step == undo_position)
         return refuse_undo("Already at this UNDO step");
 
-    size_t marker = 0; // the last one up to this step, else the first of all
+    size_t marker = 0; // the last marker up to the wanted step, else the first of all
     for (size_t i = 0; i < undo_journal_index.size(); ++i)
         if (is_marker(i) && undo_journal_index[i].id <= step)
             marker = i;

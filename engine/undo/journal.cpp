@@ -49,12 +49,14 @@ bool journal_wanted;
 bool journal_damaged;
 bool step_is_open;                 // records have followed the last 'v'
 std::optional<int> journal_format; // ShowFormat of its last records, as their 'V' record tells
-// A file that is cut between two records reads well, and undo would delete the objects that it lacks.
+// The journal's length as written. A file that was cut between two records reads well, and undo would delete
+// the objects that it lacks.
 off_t journal_length;
 off_t base_copy_length;
 
-std::vector<std::pair<uint32_t, uint32_t>> journal_lamps; // where the record of a first channel begins
-std::vector<uint32_t> base_lamps;                         // by first channel
+// Where a lamp's first record begins, and the lamp's number.
+std::vector<std::pair<uint32_t, uint32_t>> journal_lamps;
+std::vector<uint32_t> base_lamps; // the lamps in the base copy, by first channel
 
 off_t length_of(FILE *file)
 {
@@ -76,7 +78,7 @@ void close_journal()
 
 void count_step()
 {
-    // Settings from another console bring a counter along, but numbers in the journal must rise.
+    // Settings from another console bring their own step counter, but step numbers in the journal must rise.
     undo_max_step = undo_step_counter = std::max(undo_step_counter, undo_journal ? undo_max_step : 0) + 1;
 }
 
@@ -104,7 +106,7 @@ void close_own_step()
     undo_close_deadline = 0;
 }
 
-// Nothing was written since the index was made: any write ends the undone state.
+// Removes the undone steps from the journal. The index is valid, since any write ends the undone state.
 void cut_undone_steps()
 {
     const auto step = std::ranges::find_if(undo_journal_index, [](const UndoIndexEntry &entry) {
@@ -177,7 +179,7 @@ void undo_write_backups()
     journal_wanted = true;
     undo_reset();
     close_journal();
-    sync_end_edit(); // what was edited is part of the base copy, and no step
+    sync_end_edit(); // earlier edits are in the base copy and make no step
     if (!(option_undo_mode & UNDO_MODE_ACTIONS) || is_slave)
         return;
     keep_old_journal();
@@ -226,7 +228,7 @@ uint32_t undo_lamp_of_record(uint32_t position, uint32_t channel)
 {
     if (!(position & UNDO_IN_JOURNAL))
         return base_lamps[channel];
-    // Reading begins right behind the record before it.
+    // A position is the end of the record before, so the lamp is in the first note at or behind it.
     const auto note = std::ranges::lower_bound(journal_lamps, position & ~UNDO_IN_JOURNAL, {},
                                                &std::pair<uint32_t, uint32_t>::first);
     return note == journal_lamps.end() ? 0 : note->second;
@@ -247,7 +249,7 @@ void undo_write_step_record(FILE *file, int flags, uint32_t kind, uint32_t numbe
 
 int undo_close_step()
 {
-    if (sync_applying) // the edit is another console's, or an undo
+    if (sync_applying) // the edit comes from another console or from undo
         return 1;
     sync_end_edit();
     if (undo_position) // nothing has changed since the undo, and its redo stays possible
@@ -263,7 +265,7 @@ int undo_close_step_with(int flags, uint32_t kind, uint32_t number, const char *
     if (!master_active || undo_position)
         return 0;
     count_step();
-    undo_close_deadline = 0; // the slave's records have armed it
+    undo_close_deadline = 0; // the deadline was set by the slave's records
     return !is_slave && write_step(flags, kind, number, text, address);
 }
 
@@ -292,7 +294,7 @@ void undo_finish_open_step()
 
 bool undo_journal_is_whole()
 {
-    constexpr off_t longest = INT32_MAX; // what a position can hold
+    constexpr off_t longest = INT32_MAX; // the highest offset that a position can hold
     if (!undo_journal || journal_damaged)
         return false;
     const bool written = !fflush(undo_journal) && !ferror(undo_journal);

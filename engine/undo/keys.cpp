@@ -1,4 +1,4 @@
-// UNDO, REDO and the history: which of the ring, the journal and the master takes them.
+// The keys for undo, redo and the history, and whether the ring, the journal or the master takes them.
 
 #include "engine/comms/sync/kinds.h"
 #include "engine/foundation/host/host.h"

@@ -130,7 +130,7 @@ uint32_t UndoPositionTables::undo_lookup_position(const UndoObject &object) cons
     const uint32_t position = slot < table.size() ? table[slot] : 0;
     if (object.letter() != 'N')
         return position;
-    // The record of an execute grid empties it: only cells that follow it count.
+    // The record of an execute grid empties the grid, so only cells that were recorded after it count.
     const uint32_t grid = undo_lookup_position(*undo_object_of({'M', object.id & CELL_GRID_MASK, 0}));
     return grid && position > grid ? position : 0;
 }

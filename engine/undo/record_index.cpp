@@ -36,7 +36,7 @@ std::optional<UndoIndexEntry> read_index_entry(FILE *file, char letter, uint32_t
         entry.id = read_version_id(file);
         break;
     case 'k':
-        pass_over(file, 2); // what the set is bound to
+        pass_over(file, 2); // the cue stack or audio file of a marker set
         entry.id = rf_read_hex16(file);
         break;
     case 'u':
@@ -68,7 +68,7 @@ bool begin_reading_at(FILE *file, uint32_t offset)
     return !fseek(file, long(offset), SEEK_SET) && rf_begin_read(file, "undo");
 }
 
-// The reader takes whole lines from the file.
+// The offset of the next unread character: the reader takes whole lines from the file.
 uint32_t reader_offset(FILE *file)
 {
     return uint32_t(ftell(file) - long(strlen(rf_line + rf_pos)));

@@ -33,15 +33,15 @@ std::set<UndoObject> objects_named(std::span<const UndoIndexEntry> entries)
         if (entry.letter() == 'N') // cells come back with their grid
             entry = {'M', uint16_t(entry.id), 0};
         const auto object = undo_object_of(entry);
-        // Since then the engine can have become smaller.
+        // The engine may have fewer channels than when the step was made.
         if (object && (object->letter() != 'L' || chan_valid(object->id)))
             objects.insert(*object);
     }
     return objects;
 }
 
-// Who wasn't linked meanwhile must not take it for what it was before the undo. The records of other kinds
-// bring the counts of their time along.
+// Raises the change count of a restored object. Otherwise a console that wasn't linked meanwhile would take
+// the object for the one that it has. Kinds that aren't compared keep the count of their record.
 void count_on(const SyncKindInfo *kind, uint32_t id, uint32_t before)
 {
     if (const SyncCounter counter = kind && sync_is_compared(kind->kind) ? kind->counter(id) : SyncCounter())
@@ -70,7 +70,7 @@ void empty_page(int number)
     page_table[number].name[0] = 0;
 }
 
-// The user may have chosen another format meanwhile.
+// The formats of the journal's records: the user may have changed the show's format meanwhile.
 class RecordFormats
 {
 public:
@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    std::map<uint32_t, int> changes; // by where they begin
+    std::map<uint32_t, int> changes; // by the offset where a format begins
 };
 
 class Replay
@@ -137,7 +137,7 @@ private:
         sync_apply_record(file_of(position), SYNC_REPLAY, begin_record(position), id, 0);
     }
 
-    // Their names and passwords are no part of the steps.
+    // Names and passwords of users are no part of the steps.
     void restore_groups_of_users(uint32_t position) const
     {
         User users[USER_SLOTS];
@@ -176,8 +176,8 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
                 replay.undo_restore_object(object);
     };
 
-    // Lamps keep what a group or a palette gave them, wherever they go: now they still stand where it has
-    // them.
+    // Lamps keep the values of a group or palette that undo removes. This comes first, while the lamps are
+    // still where the group or palette has them.
     for (const UndoObject &object : objects)
         if (const SyncKind kind = SyncKind(object.sync_kind());
             (kind == SYNC_KIND_GROUP || kind == SYNC_KIND_PALETTE) && !positions.undo_lookup_position(object))
@@ -198,6 +198,6 @@ void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPos
 
     sync_reconfigure_pending = true;
     sync_settle();
-    patch_refresh_links(); // a head may have come back to where another one is repeated
+    patch_refresh_links(); // a restored head may stand on an address where another head is repeated
     show_mark_changed();
 }

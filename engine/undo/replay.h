@@ -6,7 +6,7 @@
 
 #include "engine/undo/positions.h"
 
-// Every object that one of the entries names becomes what the tables say. Followers are told; the journal
-// isn't.
+// Restores each object that the entries name to its state in the position tables. Slaves are told, and
+// the journal gets no new step.
 void undo_restore_objects(std::span<const UndoIndexEntry> entries, const UndoPositionTables &positions,
                           FILE *base_copy);

@@ -133,7 +133,8 @@ static void for_snapshots(void (*change)(UndoRecord &, Args...), std::type_ident
             change(*snapshot, args...);
 }
 
-// Groups and palettes go and change also while the programmer waits in a copy. That follows its lamps itself.
+// Also changes the programmer's copy that waits while undo or a master brings records: groups and palettes
+// change meanwhile. The copy follows its lamps by itself.
 template <typename... Args>
 static void for_all_copies(void (*change)(UndoRecord &, Args...), std::type_identity_t<Args>... args)
 {

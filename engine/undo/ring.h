@@ -24,12 +24,13 @@ constexpr int undo_slot_before(int slot)
 int undoProgrammer(int redo, int slot); // the slot must hold a snapshot; 0 without memory
 void undo_ring_clear();
 
-// What became of the things that the snapshots name. undo.h has the moves of channels. Groups and palettes
-// also go by names in the copy that waits while undo or a master brings records.
+// Correct the snapshots after changes of lamps, groups and palettes; undo.h has the moves of channels. Groups
+// and palettes are also corrected in the programmer's copy that waits while undo or a master brings records.
 void undo_lamps_came_back(const LampsBack &lamps);
 void undo_renumber_group(int from, int to);
-void undo_keep_lamps(int group); // it goes: its lamps keep its values
+void undo_keep_lamps(int group); // the group is deleted: its lamps keep its values
 void undo_forget_group(int group);
 void undo_renumber_palette(int from, int to);
-void undo_leave_palette(int palette, const AttribMask &attributes); // they go: their values stay
+// The palette loses these attributes: lamps keep the values.
+void undo_leave_palette(int palette, const AttribMask &attributes);
 void undo_forget_palette(int palette);

@@ -21,7 +21,8 @@ namespace
 
 using EntryLink = UndoEntry *UndoEntry::*;
 
-// An entry may be in both chains. What isn't in one is left over from earlier snapshots.
+// Copies a list of channels into the snapshot. An entry may be in both chains; entries in neither are left
+// from earlier snapshots.
 UndoEntry *capture_chain(UndoRecord &snapshot, const HeadRecord *first, HeadRecord *HeadRecord::*next,
                          EntryLink next_entry)
 {
@@ -43,7 +44,7 @@ UndoEntry *capture_chain(UndoRecord &snapshot, const HeadRecord *first, HeadReco
     return chain;
 }
 
-// Each once, though it may be in both chains.
+// The entries of a run of channels, each once, though it may be in both chains.
 std::vector<UndoEntry *> entries_of(const UndoRecord &snapshot, int first, int count)
 {
     std::vector<UndoEntry *> entries;
@@ -65,15 +66,15 @@ void copy_scene(Scene &from, Scene &to)
     fxi_free_list(&to);
     fxi_copy_list(&from, &to);
     gcue_clear(&to);
-    gcue_copy_list(&from, &to); // all of them, whatever is recorded
+    gcue_copy_list(&from, &to); // group values that are recorded already are copied, too
 }
 
-// What else a state tells belongs to the patch, which has gone on.
+// The bits of a channel's state that undo restores. The others belong to the patch, which may have changed.
 constexpr uint32_t STATE_OF_PROGRAMMER = STATE_IN_PROGRAMMER | STATE_TIMED | STATE_SUBSELECT_OUT |
                                          STATE_OWN_TIMES | STATE_PROG_WORK | STATE_FADE_CURVE_MASK |
                                          STATE_COPIED;
 
-// Gives the channels that are still patched. Selecting them and giving them their FX comes later.
+// Returns the channels that are still patched. Selecting them and giving them their FX comes later.
 std::vector<HeadRecord *> restore_states(const UndoEntry *first, EntryLink next)
 {
     std::vector<HeadRecord *> records;
@@ -97,7 +98,7 @@ void restore_values(const UndoRecord &snapshot, const std::vector<HeadRecord *> 
             continue;
         record->prog_level = uint8_t(entry->level);
         record->prog_palette = entry->palette;
-        if (entry->palette) // it may have changed since
+        if (entry->palette) // the palette may have changed since the snapshot
             pal_value_for_channel(&record->prog_level, int(record->index), entry->palette);
         record->prog_fade_time = entry->fade_time;
         record->prog_delay_time = entry->delay_time;
@@ -202,7 +203,8 @@ void undo_set_group(UndoRecord &snapshot, int from, int to)
 namespace
 {
 
-// Room for further channels. Moved ones don't stand at their own place, so any that no chain uses will do.
+// Finds unused entries for further channels. Moved channels don't stand at their own index, so any entry that
+// no chain uses will do.
 class FreeEntries
 {
 public:
@@ -229,7 +231,7 @@ private:
 
 } // namespace
 
-// Single channels that have no value yet.
+// Adds values of single channels that have none yet.
 static void add_channels(UndoRecord &snapshot, const std::vector<LampValue> &values)
 {
     if (values.empty())

@@ -1,4 +1,4 @@
-// The messages of an outside visualiser. One whose fields pass its end changes nothing.
+// The messages of an outside visualiser. A message whose fields run past its end changes nothing.
 
 #include "sceniva/enginebuild/citp_receive.h"
 
@@ -29,7 +29,7 @@ bool citp_selecting;
 namespace
 {
 
-// Both count from 0.
+// Reads a universe and a channel, which both count from 0 in CITP.
 int read_first_channel(CitpCursor *fields, int between = 0)
 {
     const int universe = citp_read_u8(fields);

@@ -44,7 +44,7 @@ bool give_up(const char *reason)
     return false;
 }
 
-// False when not so much has come yet.
+// Reads the message up to byte `end`. False while that much hasn't come yet.
 bool read_up_to(size_t end)
 {
     while (citp_input.read < end) {

@@ -10,4 +10,4 @@ extern bool citp_selecting; // the visualiser's selection is being taken: it isn
 
 int citp_peer_receive(); // once a tick; 0 when the link isn't in use or not connected
 size_t citp_receive_capacity();
-void citp_peer_handle(std::span<const uint8_t> message); // a whole one
+void citp_peer_handle(std::span<const uint8_t> message); // takes one complete CITP message, with its header

@@ -6,7 +6,7 @@
 
 #include "engine/comms/message_fields.h"
 
-extern FILE *comms_log; // who debugs a link opens it; with a debug flag it gets the records that come
+extern FILE *comms_log; // null, unless opened to debug a link: then it gets the records that come
 
 int comms_on_sync_data(int link, const CommsMessage &message);
 int comms_on_sync_remove(int link, const CommsMessage &message);

@@ -42,7 +42,7 @@ QByteArray place_for_show(const char *name)
     return *name && !file_name.isEmpty() && bytes.size() < PATH_FIELD_SIZE ? bytes : QByteArray();
 }
 
-// What belongs to a show alone goes along with it.
+// Copies a show's own files (its pictures and models) to the folder that belongs to the show file `kept`.
 bool keep_own_files(const QString &show, const QString &kept)
 {
     if (own_files_folder(show) == own_files_folder(kept))
@@ -51,8 +51,8 @@ bool keep_own_files(const QString &show, const QString &kept)
     return own_files_copy(show, kept);
 }
 
-// The console's show may bear the name of one of the user's own, which then goes to the backups. What this
-// program wrote there was some console's before: of those one is enough.
+// The console's show can have the same name as one of the user's shows, which then stays in the backups. If
+// the old file came from a console, too, only its last version is kept.
 bool keep_replaced_show(const QString &path)
 {
     constexpr qint64 header_size = 512;
@@ -134,7 +134,7 @@ int comms_on_save_show(int link, const CommsMessage &message)
     host_info_message("Trying to save %s.  May take some time", show_file_name);
     const int saved =
         kept && show_save_file(path, 1) && keep_own_files(QString::fromUtf8(last_loaded_show), path);
-    if (!show_transfer_lock) // else it wasn't tried
+    if (!show_transfer_lock) // a save isn't tried during a show transfer
         vis_note_show_saved(saved);
     if (saved) {
         if (!option_extras_create_mode)

@@ -26,7 +26,7 @@ uint32_t shown_colour(uint32_t gel_colour)
     return (gel_colour & 0xFF) << 16 | (gel_colour & 0xFF00) | (gel_colour >> 16 & 0xFF);
 }
 
-// One head's channels through a source.
+// Reads the colour of one head from a ChannelSource.
 class HeadReading
 {
 public:
@@ -90,7 +90,7 @@ private:
     const int head;
     const Personality &person;
     const ChannelSource &source;
-    bool had_value = false; // in the last reading
+    bool had_value = false; // the last channel that was read had a value
 };
 
 struct GelElement {

@@ -18,12 +18,12 @@ uint64_t cue_colour(int cue_id);                         // the first that it se
 
 // Levels of 0 to 1 for the colour, from the first selected element to the last.
 struct GelSpread {
-    bool spread = false; // else the gel keeps its own level
+    bool spread = false; // false: all elements get the gel's own level
     bool include_end = true;
     float start = 1, end = 1;
 };
 // `second_colour`: the gel as lit by the second light source. Gives the number of elements that took it.
 int prog_apply_gel(uint16_t gel, const GelSpread &levels, int second_colour);
 
-// Of the first selected head of that personality; 0 when there is none.
+// The channel's level on the first selected head of that personality; 0 when there is none.
 int sel_head_channel_level(int personality_id, int offset);

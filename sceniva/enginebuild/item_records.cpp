@@ -14,7 +14,8 @@ int sync_item_changed(StageItem *item)
 {
     if (!item || sync_applying)
         return item != nullptr;
-    // The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
+    // The console raises the item's change count, too, so that the next edit fits even before its answer has
+    // come.
     if (vis_console_synced() && sync_send_item_record(item, SYNC_TO_MASTER))
         change_raise(*item);
     sync_mark(SYNC_KIND_ITEM, item->id);

@@ -7,6 +7,6 @@
 int comms_load_show()
 {
     const int result = vis_load_show_single();
-    comms_choose_buffers(); // which the inputs have reset
+    comms_choose_buffers(); // loading the show has set up the inputs, which resets the buffers
     return result == SHOW_LOADED;
 }

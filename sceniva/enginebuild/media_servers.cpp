@@ -65,7 +65,7 @@ void media_msex_forward()
         msex_connect_and_request(server, MEDIA_OUTPUT, MSEX_STREAM_MOVING);
         msex_request_update(server);
     }
-    // Anybody can send these in a server's name, so a broken one doesn't end its connection.
+    // Anybody can send datagrams in a server's name, so a broken one doesn't end the server's connection.
     for (const MsexDatagram &datagram : citp_take_datagrams()) {
         media_touch_activity();
         msex_handle_message(datagram.slot, datagram.bytes);

@@ -19,14 +19,16 @@ void PlotMoveCommand::drop()
             moved.carrierAtDrop = item_frame_of(carrier);
 }
 
-// Somebody may have moved an item since, so it goes to a place and not by a way: to one on the truss that it
-// hangs on, wherever that is now. But while the console owes answers, nobody knows here where its items are.
+// Others may have moved an item since the drag, so it is sent to a place, not by a distance. If a truss
+// carries the item, the place is the old one on that truss, wherever the truss is now. While moves are still
+// unanswered by the console, the places of its items aren't known here, and the distance has to do.
 void PlotMoveCommand::moveTo(const QVector3D &fromStart, const QVector3D &way, Frame Item::*carrierThen) const
 {
     const bool placesAreKnown = startsAreKnown && comms_moves_are_answered();
     for (const Item &moved : items) {
         const StageItem *item = item_find(moved.id), *carrier = item ? vis_carrier_of(*item) : nullptr;
-        if (!item || (carrier && carrier->id != moved.carrier)) // it was hung on another one since
+        // The item is gone, or hangs on another truss now.
+        if (!item || (carrier && carrier->id != moved.carrier))
             continue;
         const Frame since =
             carrier ? item_frame_of(carrier) * (moved.*carrierThen).inverse() : Frame::Identity();

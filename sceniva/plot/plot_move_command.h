@@ -18,11 +18,11 @@ public:
         Frame carrierAtStart, carrierAtDrop;
     };
 
-    std::vector<Item> items;     // without those that another of them carries
+    std::vector<Item> items;     // the dragged items, except those that another dragged item carries
     bool startsAreKnown = false; // the console had answered all moves before this one
     QVector3D delta;             // in the room
 
-    void add(const StageItem &item); // where it is now
+    void add(const StageItem &item); // notes where the item is before the drag
     void drop();
     void undo() const { moveTo({}, -delta, &Item::carrierAtStart); }
     void redo() const { moveTo(delta, delta, &Item::carrierAtDrop); }

@@ -70,7 +70,8 @@ void PlotProjection::loadPreset(Plot::Elevation preset)
 
 void PlotProjection::alignWith(const QMatrix4x4 &objectRotation)
 {
-    // Straight up or down, azimuth and rotation are the same turn, and the general formulas give noise.
+    // When the view is straight up or down, azimuth and rotation are the same turn, and the general formulas
+    // give noise.
     constexpr float upright = 0.999999f;
     const auto angle = [](float y, float x) { return qRadiansToDegrees(std::atan2(y, x)); };
     QMatrix4x4 m = objectRotation;

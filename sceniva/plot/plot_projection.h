@@ -23,7 +23,7 @@ public:
     void setAngles(float elevation, float azimuth, float rotation);
     void loadPreset(Plot::Elevation preset);
     void alignWith(const QMatrix4x4 &objectRotation); // looks down the object's own y axis
-    void setViewTransform(const QMatrix4x4 &matrix);  // both last until an angle changes
+    void setViewTransform(const QMatrix4x4 &matrix);  // this and alignWith last until an angle changes
     void setObjectTransform(const QMatrix4x4 &matrix);
 
     const QMatrix4x4 &toRoom() const { return plotToRoom; }

@@ -61,7 +61,8 @@ View::View(Scene *scene, QWidget *parent) : QGraphicsView(scene, parent), plot(s
     setViewportUpdateMode(FullViewportUpdate);
     setRenderHints(QPainter::Antialiasing | QPainter::TextAntialiasing);
     setTransformationAnchor(AnchorViewCenter);
-    setOptimizationFlag(DontSavePainterState); // which also keeps the symbols inside the frame's clip
+    // Without a saved state, the clip that drawFrame leaves stays in force for the symbols, too.
+    setOptimizationFlag(DontSavePainterState);
 
     if (const Vis::Room *room = plot->room())
         connect(room, &Vis::Room::newShowFile, this, &View::resetScaleFactor);
@@ -227,7 +228,8 @@ void View::mouseMoveEvent(QMouseEvent *event)
     QGraphicsView::mouseMoveEvent(event);
 }
 
-// While the console is locked the scene refuses the release, but still ends what was begun.
+// The scene gets releases also while the console is locked, to end a drag or rubber band that was begun
+// before.
 void View::mouseReleaseEvent(QMouseEvent *event)
 {
     autoScrollTimer.stop();
@@ -242,7 +244,7 @@ bool View::viewportEvent(QEvent *event)
     return true;
 }
 
-// The first finger has begun a rubber band.
+// Pan and pinch gestures end the rubber band that their first finger has begun.
 void View::followGestures(const QGestureEvent &event)
 {
     if (const auto *pan = static_cast<QPanGesture *>(event.gesture(Qt::PanGesture))) {

@@ -55,7 +55,8 @@ void drawFacet(Gl *gl, const CrossSectionSetup &setup, const QVector4D &facet, f
     drawStrip(gl, setup.quad);
 }
 
-// Each prism copies one target into the other. Gives the one that holds the result.
+// Draws the copies that each prism makes, from one target into the other. Gives the index of the target with
+// the result.
 int drawPrisms(Gl *gl, const CrossSectionSetup &setup, const BeamRecord &beam)
 {
     int target = 0;

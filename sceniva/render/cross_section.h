@@ -20,10 +20,10 @@ struct CrossSectionSetup {
     uint32_t framebuffer;        // with both targets attached
     uint32_t targets[2];         // textures, CROSS_SECTION_SIZE wide and high
     uint32_t beamBuffer;         // the uploaded BeamBlocks
-    uint32_t beamStride;         // bytes from one to the next
+    uint32_t beamStride;         // bytes from one BeamBlock to the next
     uint32_t crossSectionBuffer; // the uploaded CrossSectionBlocks
     uint32_t crossSectionStride;
-    const MeshRange &disc; // both triangle strips
+    const MeshRange &disc; // disc and quad are triangle strips
     const MeshRange &quad;
 };
 
@@ -32,6 +32,7 @@ struct CrossSectionSetup {
 uint32_t renderCrossSection(QOpenGLFunctions_3_3_Core *gl, const CrossSectionSetup &setup,
                             const BeamRecord &beam);
 
-// Whether both would be painted alike. Whatever the gobo and prism programs read has to be compared here.
+// Whether the cross-sections of both beams look the same. Whatever the gobo and prism programs read has to be
+// compared here.
 bool sameCrossSection(const BeamRecord &a, const BeamRecord &b, const ObjectUniformBlock &beamBlocks,
                       const ObjectUniformBlock &crossSections);

@@ -13,13 +13,13 @@ class QOpenGLContext;
 namespace Vis
 {
 
-// Of the current context: there is no GPU.
+// True when there is no GPU. The context must be current.
 bool drawsOnProcessor(QOpenGLContext &context);
 
 class GlTurn
 {
 public:
-    // For good, from when a context is known to draw on the processor.
+    // Makes turns necessary from now on. Called when a context is found to draw on the processor.
     static void require();
 
     GlTurn();
@@ -29,9 +29,9 @@ public:
     GlTurn &operator=(const GlTurn &) = delete;
 
     bool mayDraw() const { return !refused; } // false: the wait was too long
-    static bool isAwaited();                  // this thread would have to ask for one
+    static bool isAwaited();                  // this thread needs a turn to draw, and has none
 
-    // Lets those who wait go first. Long work calls it between its steps, so that the window answers.
+    // Lets waiting threads draw first. Long work calls this between its steps, so that the window answers.
     static void letOthersIn();
 
 private:

@@ -95,7 +95,7 @@ signals:
     void floatValueChanged(Vis::ConfigFloat c, float value);
     void boolValueChanged(Vis::ConfigBool b, bool value);
 
-    // Each emits its signal, also when nothing changed.
+    // Each setter emits its signal, also when nothing changed.
 public slots:
     void resetAll();
     void setFloatValue(Vis::ConfigFloat c, float value);
@@ -106,7 +106,7 @@ public slots:
     void resetBool(Vis::ConfigBool b);
 
 private:
-    // The render thread reads them.
+    // The render thread reads these values.
     std::array<std::atomic<float>, size_t(ConfigFloat::Count)> floats;
     std::array<std::atomic<bool>, size_t(ConfigBool::Count)> bools;
 };

@@ -4,18 +4,19 @@
 // draw between its steps (gl_turn.h).
 #pragma once
 
-// Of the shadow maps.
+// Quality of the shadow maps.
 struct ShadowQuality {
     int timesSmaller; // than the longer side of the frame
     int depthBytes;
     int reach; // texels to each side that soften a shadow
 
-    // Between two neighbouring depths. What differs by less lies at the same place.
+    // The step between two neighbouring depth values. Depths that differ by less are taken for the same
+    // place.
     constexpr double depthStep() const { return 1 / double((1ull << 8 * depthBytes) - 1); }
 };
 inline constexpr ShadowQuality FINE_SHADOW_MAPS{2, 4, 2};
-// Unless the user has chosen hard shadows or fine beams.
+// Without a GPU, unless the user has chosen hard shadows or fine beams.
 inline constexpr ShadowQuality COARSE_SHADOW_MAPS{4, 2, 1};
 
-// Of the frame's size, unless the user has chosen another one.
+// Size of the haze's texture, as a part of the frame's, unless the user has chosen another one.
 inline constexpr float COARSE_HAZE_SCALE = 0.5f;

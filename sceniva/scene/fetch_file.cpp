@@ -18,12 +18,12 @@
 #include <set>
 #include <utility>
 
-// The followed console, once its show is here: its files lie beside that. vis_fetch_file reads this on the
-// thread of the model loader.
+// Address of the followed console once its show is here, else 0: only then do its files fit the show.
+// vis_fetch_file reads this on the thread of the model loader.
 static std::atomic<uint32_t> fetch_source;
 
-static std::set<uint32_t> asked_gobos; // of the show
-static uint64_t icon_came;             // the tick of the last one that the room doesn't show yet, 0 = none
+static std::set<uint32_t> asked_gobos; // gobos of the show that were requested already
+static uint64_t icon_came; // tick when the last icon came that the room doesn't show yet, 0 = none
 
 static QMutex mutex; // guards what follows
 static std::set<uint32_t> wanted_icons;
@@ -51,7 +51,7 @@ static void request_icon(uint32_t id)
     kftp_request_file(path, fetch_source, own_file(path), [id](KftpResult result) {
         if (result != KFTP_NEW)
             return;
-        icon_get(id); // without its old picture
+        icon_get(id); // drops the old picture from the icon cache
         icon_came = engine_tick;
     });
 }
@@ -62,7 +62,8 @@ void vis_want_icon(uint32_t id)
     wanted_icons.insert(id);
 }
 
-// Everybody numbers his own gobos from one number up, so the console's may look otherwise than those here.
+// All consoles number their users' gobos from the same number up, so an id can mean another picture there
+// than here.
 static void want_gobos()
 {
     for (const Personality *person = personalities; person; person = person->next)
@@ -74,7 +75,7 @@ static void want_gobos()
 
 void vis_fetch_from_followed_console()
 {
-    constexpr uint64_t ticks_of_rest = 5; // they come together, and the room is built once
+    constexpr uint64_t ticks_of_rest = 5; // icons come in groups: the room is built once, after the last
     const int link = comms_followed_link();
     fetch_source = link >= 0 && comms_links[link].show_taken ? show_data_sync_ip : 0;
     if (icon_came && engine_tick > icon_came + ticks_of_rest) {

@@ -4,16 +4,17 @@
 
 class QString;
 
-// What the console that this system follows has at a place in the data directory comes among the show's own
-// files: engine/show/settings/own_files.h. Only pictures and models are fetched; the name may come from
-// outside.
+// Fetches pictures and models from the console that is followed. A file from its data directory is stored
+// here among the show's own files: engine/show/settings/own_files.h. Other files are never fetched, since
+// names may come from outside.
 
-bool vis_fetch_file(const QString &path); // waits for it; false when the console has none
+bool vis_fetch_file(const QString &path); // waits for the file; false when the console has none
 
-// At once, and whether one is here. When the console has another one, the room is built again.
+// Returns at once, with true when the file is here already. When the console has a different one, that is
+// fetched and the room is built again.
 bool vis_request_file(const QString &path);
 
-// The picture of an icon, too, as soon as a console is followed. Any thread; returns at once.
+// Fetches an icon's picture as soon as a console is followed. For any thread; returns at once.
 void vis_want_icon(uint32_t id);
 
 void vis_fetch_from_followed_console(); // each tick, on the engine's thread

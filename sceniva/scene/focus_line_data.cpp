@@ -71,7 +71,8 @@ void FocusLineData::setActive(bool wanted, bool updateKes)
 {
     if (!wanted && editors) {
         setActive(true, false);
-        // Not at once: while a console's message is dealt with, that console is sent nothing.
+        // The console is told a moment later: nothing can be sent to a console while its own message is
+        // handled.
         QTimer::singleShot(0, this, [this] { sendToConsole(active); });
         emit activeChanged(true);
         return;
@@ -94,7 +95,8 @@ void FocusLineData::incEditors()
     ++editors;
 }
 
-// The next editor often comes with the same event as the last one leaves.
+// The count is checked a moment later: the next editor often opens in the same event that closes the last
+// one.
 void FocusLineData::decEditors()
 {
     if (!editors)

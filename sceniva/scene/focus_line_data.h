@@ -26,7 +26,7 @@ public:
     QVector3D endPoint1() const { return end1; }
     QVector3D endPoint2() const { return end2; }
 
-    void announce(); // raised too, for users of more than the line
+    void announce(); // sends the signals of the line anew
 
 signals:
     void activeChanged(bool active);
@@ -59,7 +59,7 @@ public slots:
     void setZRotation(float degrees);
     void setLength(float length);
 
-    // By steps of an encoder: a quarter of a metre, or a degree.
+    // These change a value by steps of an encoder: a quarter of a metre, or a degree.
     void adjustXPosition(float steps);
     void adjustYPosition(float steps);
     void adjustZPosition(float steps);
@@ -67,7 +67,7 @@ public slots:
     void adjustZRotation(float steps);
     void adjustLength(float steps);
 
-    // To the next round value.
+    // These change a value to the next round number.
     void bumpXPosition(bool up);
     void bumpYPosition(bool up);
     void bumpZPosition(bool up);

@@ -11,7 +11,7 @@ QImage vis_icon_image(int iconId)
     IconCacheEntry newcomer;
     newcomer.id = uint32_t(iconId);
     if (!entry && !icon_find_file(&newcomer).isEmpty()) {
-        entry = icon_get(newcomer.id); // its file has come since the start, with a show
+        entry = icon_get(newcomer.id); // the file came with a show, after the start had listed all icons
     }
     if (!entry || entry->id == 0) {
         return {};

@@ -34,8 +34,8 @@ struct HeadItemSpec {
     QVector3D colour{1, 1, 1}; // of the gel
     QString colourName;
     float beamAngle = 0;
-    float panOffset = 0, tiltOffset = 0;          // that the console adds to its values
-    bool invertPan = false, invertTilt = false;   // the console then turns them round
+    float panOffset = 0, tiltOffset = 0;          // the console adds these to its values
+    bool invertPan = false, invertTilt = false;   // the console inverts its values
     bool reversePan = false, reverseTilt = false; // the fixture itself runs the other way
     int32_t templateType = 0;                     // TemplateType; 0 = that of its personality
     // Head-table indexes: of the body, then of each lens or beam.

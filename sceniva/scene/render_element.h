@@ -32,7 +32,7 @@ constexpr uint32_t ELEMENT_SELECTED = 0x2;
 class RenderElement
 {
 public:
-    uint32_t selectionFlags = 0;       // as the console has it
+    uint32_t selectionFlags = 0;       // the console's selection, in the two flags above
     std::vector<uint32_t> headNumbers; // head-table indexes; the first is the element's own head
     ElementState startState;           // from which each decoding of its DMX starts
     int32_t groupOrder = 0;            // place in the selection, from 1
@@ -43,17 +43,19 @@ public:
     // `level` passes on what the body drives for all. With `immediate` nothing moves at its own speed.
     virtual void updateFromState(const ElementState &state, FixtureLevelState &level, bool immediate) = 0;
     virtual void advance(int ms) = 0;
-    virtual bool strobes() const { return false; } // and can be seen to: it wants to advance often
+    // The element flashes visibly, so advance() must be called often.
+    virtual bool strobes() const { return false; }
 
-    // The console's pan and tilt, 0 to 1, that point it at a place in the room; values outside of that: it
-    // can't. Of several ways it takes that nearest to `currentPan`, or to its default direction.
+    // The console's pan and tilt, 0 to 1, that point the element at a place in the room. Other values mean
+    // that it can't look there. Of several ways this takes the one nearest to `currentPan`, or to its default
+    // direction.
     virtual PanTilt aimAt(const QVector3D &target, bool useDefault, float currentPan) const;
     virtual bool canAim() const { return false; }
-    // Where its beam meets a plane, mapped by the matrix from the plane's point on.
+    // Where the element's beam meets a plane: the way there from `point`, turned by `planeMatrix`.
     virtual PlaneHit intersectPlane(const QVector3D &point, const QVector3D &normal,
                                     const QMatrix4x4 &planeMatrix) const;
 
-    // The whole fixture's; a lens or a beam alone has the ...FirstHead calls below.
+    // These three are about the whole fixture. A lens or a beam alone has the ...FirstHead calls below.
     virtual void selectHeads(bool select, bool add);
     virtual void appendHeadNumbers(std::vector<uint32_t> &list) const;
     virtual bool isSelected() const { return selectionFlags & ELEMENT_SELECTED; }

@@ -88,7 +88,8 @@ void RenderObject::updateBoundsFromSize()
     worldCorners = {};
 }
 
-// Both moves start from where the show has the object, so that repeating one changes nothing.
+// parentMove and followParent start from the object's place in the show, not from its last one, so that
+// repeating them changes nothing.
 
 QMatrix4x4 RenderObject::parentMove(const PlacementOffset &offset)
 {

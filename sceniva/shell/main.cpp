@@ -28,7 +28,7 @@ int main(int argc, char **argv)
     QApplication app(argc, argv);
     QApplication::setApplicationName("Sceniva");
     QApplication::setApplicationVersion("1.9.8.3");
-    QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
+    QApplication::setStyle("Fusion"); // the only style that uses all colours of a palette
     keep_palette(darkPalette());
     QLoggingCategory::setFilterRules("citp.verbose=false");
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
@@ -42,12 +42,12 @@ int main(int argc, char **argv)
     logs_remove_old();
     vis_start_engine();
 
-    const auto settings = vis_settings(); // their timer is the engine's
-    const auto room = vis_room(0);        // follows the show while no view does
+    const auto settings = vis_settings(); // the settings' timer makes the engine tick
+    const auto room = vis_room(0);        // the main room follows the show even while no view shows it
     const QPointer<VisWindow> window = new VisWindow;
     window->show();
     QObject::connect(&app, &QApplication::aboutToQuit, [window] {
-        if (window) { // a signal has ended the program
+        if (window) { // the window is still open when a signal ends the program
             window->close();
         }
         delete window; // views need the engine's threads

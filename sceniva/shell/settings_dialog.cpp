@@ -67,7 +67,7 @@ const RenderBox RENDER_BOXES[] = {
 constexpr int BEAM_BOXES = 5;
 constexpr int ALL_BOXES = int(std::size(RENDER_BOXES));
 
-// The older renderer's option goes with every change made here.
+// The options that this dialog changes. UseOpenGl3 has no box, and every change clears it.
 constexpr uint32_t CHANGED_OPTIONS = 0x6FD1D;
 
 QSlider *addSlider(QGridLayout *grid, int row, const char *name, const QString &text, int minimum)
@@ -100,7 +100,7 @@ SettingsDialog::SettingsDialog(QWidget *parent) : QDialog(parent)
     tabs->addTab(scroll_where_low(makeRenderingTab()), tr("3D Settings"));
     tabs->addTab(scroll_where_low(makePlotTab()), tr("Plot Settings"));
     tabs->addTab(scroll_where_low(makeNetworkTab()), tr("Network"));
-    // Its buttons only go without icons when the window's style is known first.
+    // The button box needs its parent from the start: only the dialog's style keeps icons off the buttons.
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok, this);
     connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -170,7 +170,7 @@ void SettingsDialog::setRenderOptions(Vis::RenderOptions opts)
     checkRendererOptions();
 }
 
-// There is one renderer, and it offers them all. Drawing models doesn't depend on it.
+// Enables the options that depend on the renderer. There is only one, and it offers them all.
 void SettingsDialog::checkRendererOptions()
 {
     for (int i = BEAM_BOXES; i < ALL_BOXES; ++i)
@@ -304,7 +304,8 @@ QWidget *SettingsDialog::makeNetworkTab()
     interfaces = new QComboBox;
     interfaces->setObjectName("ipAddrCombo");
     interfaces->setWhatsThis(tr("This is the network interface that Sceniva is using"));
-    // Also when the user chooses the same again, since its adapter may have been out.
+    // `activated` is sent even if the user chooses the same interface again, whose adapter may have been
+    // unplugged.
     connect(interfaces, QOverload<int>::of(&QComboBox::activated), this, &SettingsDialog::updateInterface);
     consoleView = makeConsoleView();
     consoles = new ConsoleListModel(this);
@@ -371,12 +372,14 @@ void SettingsDialog::follow(uint ip)
 void SettingsDialog::listClicked(const QModelIndex &index)
 {
     if (!(index.flags() & Qt::ItemIsEnabled))
-        return; // a table reports clicks on those rows, too
+        return; // tables report clicks on disabled rows, too
     const uint ip = consoles->ipAt(index.row());
     if (ip && ip != show_data_sync_ip)
         follow(ip);
     else if (ip)
-        comms_target_ip = ip; // others only stand in for it from now on
+        // This console is followed already. Now it is also the user's choice, and others only stand in for
+        // it.
+        comms_target_ip = ip;
 }
 
 void SettingsDialog::setConIpAddr(uint ip)

@@ -87,12 +87,13 @@ int comms_on_programmer_data(int link, const CommsMessage &message)
     Scene *scene = rf_begin_read(nullptr, "") && rf_read_token(nullptr, nullptr)
                        ? show_read_cue(nullptr, 1, nullptr, 0)
                        : nullptr;
-    rf_open_memory_read(nullptr, 0, rf_format_version, option_show_format); // the message goes away
+    // The reader must let go of the message, which is freed soon.
+    rf_open_memory_read(nullptr, 0, rf_format_version, option_show_format);
     if (!scene)
         return 0;
     const bool was_unsent = programmer_is_unsent;
     prog_include_scene(scene);
-    programmer_is_unsent = was_unsent; // else it would go back and forth for ever
+    programmer_is_unsent = was_unsent; // two consoles mustn't send the same values to each other for ever
     free_scene(scene);
     host_info_message("Included programmer data from other console");
     return 1;

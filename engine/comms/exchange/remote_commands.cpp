@@ -1,4 +1,4 @@
-// What a slave may not do itself, it asks of its master.
+// Commands that a slave may not run itself, so it asks its master to run them.
 
 #include <cstring>
 

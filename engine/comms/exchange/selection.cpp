@@ -44,7 +44,8 @@ int comms_on_head_select(int, const CommsMessage &message)
 std::vector<uint32_t> comms_selected_heads()
 {
     std::vector<uint32_t> heads;
-    // Virtual dimmers come along with their head. Each cell of a fixture is a head of its own.
+    // Virtual dimmers aren't listed, as they come along with their head. Each cell of a fixture is a head of
+    // its own.
     for (const HeadRecord *record = selected_heads; record; record = record->next_selected)
         if (!record->head_offset && !sel_comes_along(*record))
             heads.push_back(record->index);

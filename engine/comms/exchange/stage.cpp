@@ -13,7 +13,7 @@ uint32_t vis_view_flags;
 uint32_t vis_projection;
 uint16_t vis_source;
 
-static bool moves_are_unasked; // whether the console has handled them
+static bool moves_are_unasked; // moves were sent, and no hello behind them yet
 
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z)
@@ -34,7 +34,8 @@ void comms_ask_about_moves()
 {
     const int link = comms_followed_link();
     if (moves_are_unasked && link >= 0 && comms_peer_handled_all(link))
-        moves_are_unasked = !comms_send_hello(link, 0); // answered behind the moves
+        // The console answers this hello when it has handled the moves.
+        moves_are_unasked = !comms_send_hello(link, 0);
 }
 
 bool comms_moves_are_answered()
@@ -45,7 +46,8 @@ bool comms_moves_are_answered()
 
 int comms_on_item_move(int, const CommsMessage &message)
 {
-    // Metres or degrees. A few steps of any size would add up to infinity. NaN fails the test too.
+    // Steps are in metres or degrees. Without a limit a few of them could add up to infinity. NaN fails the
+    // test too.
     constexpr float longest_step = 1e6f;
     for (int at : {16, 20, 24})
         if (!(std::fabs(message.real(at)) <= longest_step))

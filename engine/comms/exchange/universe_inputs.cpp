@@ -7,7 +7,7 @@
 #include "engine/dmxnet/inputs.h"
 #include "engine/show/settings/universes.h"
 
-// True when it was otherwise.
+// True when the universe had another input before.
 static bool set_universe_input(int universe, uint32_t input, int address)
 {
     const auto words = [universe] {

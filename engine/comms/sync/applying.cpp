@@ -52,8 +52,8 @@ namespace
 
 int bulk_link = -1;
 bool heads_were_removed;
-bool groups_came;                       // the programmer can hold values for them
-std::set<uint32_t> groups_without_grid; // that came, and no record of their grid since
+bool groups_came;                       // groups have come, for which the programmer can hold values
+std::set<uint32_t> groups_without_grid; // groups that came without a record of their grid so far
 
 // ---- Reading ----
 
@@ -101,7 +101,8 @@ int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
     // clang-format on
 }
 
-// Elsewhere the patch has to be whole before a grid can be made: the record of one may still come.
+// A local edit makes the group's grid at once. With records from elsewhere that waits until the patch is
+// whole, and the record of the grid may still come.
 void follow_group(uint32_t id)
 {
     if (!sync_applying)
@@ -121,12 +122,12 @@ void follow_record(SyncKind kind, uint32_t id, int flags = 0)
     if (kind == SYNC_KIND_CUE) {
         pal_add_cue_refs(int(id));
     } else if (kind == SYNC_KIND_PALETTE) {
-        // When this record made it a soft palette, the cues that use it aren't listed yet.
+        // A palette that has just become a soft one isn't in the lists of the cues that use it yet.
         if (const Palette *palette = pal_by_id(int(id)); palette && (palette->flags & PALETTE_SOFT))
             pal_cue_refs_rebuild();
         pal_propagate_change(int(id), 1, sync_applying);
     } else if (kind == SYNC_KIND_GROUP) {
-        if (!(flags & SYNC_REPLAY)) // the journal has the grids
+        if (!(flags & SYNC_REPLAY)) // the undo journal has the records of grids, too
             follow_group(id);
         groups_came = true;
         vis_group_changed(int(id));
@@ -138,7 +139,7 @@ void follow_record(SyncKind kind, uint32_t id, int flags = 0)
     }
 }
 
-// An edit counts only when it was made on the state that is here.
+// True for an edit that is refused, as the object has changed since the state on which it was made.
 bool is_stale_edit(const SyncCounter &counter, int flags, uint32_t change_count)
 {
     if (flags & (SYNC_TO_SLAVES | SYNC_REPLAY) || !counter || counter.get() == change_count)
@@ -147,8 +148,8 @@ bool is_stale_edit(const SyncCounter &counter, int flags, uint32_t change_count)
     return true;
 }
 
-// The master's answer to an edit that was edited again here meanwhile. Taking it would set the count back,
-// and the next edit would be refused.
+// True for the master's answer to an edit when the object was edited again here meanwhile. Taking the answer
+// would set the count back, and the next edit would be refused.
 bool is_overtaken_echo(const SyncCounter &counter, int flags, uint32_t change_count)
 {
     return (flags & (SYNC_TO_SLAVES | SYNC_REFUSED | SYNC_REPLAY)) == SYNC_TO_SLAVES && counter.is_ahead() &&
@@ -195,22 +196,24 @@ void refuse_edit(const SyncKindInfo *kind, uint32_t id)
         return;
     sync_send_state_to(comms_current_link, *kind, id, SYNC_TO_SLAVES | SYNC_REFUSED);
     comms_links[comms_current_link].refused.emplace(kind->kind, id);
-    comms_send_hello(comms_current_link, 0); // its answer tells that the peer knows
+    comms_send_hello(comms_current_link, 0); // the peer answers when it has heard of the refusal
 }
 
-// Until then its further edits build on the refused one, and their counts can fit by chance.
+// True for edits of a peer that hasn't heard yet that its last edit of this object was refused. They build on
+// the refused one, and their change counts can fit by chance.
 bool builds_on_refused(const SyncKindInfo *kind, uint32_t id, int flags)
 {
     return kind && is_edit_for_this_master(flags) && comms_current_link >= 0 &&
            comms_links[comms_current_link].refused.contains({kind->kind, id});
 }
 
-// Its end tells all followers: only that makes the edit count where it came from.
+// Takes a follower's edit into the master's show. sync_end_edit tells all followers, also the one that made
+// the edit: only then does it count there.
 void take_edit(const SyncKindInfo *kind, uint32_t id, const char *payload, int length)
 {
     if (kind && kind->counter(id)) {
         sync_mark(kind->kind, id);
-    } else { // what the show has only once
+    } else { // an object that exists once in a show has no change count
         show_mark_changed();
         comms_sync_send_data(id, 0, payload, length, SYNC_TO_SLAVES | SYNC_NOT_TO_ORIGIN, id, "record");
         sync_journal_record([=](FILE *file) { write_closed_records(file, payload, length); });
@@ -222,7 +225,7 @@ void take_edit(const SyncKindInfo *kind, uint32_t id, const char *payload, int l
 int flags_of_message(const CommsMessage &message)
 {
     const int flags = message.u16(10) & ~SYNC_REPLAY;
-    // Nobody tells a master what the show is: whatever it gets is an edit.
+    // A master takes every record as an edit: nobody else may tell it what the show is.
     return master_active ? (flags & SYNC_UPDATE_ONLY) | SYNC_TO_MASTER : flags;
 }
 
@@ -254,13 +257,13 @@ int sync_apply_payload(uint32_t, uint32_t change_count, const char *payload, int
         log_printf(LEVEL_DEBUG, "Sync data for %u is damaged and dropped", id);
     const int applied = sound && !builds_on_refused(kind, id, flags) &&
                         apply_records(payload, length, flags, id, change_count, format);
-    rf_open_memory_read(nullptr, 0, rf_format_version, format); // the message goes away
+    rf_open_memory_read(nullptr, 0, rf_format_version, format); // lets go of the message, which is freed soon
 
     if (is_edit_for_this_master(flags))
         applied ? take_edit(kind, id, payload, length) : refuse_edit(kind, id);
     else if (applied)
         show_mark_changed();
-    if (comms_current_link < 0) // else when the reading is over
+    if (comms_current_link < 0) // records of links are settled after the reading
         sync_settle();
     host_refresh_all();
     return applied;
@@ -340,8 +343,8 @@ void sync_settle()
     if (!sync_bulk_in_progress && std::exchange(sync_reconfigure_pending, false)) {
         show_configure_after_load();
         engine_refresh_flags |= REFRESH_ITEMS;
-    } else if (removed) { // else the lists of heads would go on naming the removed ones
-        // Dimmers would be linked to whatever heads of their number are there already.
+    } else if (removed) { // removed heads have to leave the lists of heads
+        // Links of dimmers stay as they are: new ones could go to other heads with the same number.
         const QScopedValueRollback links_stay(morph_in_progress, true);
         rebuildDmxMap();
     }

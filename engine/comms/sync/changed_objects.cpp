@@ -1,4 +1,4 @@
-// Who edits one object tells of it here. For stage items this differs between the programs.
+// Edits of a single object are told here. For stage items this differs between the programs.
 
 #include "engine/comms/comms.h"
 #include "engine/comms/sync/sending.h"
@@ -37,7 +37,7 @@ template <typename Object> int mark(const Object *object, SyncKind kind)
     return object != nullptr;
 }
 
-// What the show has only once has no count.
+// Sends an object that exists once in a show, such as its settings. It has no change count.
 int send_uncounted(const SyncWriter &write, uint32_t id, const char *name)
 {
     if (!sync_applying) {

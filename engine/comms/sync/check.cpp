@@ -16,7 +16,7 @@
 namespace
 {
 
-constexpr double PASS_TICKS = 1999.998; // from the end of one to the next
+constexpr double PASS_TICKS = 1999.998; // from the end of one pass to the next
 constexpr int COUNTS_AT = 20;
 constexpr int LONGEST_RUN = 202;
 
@@ -35,7 +35,7 @@ constexpr CheckStage check_stages[] = {
 };
 
 struct {
-    size_t stage = std::size(check_stages); // that is: none
+    size_t stage = std::size(check_stages); // no pass is under way
     uint32_t next_id = 0;
     uint64_t ended = 0;
 } check_pass;
@@ -103,7 +103,7 @@ int comms_on_change_counts(int link, const CommsMessage &message)
     if (!kind || message.u16(10) & SYNC_PATCH_CHANGED || count > LONGEST_RUN ||
         !message.holds(COUNTS_AT + 4 * count))
         return 0;
-    sync_end_edit(); // which raises counts
+    sync_end_edit(); // the end of an edit raises change counts
     uint32_t counts[LONGEST_RUN];
     sync_change_counts(*kind, start, count, counts);
     for (int i = 0; i < count; ++i)

@@ -6,8 +6,8 @@
 
 struct CommsMessage;
 
-// The follower's side.
-int comms_send_patch_change(int count, int flags, int kind, uint32_t start); // one run
+// The follower's side. comms_send_patch_change reports the change counts of `count` ids from `start` on.
+int comms_send_patch_change(int count, int flags, int kind, uint32_t start);
 void sync_check_restart();
 // Sends the next run. Between passes it waits a minute or so. 0 while no pass is under way.
 int sync_slave_check_step();
@@ -17,5 +17,5 @@ int comms_on_change_counts(int link, const CommsMessage &message);
 bool sync_run_begins_pass(const CommsMessage &message);
 bool sync_run_ends_pass(const CommsMessage &message);
 
-// Of these a new link compares nothing but the counts.
+// Whether the check pass covers this kind. The pass compares nothing but change counts.
 bool sync_is_compared(int kind);

@@ -113,7 +113,7 @@ int remove_grid(uint32_t id)
 
 int remove_personality(uint32_t id)
 {
-    pers_recount_use(); // its heads have just gone, record by record
+    pers_recount_use(); // the personality's heads have just been removed, record by record
     const int removed = pers_unload_one(sync_personality_of(id), false, false);
     pers_recount_use();
     engine_refresh_flags |= REFRESH_ITEMS;

@@ -1,5 +1,5 @@
 #pragma once
-// The kinds of show object that consoles keep in step. One travels as its record of the show file.
+// The kinds of show object that consoles keep in step. Each object travels as its record of the show file.
 
 #include <algorithm>
 #include <cstdint>
@@ -8,7 +8,7 @@
 
 #include "engine/show/edits/sync.h"
 
-// Of a message with a record, a removal or change counts.
+// The flags of messages with a record, a removal or change counts.
 enum SyncFlag : uint16_t {
     SYNC_TO_MASTER = 0x1, // an edit: it counts when it was made on the state that the master has
     SYNC_TO_SLAVES = 0x2,
@@ -21,7 +21,7 @@ enum SyncFlag : uint16_t {
 
 constexpr uint32_t SYNC_STATE_AHEAD = ~0u; // the others don't have this state of the object yet
 
-// How often an object was changed. One that exists counts from 1, so 0 always means that there is none.
+// How often an object was changed. Objects that exist count from 1, so 0 always means that there is none.
 class SyncCounter
 {
 public:
@@ -48,23 +48,24 @@ private:
     uint32_t first = 1;
 };
 
-// Any id may be given to these. `write` and `remove` want one whose counter exists.
+// How objects of one kind are found, written and removed. `counter` takes any id; `write` and `remove` want
+// one whose counter exists.
 struct SyncKindInfo {
     SyncKind kind;
     const char *name;    // for the log
-    const char *letters; // of its records
+    const char *letters; // first letters of the records
     SyncCounter (*counter)(uint32_t id);
     int (*write)(FILE *file, uint32_t id);
     int (*remove)(uint32_t id); // null: objects of this kind stay
 };
 
-// They stand as a show file has them: each behind what its objects refer to.
+// All kinds, in the order of a show file: each behind what its objects refer to.
 std::span<const SyncKindInfo> sync_kinds();
 const SyncKindInfo *sync_kind_info(int kind); // null for what has no counter
 const SyncKindInfo *sync_kind_of_letter(char letter);
 
-// An object that comes back, or a new one in its place, counts on from there: else others who still have the
-// old one would take it for the same.
+// Notes the last change count of a removed object. When the object comes back, or a new one takes its id,
+// counting goes on from there: else consoles that still have the old one would take it for the same.
 void sync_note_gone(const SyncKindInfo &kind, uint32_t id, uint32_t count);
 uint32_t sync_count_when_gone(const SyncKindInfo &kind, uint32_t id); // 0 = it never went
 

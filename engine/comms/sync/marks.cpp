@@ -1,4 +1,5 @@
-// What an edit has touched, and how those who keep up with the show hear of it when the edit is whole.
+// The objects that an edit has touched. When the edit is whole, other consoles and the undo journal hear of
+// them.
 
 #include <algorithm>
 #include <unordered_map>
@@ -23,12 +24,13 @@ uint32_t patch_change_count = 1;
 namespace
 {
 
-// The place of its kind, then its id: so they sort as a show file has them, each behind what it refers to.
+// An object's place in sync_kinds, then its id. Sorted by these keys, objects stand as in a show file: each
+// behind what it refers to.
 using ObjectKey = uint64_t;
 
 struct Touched {
     ObjectKey key;
-    uint32_t count; // before the edit, as the others know it
+    uint32_t count; // the change count before the edit, as other consoles know it
 
     const SyncKindInfo &kind() const { return sync_kinds()[key >> 32]; }
     uint32_t id() const { return uint32_t(key); }
@@ -44,7 +46,8 @@ bool only_watches()
     return show_data_sync_ip && !is_slave && !master_active;
 }
 
-// One that was loaded for these heads isn't with the others yet, and has to get there before them.
+// A personality that was just loaded for edited heads is new to the other consoles, and has to get there
+// before the heads.
 void mark_new_personality(const Personality *personality)
 {
     if (personality && personality->sync_state != int32_t(SYNC_STATE_AHEAD))
@@ -73,7 +76,7 @@ std::vector<Touched> take_marks()
     for (const auto &[key, count] : std::exchange(marks, {}))
         all.push_back({key, count});
     std::ranges::sort(all, {}, &Touched::key);
-    // The patch is its master's alone.
+    // Slaves tell nothing of heads: only the master changes the patch.
     if (is_slave)
         std::erase_if(all, [](const Touched &touched) { return touched.is(SYNC_KIND_HEAD); });
     return all;
@@ -100,7 +103,7 @@ void tell_change(const Touched &touched, const SyncCounter &counter)
         kind.write(file, id);
     };
     sync_send_record(write, id, is_slave ? edited : edited + 1, sync_own_direction(), kind.name);
-    // Some hold nothing that a show file would have, like a grid without cells.
+    // An object may have nothing to write, like a grid without cells. The undo journal then gets a removal.
     if (is_in_journal(touched) && !sync_journal_record(write))
         sync_journal_removal(kind.kind, id, edited);
 }
@@ -141,7 +144,7 @@ void sync_mark(SyncKind kind, uint32_t id)
     show_mark_changed();
     if (!sync_keeps_journal())
         return;
-    if (undo_position) // the steps that were undone end here
+    if (undo_position) // a new edit drops the steps that were undone
         undo_journal_prepare();
     undo_close_step_deferred();
 }
@@ -150,7 +153,7 @@ void sync_end_edit()
 {
     if (sync_applying)
         return;
-    patch_rebuild_if_changed(); // what follows the heads is part of the edit
+    patch_rebuild_if_changed(); // changes that follow from those of heads are part of the edit
     if (only_watches()) {
         marks.clear();
         return;

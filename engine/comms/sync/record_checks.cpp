@@ -14,7 +14,7 @@
 namespace
 {
 
-// False when the record ends before the field behind them.
+// Skips fields. False when the record ends before the next field.
 bool pass_fields(int count)
 {
     for (; count > 0; --count)
@@ -72,7 +72,7 @@ bool sync_records_are_sound(const char *payload, int length, uint32_t id, int fo
     rf_open_memory_read(payload, size_t(length), rf_format_version, format);
     if (!rf_begin_read(nullptr, "") || !rf_read_token(nullptr, token))
         return false;
-    if (token[0] == 'P') // some consoles leave out its last ';', and its reader checks the rest
+    if (token[0] == 'P') // some consoles leave out a personality's last ';', and its reader checks the rest
         return rf_read_hex16(nullptr) == id && !rf_read_token(nullptr, token);
     do {
         if (token[0] == 'P' || (token[0] == 'H' && !item_is_sound(id)) ||

@@ -40,7 +40,7 @@ char *record_area(int link)
     return reinterpret_cast<char *>(comms_start_message(link, COMMS_SYNC_DATA)) + COMMS_SYNC_RECORDS_AT;
 }
 
-// 0 when the records don't fit.
+// Writes records into `area` and gives their length, 0 when they don't fit.
 int write_records(char *area, const SyncWriter &write)
 {
     rf_open_memory_write(area, RECORD_ROOM);
@@ -155,7 +155,7 @@ bool sync_keeps_journal()
     return !is_slave && undo_journal;
 }
 
-// Preparing it can fail and close it.
+// Whether the undo journal can be written. Preparing it can fail and close it.
 static bool journal_is_ready()
 {
     if (sync_keeps_journal())

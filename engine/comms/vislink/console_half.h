@@ -10,25 +10,25 @@
 constexpr uint32_t UF_WYG_OUT = 0x10000000; // in universe_flags
 constexpr uint16_t SECOND_OUTPUT_FOR_VISUALISERS = 0x2;
 
-extern uint16_t vislink_universe_marks[MAX_UNIVERSES]; // not 0: it goes over the link
+extern uint16_t vislink_universe_marks[MAX_UNIVERSES]; // not 0: the universe goes over the link
 extern uint16_t second_output_on;
 extern uint16_t second_output_mode;
-extern uint32_t net_unicast_ip; // takes all Wyg universes; 0 = each goes its own way
+extern uint32_t net_unicast_ip; // the address that gets all Wyg universes; 0 = each universe goes its own way
 
 // Levels
 void wyg_send_universes(const uint8_t *buffer);
 void vislink_send_console_universes(
-    const uint8_t *buffer); // to the linked visualiser, else to one that polls
+    const uint8_t *buffer); // to the linked visualiser, else to the one that polled last
 int vislink_send_universe(const uint8_t *buffer, int universe, uint32_t address, uint32_t flags,
-                          int header_universe); // the bytes sent
+                          int header_universe); // gives the number of bytes sent
 int vislink_send_universe_to(const uint8_t *buffer, int universe, uint32_t address, int header_universe);
-const uint8_t *vislink_universe_source(int universe); // null when it isn't marked
+const uint8_t *vislink_universe_source(int universe); // null when the universe isn't marked
 
 // Polls and commands
-int wyg_poll();    // every tick; 1 when the socket was read
+int wyg_poll();    // call this every tick; 1 when the socket was read
 int wyg_receive(); // 1 when something came
 int vislink_vis_present();
-uint32_t vislink_vis_address(); // of the one that polled last
+uint32_t vislink_vis_address(); // of the visualiser that polled last
 void wyg_apply_packet(const uint8_t *packet, int length);
 int wyg_14bit(const uint8_t *bytes);
 

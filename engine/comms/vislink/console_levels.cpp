@@ -27,7 +27,7 @@ bool second_buffer_is_output()
     return second_output_on && second_output_mode & SECOND_OUTPUT_FOR_VISUALISERS;
 }
 
-// One that hasn't changed goes once a second, each in a tick of its own.
+// A universe that hasn't changed is sent once a second, each universe in a tick of its own.
 bool is_due(int universe, bool of_second_buffer)
 {
     constexpr uint64_t round = 33;

@@ -20,7 +20,7 @@ int poll_socket;
 struct {
     uint64_t tick;
     uint16_t net_id;
-    uint32_t address; // 0 = there was none
+    uint32_t address; // 0 = no visualiser has polled yet
 } last_poll;
 
 bool read_link_socket(int socket, bool takes_commands)

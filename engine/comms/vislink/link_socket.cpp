@@ -14,7 +14,7 @@
 namespace
 {
 
-constexpr double OPEN_TICKS = 66.6666; // between two attempts
+constexpr double OPEN_TICKS = 66.6666; // between two attempts to open the socket
 
 struct {
     int socket;

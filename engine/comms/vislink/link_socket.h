@@ -8,7 +8,7 @@ constexpr int VISLINK_PORT = 4912;
 constexpr int VISLINK_POLL_PORT = 4913;
 constexpr int VISLINK_PACKET_MAX = 1000;
 constexpr int VISLINK_PACKETS_A_PASS =
-    4096; // four full consoles, twice; a flood is left to the socket to drop
+    4096; // enough for four full consoles, twice; the socket drops the rest of a flood
 
 // "SWYG", 4 version 1 (16), 6 type (16), 8 length (16).
 constexpr int VISLINK_TYPE_AT = 6;
@@ -26,7 +26,7 @@ enum VislinkType : uint16_t {
 
 enum VislinkFlag : uint32_t {
     VISLINK_TO_SECOND_BUFFER = 0x1,
-    VISLINK_BY_CONSOLE = 0x2, // its place there follows from the sender's address
+    VISLINK_BY_CONSOLE = 0x2, // the universe's place in the second buffer follows from the sender's address
 };
 
 constexpr int VISLINK_UNIVERSE_AT = 10;

@@ -1,4 +1,5 @@
-// What an outside visualiser tells the console to do. Every list and text ends with its packet at the latest.
+// Commands that an outside visualiser sends to the console. Every list and text ends with its packet at the
+// latest.
 
 #include "engine/comms/vislink/console_half.h"
 
@@ -19,9 +20,10 @@
 namespace
 {
 
-using WygPacket = CommsMessage; // its fields are read in the same way
+using WygPacket = CommsMessage; // Wyg packets are read like messages between consoles
 
-constexpr uint16_t BY_UNIVERSE = 0x8000; // in the address word at 10; else by head number
+// A flag in the address word at 10: the word names a universe, not a head.
+constexpr uint16_t BY_UNIVERSE = 0x8000;
 
 int universe_start(const WygPacket &packet)
 {
@@ -57,7 +59,7 @@ template <typename Change> void change_listed_heads(const WygPacket &packet, Cha
             change(head);
 }
 
-// False when all ids are taken.
+// Records the selected heads as a new group. False when all group ids are taken.
 bool record_free_group(const std::string &name)
 {
     const int id = int(std::find(group_table + 1, std::end(group_table), nullptr) - group_table);

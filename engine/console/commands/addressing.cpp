@@ -69,7 +69,7 @@ int first_allowed_start(int start, const Personality &type)
     return chan_valid(start) ? start : 0;
 }
 
-// Whatever stands there makes way: heads, and further addresses that were given before.
+// Clears these slots for a further address: heads move aside, and other further addresses in them end.
 int take_for_extra_address(int address, int last)
 {
     if (!patch_move_all_aside(address, last - address + 1, address, last))
@@ -113,8 +113,8 @@ std::vector<SlotRun> further_runs(const HeadRecord &head, const Addresses &addre
     return runs;
 }
 
-// Nobody is asked: only heads without output, such as virtual dimmers, make way. The head itself may stand
-// there as long as it leaves; `taken` is where it will be.
+// Whether these slots are free for further addresses of `head`. Only heads without output, such as virtual
+// dimmers, make way, and without a question. `head` itself may be in them now: it moves to `taken`.
 bool runs_are_open(const HeadRecord &head, const std::vector<SlotRun> &runs, SlotRun taken)
 {
     const int own = head_start_index(int(head.index));
@@ -146,7 +146,7 @@ bool add_place(std::vector<HeadMove> &moves, int head, bool parse)
 {
     Personality *type = head_main_personality(head);
     const int size = head_channel_count(head);
-    const bool searches = cmd_line[0] == '+'; // for each head, behind the one before
+    const bool searches = cmd_line[0] == '+'; // "+" puts each head behind the one before
     int start = 0;
     if (searches && !moves.empty()) {
         start = patch_find_space(moves.back().destination + head_channel_count(moves.back().head), type);
@@ -166,7 +166,8 @@ bool add_place(std::vector<HeadMove> &moves, int head, bool parse)
     return true;
 }
 
-// Where all of them go. False when one has no place, or would stand on another because the step is too small.
+// Works out the new addresses of all heads. False when a head has no room, or when the step from one address
+// to the next is so small that two of the heads would overlap.
 bool find_places(const std::vector<int> &heads, bool parse, std::vector<HeadMove> &moves)
 {
     SlotRuns taken;

@@ -67,7 +67,7 @@ void finish_placed_head(const HeadRun &run, int start, int number, int placed)
     const Personality &type = *run.type;
     if (placed == 1 && type.media_server_kind && type.media_server_layers)
         media_server_add(type.media_server_kind, type.short_name, 0, type.media_server_layers,
-                         uint32_t(number), 0, 0); // that of the first layer: the output has a later one
+                         uint32_t(number), 0, 0); // `number` is the first layer's head, not the output's
     patch_note_new_head(start);
     snprintf(load_progress_text, sizeof load_progress_text, "Patched %i %s", run.count,
              pers_hed_file_name(&type));
@@ -125,7 +125,7 @@ bool choose_personality_file(const char *stem)
         cmd_report("Head Editor personality not saved", 1);
         return false;
     }
-    const QByteArray name = stem; // it may be that of the type that is unloaded
+    const QByteArray name = stem; // a copy: `stem` may lie in the personality that is unloaded here
     pers_unload(chosen_personality, true);
     pers_locate_hed_file(name, chosen_personality_file, sizeof chosen_personality_file);
     chosen_personality = pers_load_file(chosen_personality_file);

@@ -28,7 +28,7 @@ void select_groups(const std::vector<uint32_t> &groups)
             sel_group_heads(int(group), 1);
 }
 
-// The list in front of "@".
+// Selects what the list in front of "@" names.
 void select_list(bool by_group)
 {
     std::vector<uint32_t> numbers(HEAD_NUMBER_MAX);
@@ -54,7 +54,7 @@ void select_list(bool by_group)
 
 struct Intensity {
     int channel;
-    FanKey head; // the one it serves
+    FanKey head; // the head that the channel dims
 };
 
 // The coarse intensities of the selected heads. A virtual dimmer follows its head.
@@ -80,7 +80,7 @@ void set_level(int channel, int level)
         prog_put_value(int(fine), level & 0xff, 0, 0, 0, 0);
 }
 
-// Between the two levels of "20>80".
+// A head's level between the two of "20>80".
 int fanned_level(int first, int last, const FanPosition &place)
 {
     const double share = place.fan->shape == FAN_CENTRED ? (place.share() + 1) / 2 : place.share();

@@ -1,10 +1,10 @@
-// What has to go along when the channels of a cell move from one personality to another.
+// The options that have to go along when the channels of a cell move from one personality to another.
 #pragma once
 
 #include "engine/foundation/vocabulary/fixture.h"
 #include "engine/show/heads/personality.h"
 
-// Without these, channels for red, green and blue would count as cyan, magenta and yellow.
+// Without these options, channels for red, green and blue would count as cyan, magenta and yellow.
 inline void take_colour_options(Personality &to, const Personality &from)
 {
     to.options |=

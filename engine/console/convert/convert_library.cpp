@@ -12,7 +12,7 @@ static void convert_library_file(const char *path, FILE *log)
     Personality *personality = head_editor_load(path);
     if (!personality || !(personality->options & HEAD_OPTIONS_ELEMENTS))
         return;
-    // What is patched is the show's, whatever the library has under its name.
+    // A personality that is patched belongs to the show, and may differ from the library's file of that name.
     const char *reason = personality->use_count ? "Unable to convert - patched heads" : nullptr;
     if (!reason && pers_multi_to_dup(personality, &reason)) {
         pers_check(personality);

@@ -116,10 +116,11 @@ void keep_only(Personality &personality, ChannelRun run)
 
 // ---- The element personality ----
 
-// Loaded, with all of the fixture's channels so far.
+// Loads a new personality for the elements. It has all channels of the fixture at first.
 Personality *add_element(Personality &fixture, const char *&why)
 {
-    // Cut first, or a long mode would lose its ending and the element would replace the fixture's own file.
+    // The mode is cut first. Otherwise a long one would lose its ending, and the element would replace the
+    // fixture's own file.
     const QByteArray mode = QByteArray(fixture.mode).left(PERSON_TEXT_SIZE - 4) + "-ex";
     const QByteArray stem = FixtureStem(fixture.manufacturer, fixture.short_name, mode).text();
     const PersonKeeper keeper(&fixture);

@@ -35,7 +35,7 @@ void join_parts(HeadRecords records, int main_part, Personality *personality)
         memcpy(record.name, main.name, sizeof record.name);
         memcpy(record.label, main.label, sizeof record.label);
         record.element = head_person_channel(record).element;
-        if (record.head_offset) // its first channel repeats the whole head
+        if (record.head_offset) // further addresses of the first channel repeat the whole head
             std::fill(std::begin(record.extra_address), std::end(record.extra_address), 0);
         record.chan_type &= ~marks_of_parts;
         if (record.element > 1)

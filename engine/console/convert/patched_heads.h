@@ -7,7 +7,7 @@ struct Personality;
 
 struct MultiHead {
     int start; // the first channel of the whole head
-    int main;  // ... and of its main part
+    int main;  // the first channel of the head's main part
 };
 
 // Only the old form tells where its heads begin, so ask before the change.

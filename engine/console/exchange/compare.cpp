@@ -79,7 +79,7 @@ void compare_fields(Differences &d, const Personality &a, const Personality &b)
     d.number("dmx min", a.start_min, b.start_min);
     d.number("dmx max", a.start_max, b.start_max);
     d.number("framing type", a.framing_type, b.framing_type);
-    // These three tell where it came from, not what it is.
+    // The three ignored options tell where a personality came from, not what it is.
     d.flags("options", a.options, b.options, HEAD_OPTIONS_LIB | HEAD_OPTIONS_ORIG | HEAD_OPTIONS_FROM_GDTF);
     d.real("rot speed slow", a.rotation_slow, b.rotation_slow);
     d.real("rot speed fast", a.rotation_fast, b.rotation_fast);

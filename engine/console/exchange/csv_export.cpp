@@ -24,7 +24,7 @@ const char *csv_palette_type_word(unsigned options)
 namespace
 {
 
-// Without what would end the field or the line.
+// A name without the characters that would end the field or the line.
 QByteArray name_field(const char *name)
 {
     QByteArray field(name);

@@ -61,7 +61,7 @@ private:
     std::vector<int> numbers;
 };
 
-// What differs between the three kinds of file.
+// How files of ranges, palettes and macros differ.
 struct ImportKind {
     int name_field;
     bool blanks_count;
@@ -104,7 +104,7 @@ void insert_range_line(const ImportLine &line, Personality *personality, int pos
     PersonRange &range = personality->ranges[position];
     range.channel = uint16_t(line.channel(R_CHANNEL));
     headidx_set_text(range.name, line.text(R_NAME));
-    range.second_name[0] = 0; // it came with the copy of the range before
+    range.second_name[0] = 0; // pers_insert_range copied the second name of the range before
     line.take(R_LOW, range.low);
     line.take(R_HIGH, range.high);
     line.take(R_FLAGS, range.flags);
@@ -203,7 +203,7 @@ int macro_cell(const ImportLine &line, int field)
 const char *macro_fault(const ImportLine &line, const Personality &personality)
 {
     if (!macro_fits(line))
-        return nullptr; // only this line is left out
+        return nullptr; // a macro that is too large is left out, but doesn't stop the import
     const int reachable = std::min(int(personality.channel_count), UINT8_MAX + 1);
     for (int i = 0; i < line.number(M_CHANNEL_COUNT); ++i)
         if (!reachable || !line.within(M_CHANNELS + i, reachable))

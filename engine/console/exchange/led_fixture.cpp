@@ -58,7 +58,8 @@ struct Pixel {
     bool sixteen_bits = false;
 };
 
-// Nothing when other channels stand between its first three colours.
+// The colours of the element's first pixel. Nothing when other channels stand between the first three
+// colours.
 std::optional<Pixel> read_pixel(const Personality &personality, int element)
 {
     constexpr size_t most_colours = 10;

@@ -7,7 +7,8 @@ struct Personality;
 // ---- FX of the show's wave files for the selected heads. A size of 0 keeps the wave's size and period. ----
 
 int wave_file_load_a(const char *name, int size, int period);
-int wave_file_load_b(const char *name, int attribute, int size, int period); // on another attribute
+// Runs the FX on `attribute` instead of the wave's first attribute.
+int wave_file_load_b(const char *name, int attribute, int size, int period);
 int wave_file_load_c(const char *name, int size, int period, int proportion, int parts, int segments,
                      int spread);
 

@@ -85,7 +85,8 @@ PatchLayout layout_of(const QString &line)
                                                                        : LAYOUT_PLAIN;
 }
 
-// Two layouts write the unit into the names of their columns. Those get their plain names.
+// Gives how many of the list's units make a metre, 0 when the header names no unit. The names of columns lose
+// their unit.
 float take_scale(PatchLayout layout, QStringList &cells)
 {
     if (layout == LAYOUT_STAGE_POSITIONS) {
@@ -111,7 +112,7 @@ float take_scale(PatchLayout layout, QStringList &cells)
     return scale;
 }
 
-// One name stands over three columns.
+// In the layout LAYOUT_USER_ID, one name stands over the three columns of x, y and z.
 void name_vector_columns(PatchHeader &header)
 {
     for (PatchField x : {FIELD_X, FIELD_ROTATION_X, FIELD_DIRECTION_X}) {
@@ -136,7 +137,7 @@ int PatchHeader::column_of(PatchField field) const
 namespace
 {
 
-// It stands for the type only when no other column does.
+// The column "Name" holds the type only when no other column does.
 bool is_plain_name(const QString &cell)
 {
     return !cell.compare("Name", Qt::CaseInsensitive);
@@ -163,8 +164,8 @@ int columns_named_in(const QStringList &cells)
     return int(std::ranges::count_if(cells, field_named));
 }
 
-// Its place among the rows; their number when none is one. A title may hold a column's name by chance, so one
-// alone counts only in the layout of a known program.
+// The header's place among the rows, or their number when no row is a header. A title may hold a column's
+// name by chance, so a row with a single name counts only in the layout of a known program.
 size_t find_header(const std::vector<CsvRecord> &rows, bool report)
 {
     constexpr int line_in_report = 5;
@@ -177,8 +178,8 @@ size_t find_header(const std::vector<CsvRecord> &rows, bool report)
                   rows.begin());
 }
 
-// Spreadsheets can say it in a line of its own, "sep=;". Else it is the one that tells the most columns
-// apart.
+// The separator of the columns. Spreadsheets can name it in a line of its own, "sep=;". Else the character
+// that splits the header into the most columns is taken.
 QChar find_separator(const QString &text, bool report)
 {
     constexpr int lines_with_header = 40;

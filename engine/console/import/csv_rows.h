@@ -8,7 +8,7 @@
 
 struct PatchImportRow {
     int number = 0;              // of the row, from 1
-    const char *fault = nullptr; // why it can't be used
+    const char *fault = nullptr; // why the row can't be used
     uint32_t head_number = 0;
     QByteArray address_text; // as the list has it
     int address = 0;         // 0 = none, ADDRESS_INVALID = not understood, or no head can have it
@@ -24,7 +24,7 @@ struct PatchImportRow {
     bool has_placement = false;
     QVector3D position;  // metres, the second one up
     QVector3D rotation;  // degrees, about the axes of the layout
-    QVector3D direction; // the same
+    QVector3D direction; // degrees, about the axes of the layout
 };
 
 struct PatchList {

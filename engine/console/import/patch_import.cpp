@@ -179,8 +179,8 @@ private:
             patch_new(row, type);
     }
 
-    // Behind the list, where no later row has its address. Slots only fill up here, so the search for a size
-    // goes on where it ended.
+    // Free slots behind the list, where no later row has its address. Slots only fill up during an import, so
+    // the search for heads of one size goes on where it ended.
     int free_address(int size)
     {
         int &from = search_from.try_emplace(size, behind_list).first->second;
@@ -252,7 +252,7 @@ private:
         return clone;
     }
 
-    // Null when the head can become what the row says.
+    // Why the head can't become what the row says, null when it can.
     const char *obstacle(const PatchImportRow &row, int head, const Personality *type) const
     {
         if (!row.address)
@@ -262,7 +262,7 @@ private:
         if (!(options & IMPORT_MORPH))
             return has_size_of_row(head, row) ? nullptr : "the head has another number of channels";
         if ((head_table[head].chan_type & CHAN_MULTI_HEAD) && !(type->options & HEAD_OPTIONS_ELEMENTS))
-            return "the head has elements, and the new type has none"; // each would become a head
+            return "the head has elements, and the new type has none"; // each element would become a head
         const int64_t last = int64_t(row.address) + pers_channel_count(type) - 1;
         return chan_valid(last) ? nullptr : "no room for it at this address";
     }
@@ -273,13 +273,14 @@ private:
         patch_morph_heads(head, MOVE_ASIDE);
     }
 
-    // Of the two types the smaller one moves: the larger one could push heads aside that are in their places.
+    // Moves a head to `address`, and gives it the new type. The head travels as the smaller of its two types:
+    // as the larger one it could push aside heads that are already in their places.
     static bool bring_head(int head, int address, Personality *new_type)
     {
         const int size = new_type ? pers_channel_count(new_type) : 0;
         const bool shrinks =
             new_type && size < head_channel_count(head) && !(head_table[head].chan_type & CHAN_UNPATCHED);
-        // Once it has its type there is no way back, so the place is cleared first.
+        // A new type can't be taken back, so the place is cleared before the head gets it.
         if (shrinks && patch_move_together({{head, head}}, MOVE_ASIDE, {{address, size}}) != 1)
             return false;
         if (shrinks)
@@ -333,9 +334,9 @@ private:
 
     struct MovedHead {
         const PatchImportRow *row;
-        uint32_t number;             // a clone has one of its own
-        const Personality *new_type; // null = it keeps its own
-        bool stayed;                 // it was there already
+        uint32_t number;             // the head's number; a clone has a new one
+        const Personality *new_type; // null = the head keeps its type
+        bool stayed;                 // the head was already at this address
     };
 
     PatchList &list;
@@ -344,7 +345,7 @@ private:
     std::vector<MovedHead> moved;
     const uint32_t options;
     const uint16_t palette_flags;
-    uint32_t spare_number; // for rows without one
+    uint32_t spare_number; // the next head number for a row without one
     int behind_list = 1;
     std::map<int, int> search_from;
 };

@@ -14,11 +14,11 @@ enum PatchImportOption : uint32_t {
 
 struct PatchImportAnswer {
     int patched = 0;                    // new heads
-    int found_room = 0;                 // those of them that have no address in the list
-    int moved = 0;                      // by IMPORT_UPDATE
-    int unchanged = 0;                  // they were there already
+    int found_room = 0;                 // new heads whose row has no address
+    int moved = 0;                      // heads that IMPORT_UPDATE moved
+    int unchanged = 0;                  // heads that were already at their address
     int placed = 0;                     // rows that only placed their stage item
-    std::vector<std::string> left_out;  // for each other row, which one and why
+    std::vector<std::string> left_out;  // rows that were left out, and why
     std::vector<std::string> displaced; // heads without a row that IMPORT_UPDATE moved aside
     std::vector<std::string> likened;   // "Old Wash taken for Moving Wash", which only resembles it
 

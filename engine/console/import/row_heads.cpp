@@ -31,8 +31,8 @@ RowHeads::RowHeads(const std::vector<PatchImportRow> &rows, bool any_type)
     }
 }
 
-// Without the elements of larger heads, which have numbers too, and without virtual dimmers. A real dimmer
-// that serves as one has its own row.
+// All heads by their numbers, without virtual dimmers and without the elements of larger heads, which have
+// numbers too. A real dimmer that dims another head is included, since it has its own row.
 RowHeads::HeadsByNumber RowHeads::patched_heads()
 {
     HeadsByNumber found;
@@ -55,7 +55,8 @@ RowHeads::FurtherAddresses RowHeads::further_addresses()
 
 const std::vector<int> &RowHeads::heads_numbered(uint32_t number)
 {
-    // Other rows may have moved them since. The index of numbers follows, but knows only one for each.
+    // Heads may have moved since `heads` was filled, because of other rows. head_number_index follows each
+    // move, but knows only one head for a number.
     const auto is_gone = [number](int start) { return !is_head(start, number); };
     std::vector<int> &known = heads[number];
     if (known.size() == 1 && is_gone(known[0]))

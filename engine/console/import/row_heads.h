@@ -18,7 +18,7 @@ public:
     RowHeads(const std::vector<PatchImportRow> &rows, bool any_type);
 
     // The first channel of the row's head, 0 = none. `type` tells heads of one number apart; null = not
-    // known. It is none that belongs to another row.
+    // known. A head that belongs to another row is never given.
     int find(const PatchImportRow &row, const Personality *type);
     void claim(const PatchImportRow &row); // what is at its address now belongs to this row
 
@@ -41,6 +41,7 @@ private:
     const FurtherAddresses original_further = further_addresses();
     HeadsByNumber heads;
     std::map<uint32_t, int> rows_with_number;
-    // By number and first channel: the type that a row has there. Empty = a row has got the head itself.
+    // Places that rows have a claim to, by head number and first channel, with the type of the row. An empty
+    // type = a row has already got the head there.
     std::map<std::pair<uint32_t, int>, QByteArray> claimed;
 };

@@ -28,7 +28,7 @@ ItemAngles angles_of_row(PatchLayout layout, const PatchImportRow &row)
         return angles_of_turns({{r.z(), Z_AXIS}, {r.y(), -Y_AXIS}, {r.x(), -X_AXIS}});
     if (layout != LAYOUT_USER_ID)
         return r;
-    // That program's fixtures have their pitch where ours have their roll.
+    // Fixtures of the program that writes LAYOUT_USER_ID have their pitch where ours have their roll.
     const ItemAngles angles = angles_of_turns({{180 + d.z(), -Y_AXIS},
                                                {d.y(), -X_AXIS},
                                                {-d.x(), -Z_AXIS},

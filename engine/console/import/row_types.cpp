@@ -20,7 +20,8 @@ QByteArray hed_name(QByteArray stem)
     return stem;
 }
 
-// A list that counts one channel means it, though the search then allows any fixture.
+// Whether the fixture has the row's size. A channel count of 1 has to match, though the search allows any
+// fixture for it.
 bool size_fits(const HeadIndexEntry *entry, const PatchImportRow &row)
 {
     return entry && (row.channels != 1 || entry->channel_count == 1);

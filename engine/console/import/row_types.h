@@ -13,8 +13,8 @@ class RowTypes
 public:
     explicit RowTypes(const PatchList &list);
 
-    // Loads it; null when there is none. A lamp of one channel that the library lacks becomes a plain dimmer,
-    // and is named after its type when the list has no name for it.
+    // Loads the row's fixture type; null when there is none. A lamp of one channel that the library lacks
+    // becomes a plain dimmer, and is named after its type when the list has no name for it.
     Personality *find(PatchImportRow &row);
 
     QByteArray lookup_name;           // the file that was looked for last

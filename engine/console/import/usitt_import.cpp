@@ -98,7 +98,8 @@ private:
             end_context();
         if (keyword == USITT_PATCH)
             read_patch(numbers);
-        // What a failed attempt made, the second one would make again.
+        // After a failure no more cues and groups are made: usitt_import_file reads the file a second time,
+        // and would make them twice.
         if (!(flags & USITT_CUE_DATA) || failed)
             return;
         if (keyword == USITT_TEXT && !rest.empty())
@@ -284,7 +285,7 @@ private:
 
     struct DimmersOfChannel {
         int first = 0;
-        std::string further; // as patch_multi_address reads them
+        std::string further; // a text such as "12+40", for patch_multi_address
     };
 
     const int flags;
@@ -327,7 +328,8 @@ int usitt_import(const char *path, int flags)
 
 int usitt_import_file(const char *path, int flags)
 {
-    // Without a free cue id a second attempt can only take the first one's stack off its playback.
+    // A second attempt without a free cue id would make no cue, but take the first attempt's stack off its
+    // playback.
     return usitt_import(path, flags) ||
            ((flags & USITT_CUE_DATA) && cue_next_free_id(1) && usitt_import(path, USITT_CUE_DATA));
 }

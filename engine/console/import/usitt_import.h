@@ -9,5 +9,6 @@ enum UsittFlag {
 };
 
 int usitt_import(const char *path, int flags);
-// After a failure it reads the cues again, which then find the heads of the first attempt.
+// Reads the cues a second time when the import fails. They then find the heads that the first attempt has
+// patched.
 int usitt_import_file(const char *path, int flags);

@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr char LINE_ENDS[] = "\n\r!";
-constexpr double LARGEST_VALUE = 1e9; // what is larger fits no table either, and would fit no integer
+constexpr double LARGEST_VALUE = 1e9; // a larger value fits no table, and no integer
 
 double read_digits(const char *&at, int base)
 {

@@ -23,7 +23,7 @@ enum UsittTokenType : uint32_t {
     USITT_TEXT,
     USITT_UP,
     USITT_KEYWORDS,
-    USITT_MAKER_PRIMARY = USITT_KEYWORDS, // "$"; both have the rest of the line as their text
+    USITT_MAKER_PRIMARY = USITT_KEYWORDS, // "$"; this and the next have the rest of the line as their text
     USITT_MAKER_SECONDARY,                // "$$"
     USITT_DECIMAL = 0x8000,
     USITT_HEXADECIMAL,

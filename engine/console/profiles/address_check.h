@@ -13,7 +13,7 @@ enum IpProblem : uint32_t {
     IP_PROBLEM_UNUSUAL_NETWORK = 0x40,
 };
 
-constexpr int IP_CHECK_ANY_NETWORK = 0x1; // it needn't be the console's
+constexpr int IP_CHECK_ANY_NETWORK = 0x1; // the address may be outside the console's network
 
 // Bit k: octet k of the address isn't 0. Bit 4 + k: the same of the mask.
 int octet_mask(uint32_t address, uint32_t mask);

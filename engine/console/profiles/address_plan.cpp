@@ -34,7 +34,7 @@ bool may_start_at(const Personality &type, int count, int index)
            !(type.start_step && channel % type.start_step);
 }
 
-// 0 when all are free.
+// The first slot of the run that is taken, 0 when all are free.
 int first_taken_slot(int start, int count, const std::vector<bool> &moving)
 {
     for (int slot = start; slot < start + count; ++slot) {

@@ -6,8 +6,8 @@
 #include <vector>
 
 enum AddressPlanFlag : uint32_t {
-    ADDRESS_PLAN_NO_ROOM = 0x1, // then it has no placements
-    ADDRESS_PLAN_SKIPPED = 0x2, // other heads were in the way
+    ADDRESS_PLAN_NO_ROOM = 0x1, // the heads don't fit: no placements
+    ADDRESS_PLAN_SKIPPED = 0x2, // the plan passes over other heads
 };
 
 struct AddressPlan {

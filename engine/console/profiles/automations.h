@@ -26,7 +26,7 @@ inline const char *autom_day_text(const Automation &automation)
 } // "25.12.2024", "ABC"
 
 int autom_type_supported(Automation &automation);
-int autom_has_dmx_trigger(); // any of them
+int autom_has_dmx_trigger(); // 1 when any automation has one
 
 struct AutomTime {
     int seconds = -1;
@@ -42,6 +42,6 @@ QDate autom_parse_date(const Automation &automation); // invalid when it has non
 int autom_weekday_bits(const Automation &automation); // "A" is bit 0
 QString autom_date_text(const QDate &date, int weekday_bits);
 
-// A value that is too large stands for any, as do all larger units then.
+// A value that is too large stands for any hour, minute or second, as do all larger units then.
 uint32_t autom_time_word(uint32_t hours, uint32_t minutes, uint32_t seconds);
 uint32_t autom_offset_word(const QString &kind, int hours); // "R" sunrise, "S" sunset

@@ -8,7 +8,7 @@
 
 struct CueStack;
 
-// Of "Quiram action" and "Quiram+Morlune".
+// Values of the options "Quiram action" and "Quiram+Morlune".
 constexpr uint32_t QUIRAM_ACTION_FILM = 0x10000;
 constexpr uint32_t QUIRAM_RACK_BUTTONS = 0x1;
 
@@ -26,9 +26,9 @@ void profile_theatre();
 void profile_standard();
 QStringList profile_film(); // gives what it took out of the stacks
 void profile_clear_modes();
-int show_has_programming(); // that the film mode would take out
+int show_has_programming(); // 1 when the film mode would take something out of the show
 
-// Of the cue stacks on the main playbacks, the mode chooses some options. 0 for any other stack.
+// The options of a cue stack that the playback mode chooses. 0 when the stack isn't on a main playback.
 uint32_t mode_options_of(const CueStack *stack);
 
 void profile_name_theatre_stack(CueStack *stack);
@@ -38,7 +38,7 @@ void default_options_follow_chase();
 void default_options_chase();
 void default_options_cue_stack();
 
-// For one recording onto a playback; -1 is none.
+// The defaults that default_options_for_playback has changed for one recording onto a playback (-1 = none).
 struct SavedDefaults {
     uint32_t multi_step;
     uint32_t single_step;

@@ -7,7 +7,7 @@ struct Palette;
 
 void quick_default_colour();
 void quick_colour_complement();     // or, where colours are picked, the first head's colour for all
-Palette *quick_colour_to_palette(); // their emitters go into colour palette 0; null when there is none
+Palette *quick_colour_to_palette(); // puts the emitters into colour palette 0, and returns that if it exists
 void quick_palette_apply(int id);   // palette 0 of a type locates its attributes
 
 // A control of the front end, with those that are linked to it.
@@ -16,4 +16,5 @@ struct ColourParameter {
     int attribute;
     std::vector<const ColourParameter *> linked;
 };
-int selection_has_colour_default(const ColourParameter &parameter); // its emitter is on by default
+// 1 when the parameter's emitter is on by default.
+int selection_has_colour_default(const ColourParameter &parameter);

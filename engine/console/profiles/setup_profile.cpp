@@ -119,7 +119,7 @@ void reset_devices()
     }
     const std::lock_guard lock(media_preview_lock);
     for (MediaServerEntry &server : media_servers)
-        server.first_head = UINT32_MAX; // no head has it, so the next check of the links starts anew
+        server.first_head = UINT32_MAX; // no head has this index, so the next check of the links starts anew
 }
 
 } // namespace

@@ -181,7 +181,8 @@ void prepare_grid(ProfileReport &report)
         report.set(grid->flags, grid->flags & ~GRID_OF_GROUPS, "Removing grid option 'use groups'.");
 }
 
-// Only the host can make or resize it. Gives the stacks on its buttons.
+// Brings execute grid 1 to a size that the simplified consoles offer, through the host: only the host can
+// make or resize it. Gives the ids of the cue stacks on its buttons.
 std::set<uint32_t> prepare_exec_grid(ProfileReport &report)
 {
     constexpr uint16_t stack_button = 2;
@@ -205,7 +206,7 @@ std::set<uint32_t> prepare_exec_grid(ProfileReport &report)
 void remove_heads_from(int universe, ProfileReport &report)
 {
     for (int head : heads_from_universe(universe)) {
-        if (!head_patched_record(head)) // a part of one that has just gone
+        if (!head_patched_record(head)) // this part has gone with its head
             continue;
         report.add("Removing fixture %1 patched at %2-%3", head_table[head].head_number,
                    (head - 1) / UNIVERSE_SLOTS + 1, (head - 1) % UNIVERSE_SLOTS + 1);
@@ -250,7 +251,7 @@ void expand_group_cues(ProfileReport &report)
             report.add("Converting Group Cue to Heads Cue.  Scene:%1", id);
 }
 
-// Null when it may stay.
+// The message for an automation that has to go, null when it may stay.
 const char *reason_to_remove(Automation &automation)
 {
     constexpr uint16_t time_of_day = 1;
@@ -289,7 +290,7 @@ void convert_palettes(ProfileReport &report)
         const uint16_t before = palette->flags;
         if (pal_type(palette->id) == PALETTE_POSITION) {
             palette->flags &= ~mode_flags;
-            palette->mode = 0; // a file has it in these flags
+            palette->mode = 0; // show files store the mode in the bits of mode_flags
             report.set(palette->flags, palette->flags & ~tracker_flags,
                        "Removing tracker options from position palette %1.", index);
         }

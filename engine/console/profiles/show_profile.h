@@ -8,8 +8,9 @@
 // take over attributes. Gives what was changed, as lines of rich text.
 QStringList SetShowSettings(int first_removed_universe, int level);
 
-std::vector<int> heads_from_universe(int universe); // the first channels of those with output
-int speed_masters_reset_unused();                   // 1 when one changed
+// The first channels of all heads with output from this universe on, which counts from 0.
+std::vector<int> heads_from_universe(int universe);
+int speed_masters_reset_unused(); // 1 when one changed
 
 int profile_default_palette(int type); // a new palette 0: "Home", "White" or "Open"
-void profile_palette_reset(int id);    // empties it
+void profile_palette_reset(int id);    // empties the palette

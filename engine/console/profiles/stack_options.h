@@ -8,9 +8,9 @@
 
 // In CueStack::options.
 constexpr uint32_t STACK_OPTIONS_LIVE = 0xA;        // outside the theatre mode
-constexpr uint32_t STACK_OPTION_THEATRE = 0x100000; // in its place
+constexpr uint32_t STACK_OPTION_THEATRE = 0x100000; // in the theatre mode
 constexpr uint32_t STACK_OPTIONS_FADER = 0xC;
-constexpr uint32_t STACK_OPTION_MANUAL = 0x40000; // excludes those of the fader
+constexpr uint32_t STACK_OPTION_MANUAL = 0x40000; // never together with STACK_OPTIONS_FADER
 constexpr uint32_t STACK_OPTION_FADER_IFCB = 0x20;
 constexpr uint32_t STACK_OPTION_FADER_FX = 0x10000;
 
@@ -36,7 +36,7 @@ Scene *stack_step_cue(const StackStep &step); // null when it has none
 bool stack_has_step_with(const CueStack *stack, uint32_t settings);
 bool cue_has_own_times(const Scene *cue); // of single channels
 
-void stack_cut_to(CueStack *stack, int steps); // deletes those behind them
+void stack_cut_to(CueStack *stack, int steps); // deletes the steps behind the first `steps`
 
 int cue_has_intensity(int id); // the id must be one of the table
 int cue_has_intensity_checked(int id);
@@ -45,5 +45,5 @@ int stack_has_fx_cue(const CueStack *stack);
 
 int stack_chase_speed_on(const CueStack *stack);
 void stack_set_chase_speed(CueStack *stack, int on);
-// Without intensities the fader takes over the other attributes. 1 when that changed an option.
+// The fader of a stack without intensities takes over the other attributes. 1 when that changed an option.
 int stack_set_ifcb_fader_options(CueStack *stack, int on_exec_grid);

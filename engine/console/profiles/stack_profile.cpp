@@ -24,7 +24,7 @@ constexpr uint32_t keeping(uint32_t kept, uint32_t word, uint32_t others)
 // The three fades that are left of all the times of a cue.
 struct PlainFades {
     uint16_t in, out, ltp;
-    bool complex = false; // they stand for times of channels or of FX, too
+    bool complex = false; // the cue has times of single channels or of FX, too
 };
 
 void take_channel_fades(PlainFades &fades, const Scene &cue)
@@ -225,7 +225,7 @@ private:
     const bool multi_step;
     const StackDefaults &defaults;
     const bool timecode;
-    const bool chase; // and without time code
+    const bool chase; // some step uses chase timing, and none time code
 };
 
 } // namespace

@@ -107,7 +107,8 @@ void tcnet_note_node(const uint8_t *datagram, int length, uint32_t source)
 {
     uint8_t status[TC_SIZE] = {};
     std::copy_n(datagram, std::min<int>(length, TC_SIZE), status);
-    if (get_le16(status + TC_KIND) != TC_KIND_STATUS || net_is_iface_address(source)) // its own come back
+    // The console hears its own broadcasts, too.
+    if (get_le16(status + TC_KIND) != TC_KIND_STATUS || net_is_iface_address(source))
         return;
     TcNetNode *node = std::ranges::find(tcnet_nodes, source, &TcNetNode::ip);
     if (node == std::end(tcnet_nodes))

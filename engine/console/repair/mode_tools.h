@@ -42,7 +42,7 @@ struct HeadMode {
     uint16_t channel_count;
     uint16_t element_count;
     uint32_t features;          // ModeFeature
-    uint32_t distinct_features; // that not every mode has
+    uint32_t distinct_features; // features that not every mode has
     QByteArray file_stem;
     QByteArray description; // "26 chans, Pos 16bit"
 };

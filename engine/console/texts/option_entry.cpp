@@ -38,7 +38,8 @@ uint32_t choose_option(uint32_t word, std::span<const OptionChoice> choices)
     return (word & ~mask) | choices[chosen].bits;
 }
 
-// Any other key leaves it as it is.
+// Sets the bit when a key of `on` was typed, clears it after a key of `off`, and toggles it when nothing was
+// typed. Any other key changes nothing.
 uint32_t switch_option(uint32_t word, uint32_t bit, const char *on, const char *off)
 {
     if (!*cmd_line)

@@ -38,15 +38,15 @@ enum ArtNetOption : uint16_t {
 
 int artnet_open_socket(); // 1 when open
 int artnet_socket();
-extern bool artnet_output_pending; // until the first successful open
+extern bool artnet_output_pending; // true until the socket was first opened
 
-// To a node, or with ip 0 to the broadcast address of every interface that carries Art-Net. Gives the result
-// of the last send.
+// Sends to a node, or with ip 0 to the broadcast address of every interface that carries Art-Net. Gives the
+// result of the last send.
 int artnet_sendto(uint32_t ip, const void *data, int length);
 
 int artnet_poll_input(uint8_t *buffer);
 int artnet_receive(uint8_t *buffer);
-// One datagram from `source`.
+// Takes one datagram from `source`.
 void artnet_receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer);
 
 // `physical` is the engine universe. Neither counts the packet: the caller does.

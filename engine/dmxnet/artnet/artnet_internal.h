@@ -12,5 +12,6 @@ constexpr uint8_t GOOD_SACN = 0x01;
 
 PortSockets *artnet_sockets();
 void artnet_reset_sequences();
-// For each port address that is sent: when another sender uses it too, that counts as a change of source.
+// Called for each port address that is sent. When another sender uses the address, too, that counts as a
+// change of source.
 void artnet_note_output(int address, uint32_t ip);

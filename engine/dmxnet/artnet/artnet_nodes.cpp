@@ -51,7 +51,7 @@ bool is_own(const ArtNode &node)
     return net_is_own_address(ip_of(node), NET_ARTNET);
 }
 
-// A reply as it came, with every text ended and what a short one lacks as 0.
+// Reads a reply. Every text gets an end, and fields that a short reply lacks are 0.
 ArtNode read_reply(const uint8_t *packet, int length)
 {
     ArtNode reply = {};

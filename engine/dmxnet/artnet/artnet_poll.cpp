@@ -108,7 +108,7 @@ ArtNode universe_reply(int universe)
     return reply;
 }
 
-// Of this computer's addresses the one by which `ip` is reached, 0 = none.
+// The address of this computer from which `ip` is reached; 0 = none.
 uint32_t address_towards(uint32_t ip)
 {
     int fd = sock_open(AF_INET, SOCK_DGRAM, 0);

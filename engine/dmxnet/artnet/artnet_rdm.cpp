@@ -27,8 +27,8 @@ enum PacketAt {
     AT_NODE_PORT = 13,
     AT_NET = 21,
     AT_COMMAND = 22,
-    AT_ADDRESS = 23,       // the low byte of the port address ...
-    AT_ADDRESS_COUNT = 23, // ... or how many such bytes follow
+    AT_ADDRESS = 23,       // the low byte of the port address
+    AT_ADDRESS_COUNT = 23, // in a ToD request, the number of low bytes that follow
     AT_TOD_TOTAL = 24,
     AT_TOD_BLOCK = 26,
     AT_TOD_COUNT = 27,
@@ -45,11 +45,11 @@ constexpr double TOD_WAIT_TICKS = 666.666;
 std::unordered_map<uint32_t, int> tod_pending;
 uint64_t tod_pending_tick;
 
-// What one pass over the sockets takes of ToDs. A large rig answers with far fewer; the rest is a flood,
-// which must leave the tick to the levels.
+// The most UIDs that one pass over the sockets takes from ToDs. A large rig answers with far fewer; more than
+// that is a flood, which must leave the tick to the levels.
 constexpr int TOD_UIDS_A_PASS = 2000;
 int tod_uids_of_pass;
-int tod_universe = -1; // that the ToDs of this pass were about; -1 = none came
+int tod_universe = -1; // the universe of this pass's ToDs; -1 = no ToD came
 
 void put_port_address(uint8_t *packet, int address)
 {

@@ -28,7 +28,7 @@ uint64_t stats_reset_tick; // 0 = never
 uint64_t second_tick;
 uint64_t five_seconds_tick;
 
-// After a reset the table of sources fills anew for a second before changes count.
+// Changes of source don't count in the second after a reset, while the table of sources fills anew.
 bool counts_changes()
 {
     return !stats_reset_tick || double(engine_tick - stats_reset_tick) > SECOND;

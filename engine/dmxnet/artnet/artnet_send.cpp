@@ -44,8 +44,8 @@ bool outside_network(uint32_t ip)
     return ip && net_host_flags & NET_HOST_STRICT && (ip ^ net_console_ip) & net_console_mask;
 }
 
-// The network can't be reached, or this machine listens too: a copy goes to 127.255.255.255 where the program
-// wants that.
+// Sends a packet. When the network can't be reached, or this machine listens, too, a copy goes to
+// 127.255.255.255 if the program wants that.
 int send_or_copy(uint32_t ip, const void *packet, int length)
 {
     if (outside_network(ip))

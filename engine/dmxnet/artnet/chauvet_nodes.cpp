@@ -42,7 +42,7 @@ void chauvet_parse_status(ChauvetNode &node, const char *page)
     const char *list = strstr(page, "\"data\"");
     if (!list)
         return;
-    int position = 2; // within the key, whose quotes would else begin a quoted field
+    int position = 2; // past the opening quote of "data", which would begin a quoted field
     int fields_read = 0;
     int value = 0; // stays when a field is no number
     const auto field = [&](int number) {

@@ -19,8 +19,8 @@ struct ChauvetNode {
 };
 extern std::vector<ChauvetNode> chauvet_nodes; // in the order of their discovery
 
-// Kept with the set-up's other secrets. Only the nodes at the addresses that the user names beside them get
-// them, since anybody can pose as a node.
+// The user name and password for these nodes, kept with the set-up's other secrets. Only nodes at the
+// addresses that the user lists get them, since anybody can pose as a node.
 extern char chauvet_user[64];
 extern char chauvet_password[64];
 extern char chauvet_password_addresses[1024]; // with blanks or commas between them
@@ -28,4 +28,4 @@ bool chauvet_may_get_password(uint32_t ip);
 
 int chauvet_add_node(uint32_t ip); // 0 when the list is full
 void chauvet_clear_nodes();
-void chauvet_parse_status(ChauvetNode &node, const char *page); // that of "get_values.cgi"
+void chauvet_parse_status(ChauvetNode &node, const char *page); // `page` comes from "get_values.cgi"

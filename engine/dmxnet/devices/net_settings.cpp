@@ -62,7 +62,8 @@ void check_primary()
     const int first_octet = uint8_t(primary_net.address);
     if (first_octet && first_octet < FIRST_MULTICAST_OCTET)
         return;
-    // A program that listens already would lose its multicast on an address that the machine doesn't have.
+    // The address in use is kept: a program that listens already would lose its multicast on an address that
+    // the machine doesn't have.
     if (net_console_ip) {
         primary_net.address = net_console_ip;
         primary_net.mask = net_console_mask;

@@ -18,9 +18,9 @@ NetHardware net_hardware();
 void checkNetworkSettings(const NetHardware &hardware);
 void net_settings_changed(); // after a change of the set-up, and after a show is loaded
 int net_check_settings_ok();
-void net_settings_apply_os(); // these programs leave the operating system's settings alone
+void net_settings_apply_os(); // does nothing: neither program changes the operating system's settings
 
-// Checks, then opens the services anew.
+// Checks the settings, then opens the network services anew.
 void net_apply_settings(bool restart_comms);
 
 void net_fix_mask(uint32_t address, uint32_t *mask, uint32_t last_address);

@@ -14,8 +14,8 @@ void tnet_make_session_id();
 bool tnet_open_sockets(bool force);
 int tnet_first_socket();
 
-// To `destination`, or with 0 to the multicast group of the device with the id `group`; detection and sync go
-// to all devices. Gives the bytes of the last send, 0 when nothing was sent.
+// Sends a frame to `destination`, or with 0 to the multicast group of the device with the id `group`;
+// detection and sync go to all devices. Gives the bytes of the last send, 0 when nothing was sent.
 int tnet_send(const void *payload, int length, OPCODE opcode, int group, uint32_t destination);
 
 int tnet_receive(int socket);

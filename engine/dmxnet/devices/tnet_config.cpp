@@ -16,8 +16,9 @@ namespace
 
 NetPort edited_ports[TNET_MOST_PORTS];
 
-// A record whose device hasn't come, while another one with its id is there and has a set-up of its own. That
-// one would take this one's ports, and put out other universes until its own are sent again.
+// True for a record whose device hasn't come, while another device with the same id is there and has a set-up
+// of its own. That device would take over this record's ports, and put out other universes until its own are
+// sent again.
 bool would_tell_another(const TolvNetDevice &device)
 {
     return !device.ip && std::ranges::any_of(tnet_device_table, [&device](const TolvNetDevice &other) {
@@ -136,7 +137,7 @@ int tnet_apply_edit(TolvNetDevice *device)
     if (device->ports)
         std::copy_n(edited_ports, tnet_edit_copy.port_count, device->ports);
 
-    // What goes to the device alone has to reach it before it moves.
+    // Frames to the device's own address have to go to the old one, before the device moves.
     const uint32_t ip = device->ip, mask = device->mask;
     if (tnet_has_node_block(device) || tnet_duplicate_id(device)) {
         device->ip = before.ip;

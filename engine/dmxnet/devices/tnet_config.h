@@ -13,19 +13,21 @@ enum TolvNetPortMode {
     TNET_SACN_SPLIT = 6,
     TNET_MATCH_CONSOLE = 7, // outputs of the console's universes
 };
-// In `start`: the rest is a universe. Without it `start` counts in devices of this size.
+// A bit of `start`: the other bits are the first universe. Without this bit, `start` is the number of devices
+// of the same size whose universes come before.
 constexpr int TNET_START_ABSOLUTE = 0x8000;
 
-// With `ports_per_block`, TNET_MATCH_CONSOLE repeats so many universes.
+// TNET_MATCH_CONSOLE puts out `ports_per_block` universes again and again; 0 = each port gets its own.
 int tnet_configure_ports(TolvNetDevice *device, int start, int mode, int ports_per_block);
-int tnet_add_device(int id, int mode, int product); // before it is on the network
+// Makes the record of a device that isn't on the network yet.
+int tnet_add_device(int id, int mode, int product);
 
 int tnet_send_device_config(TolvNetDevice *device);
 int tnet_send_port_config(TolvNetDevice *device, int port);
-int tnet_resend_config(TolvNetDevice *device); // when it is in TolvNet mode and no upgrade runs
-bool tnet_set_mode_bits(bool on);              // of all devices; true when one is online
+int tnet_resend_config(TolvNetDevice *device); // only in TolvNet mode, and while no upgrade runs
+bool tnet_set_mode_bits(bool on);              // for all devices; true when one is online
 
-// Change the copy between these two. Its ip is 0 while no edit is open.
+// Change tnet_edit_copy between tnet_begin_edit and tnet_apply_edit. Its ip is 0 while no edit is open.
 extern TolvNetDevice tnet_edit_copy;
 int tnet_begin_edit(const TolvNetDevice *device);
 int tnet_apply_edit(TolvNetDevice *device);
@@ -38,7 +40,7 @@ int tnet_send_sync(int value);
 int tnet_sync_if_needed(int value);
 int tnet_set_device_id(uint32_t address, int id);
 int tnet_set_device_address(const TolvNetDevice *device, uint32_t old_address);
-void tnet_send_lorvex_info(const TolvNetDevice *device); // its node block
+void tnet_send_lorvex_info(const TolvNetDevice *device); // sends the device's node block
 void tnet_send_lorvex_info_all();
 void tnet_throw_exception(const TolvNetDevice *device, uint32_t value);
 
@@ -57,5 +59,5 @@ void tnet_send_snapshots_info(const TolvNetDevice *device, int number, const Tol
 void tnet_request_user_configs(const TolvNetDevice *device);
 void tnet_send_user_config(const TolvNetDevice *device, int number, const TolvNetUserConfig &entry);
 
-// To the device's own address.
+// Sends a frame to the device's own address.
 int tnet_send_to(const TolvNetDevice *device, int opcode, const void *payload, int length);

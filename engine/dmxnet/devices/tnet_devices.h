@@ -17,7 +17,7 @@ enum TolvNetDeviceFlag : uint32_t {
     TD_TOLVNET_MODE = 0x2,
     TD_PENDING = 0x4, // set up at the console
     TD_ONLINE = 0x8,
-    TD_DEVICE_OWNED = 0x10, // keeps its own set-up
+    TD_DEVICE_OWNED = 0x10, // the device keeps its own set-up
 };
 
 enum TolvNetModeWord : uint32_t {
@@ -40,7 +40,7 @@ struct TolvNetDevice {
     uint32_t ip;
     uint32_t mask;
     uint8_t mac[6];
-    uint8_t other_mode; // not 0: it reports that it isn't in TolvNet mode
+    uint8_t other_mode; // not 0: the device reports that it isn't in TolvNet mode
     uint8_t reported_id;
     uint32_t counter;
     uint32_t mode_word; // TolvNetModeWord
@@ -51,13 +51,13 @@ struct TolvNetDevice {
     uint8_t node_block[TNET_NODE_BLOCK_SIZE];
     char snapshot_names[TNET_SNAPSHOTS][16];
     uint8_t snapshot_present[TNET_SNAPSHOTS];
-    uint64_t acknowledged; // the tick when it last proved that it hears this console
+    uint64_t acknowledged; // the tick when the device last proved that it hears this console
     uint64_t flag_seen;
     uint64_t first_seen;
     uint32_t repeat_count; // status frames in a row with the same counter
     uint8_t user_configs[TNET_USER_CONFIGS][16];
-    // It was just sent its set-up: its next status frame is compared with the record instead of being taken
-    // over.
+    // Set when the device was just sent its set-up: its next status frame is compared with the record instead
+    // of being taken over.
     bool echo_awaited;
     uint8_t echo_retries;
 };
@@ -65,18 +65,18 @@ struct TolvNetDevice {
 // Sorting moves the records, so no pointer into the table outlives a poll.
 extern TolvNetDevice tnet_device_table[TNET_DEVICES];
 
-// Each stays set until the program ends.
+// Two signs of something wrong on the network. Once set, each stays set until the program ends.
 extern bool tnet_address_anomaly;   // a device gave a false address, or its counter stood still
 extern bool tnet_running_flag_lost; // an output node hasn't reported its running flag for five minutes
 
-extern uint64_t tnet_ageing_tick; // of the last ageing pass
+extern uint64_t tnet_ageing_tick; // tick of the last ageing pass
 
 void tnet_port_defaults(TolvNetDevice *device); // the class of each port, by the product
 
 // ---- Changes of the table ----
 
 TolvNetDevice *tnet_take_free_record();      // cleared; null when the table is full
-bool tnet_make_ports(TolvNetDevice *device); // as many as its product has; what they were set to is kept
+bool tnet_make_ports(TolvNetDevice *device); // as many as the product has; known ports keep their settings
 void tnet_age_devices();
 void tnet_restart_ages(); // no device ages out while it is being set up
 void tnet_sort_devices();
@@ -91,8 +91,8 @@ int tnet_snapshot_count(const TolvNetDevice *device);
 NetPort *tnet_port_at(int device, int port);
 bool tnet_port_is_output(const NetPort &port);
 bool tnet_port_is_set_up(const NetPort &port);       // at the console, or as its device reported
-int tnet_port_universe(const NetPort *port);         // of the console, from 0, or TNET_NO_UNIVERSE
-int tnet_port_console_universe(const NetPort *port); // the same; the port may be null
+int tnet_port_universe(const NetPort *port);         // the console's universe, from 0, or TNET_NO_UNIVERSE
+int tnet_port_console_universe(const NetPort *port); // the same, but the port may be null
 
 TolvNetDevice *tnet_first_online();
 TolvNetDevice *tnet_find_online_product(int code);

@@ -44,7 +44,7 @@ constexpr int CHUNK_SIZE = 512;
 constexpr int FLASH_PAGE_SIZE = 4096, FIRST_FLASH_PAGE = 66, FLASH_PAGES = TNET_FLASH_SIZE / FLASH_PAGE_SIZE;
 constexpr uint32_t FLASH_ADDRESS = 0x1D000000;
 constexpr double WAKE_TICKS = 166.6665, REPLY_TICKS = 66.6666;
-constexpr double RETURN_TICKS = 2000; // a minute to start its new firmware
+constexpr double RETURN_TICKS = 2000; // a device gets a minute to start its new firmware
 constexpr int UPGRADE_RETRIES = 3;
 constexpr int FIRST_DELAY_MS = 10, DELAY_STEP_MS = 5, LONGEST_DELAY_MS = 40;
 // A device's firmware state from its restart until it reports.
@@ -154,7 +154,7 @@ void all_sent()
     upgrade.reply_deadline = 0;
 }
 
-// These devices confirm nothing and need a pause after each chunk.
+// Devices with flash pages confirm nothing, and need a pause after each chunk.
 void program_page()
 {
     const double percent = upgrade.done * 100.0 / FLASH_PAGES;
@@ -242,10 +242,10 @@ Restart judge_restart(const RestartedDevice &restart)
         if (!(device.flags & TD_USED) || memcmp(device.mac, restart.mac.data(), restart.mac.size()))
             continue;
         if (device.product == TNET_STORE_BOOT || device.product == TNET_NODE_BOOT)
-            continue; // its boot loader hasn't started the new firmware yet
+            continue; // the boot loader hasn't started the new firmware yet
         if (device.firmware_state == restart.expected_state || restart.product == TNET_NODE_8)
             return Restart::GOOD;
-        if (waited < WAKE_TICKS) // it may have sent this before it went down
+        if (waited < WAKE_TICKS) // the device may have reported this state before it restarted
             device.firmware_state = NOT_REPORTED;
         if (device.firmware_state != NOT_REPORTED)
             return device.firmware_state ? Restart::BAD : Restart::WITHOUT_SUPPORT;
@@ -266,7 +266,7 @@ void end_restart(const RestartedDevice &restart, Restart result)
         tnet_report_failure(restart.mac.data(), TNET_NO_REPLY);
 }
 
-// One with each step, since its handler may restart others.
+// Reports one device in each step, since the host's handler may add to this list.
 void check_restarted_devices()
 {
     for (size_t i = 0; i < restarted.size(); ++i) {
@@ -388,7 +388,8 @@ void tnet_on_firmware_read_back(const TolvNetFrame &frame)
         return;
     const size_t offset = size_t(upgrade.done) * CHUNK_SIZE;
     const auto expected = chunk_frame(uint32_t(offset), offset);
-    // A late or repeated answer to another chunk. To send this one again would bring the next of them.
+    // A late or repeated answer to another chunk is ignored: sending this chunk again would only bring the
+    // next such answer.
     if (get_le32(frame.payload) != offset)
         return;
     upgrade.state = UPGRADE_PROGRAM;

@@ -10,7 +10,7 @@
 
 // The first 16 bytes of a firmware file.
 struct TolvNetFirmwareHeader {
-    uint16_t product; // for the two families their boot code
+    uint16_t product; // product code; for stores and nodes the boot code of their family
     uint16_t version; // major in the high byte
     uint32_t state;   // what the device reports when it runs this image
     uint32_t scrambled_length;
@@ -23,6 +23,7 @@ const TolvNetFirmwareHeader &tnet_firmware_header(); // zero without an image
 std::span<const uint8_t> tnet_firmware_image();
 void tnet_firmware_wipe();
 
-// With a device it starts to upgrade that one; with null it goes on. 1 while there is something to wait for.
+// Starts to upgrade this device or, with null, goes on with the running upgrade. 1 while there is something
+// to wait for.
 int tnet_firmware_step(const TolvNetDevice *device);
-bool tnet_firmware_busy(); // no longer once the device restarts
+bool tnet_firmware_busy(); // false once the device restarts

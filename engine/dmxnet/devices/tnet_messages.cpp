@@ -72,7 +72,7 @@ int tnet_set_device_address(const TolvNetDevice *device, uint32_t old_address)
     if (tnet_device_is_store_or_node(device)) {
         memcpy(frame.bytes + frame.TAIL, device->mac, sizeof device->mac);
         tnet_send(frame.bytes, frame.TAIL + sizeof device->mac, OPCODE_DEVICE_DETECT2, device->id, 0);
-    } else if (old_address) { // without one it would go to the group, and every device would take the address
+    } else if (old_address) { // with 0, every device of the group would take the new address
         tnet_send(frame.bytes, sizeof frame.bytes, OPCODE_DEVICE_DETECT, device->id, old_address);
     } else {
         return 0;

@@ -7,7 +7,7 @@
 
 constexpr uint16_t TNET_GATEWAY = 0x0024;
 constexpr uint16_t TNET_NODE_8 = 0x330A;   // programs itself from the image that it was sent
-constexpr uint16_t TNET_NODE_4_1 = 0x334A; // the only one that takes its set-up from the show
+constexpr uint16_t TNET_NODE_4_1 = 0x334A; // the only product that takes its set-up from the show
 constexpr uint16_t TNET_STORE_BOOT = 0x5000;
 constexpr uint16_t TNET_STORE = 0x5001;
 constexpr uint16_t TNET_NODE_BOOT = 0x5100;
@@ -26,8 +26,8 @@ struct TolvNetProduct {
     uint8_t ports;
     uint8_t mode_ports;   // the first so many follow a port mode
     uint8_t input_offset; // added to their universes in the input modes
-    uint8_t port_class;   // of those ports
-    uint8_t other_class;  // of the others
+    uint8_t port_class;   // class of the ports that follow a mode
+    uint8_t other_class;  // class of the other ports
     uint32_t traits;      // TolvNetTrait
 };
 
@@ -43,6 +43,6 @@ bool tnet_is_store_or_node(int code, bool boot_answer);
 bool tnet_device_is_store_or_node(const TolvNetDevice *device);
 bool tnet_device_is_morlune(const TolvNetDevice *device);
 bool tnet_has_node_block(const TolvNetDevice *device);
-bool tnet_is_output_node(const TolvNetDevice *device); // and online
+bool tnet_is_output_node(const TolvNetDevice *device); // true only while the device is online
 bool tnet_is_model_5106(const TolvNetDevice *device);
 bool tnet_is_not_model_5106(const TolvNetDevice *device);

@@ -45,7 +45,7 @@ int cue_on_playback(int playback, bool create)
 int cue_in_grid(int number, int index, bool create)
 {
     if (!exec_grid_table[number])
-        host_device_notice(number, TNET_SNAPSHOTS, 1); // asks the host to make one of ten by one
+        host_device_notice(number, TNET_SNAPSHOTS, 1); // asks the host to make a grid of ten by one
     const ExecGrid *grid = exec_grid_table[number];
     if (!grid || index >= grid->columns * grid->rows)
         return 0;
@@ -60,7 +60,7 @@ int cue_in_grid(int number, int index, bool create)
 int stack_for_cue(int cue_id)
 {
     const int id = cue_stack_next_free_id(0);
-    cmd_push_clear(); // a typed number would become the step's
+    cmd_push_clear(); // a number on the command line would become the step's number
     const bool made = id && stack_create(id) && stack_add_cue(id, cue_id, 0);
     cmd_pop();
     return made ? id : 0;

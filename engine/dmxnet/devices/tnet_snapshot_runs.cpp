@@ -35,7 +35,7 @@ constexpr int PAIR_RETRIES = 2;
 
 struct SnapshotRun {
     bool waiting;   // for the answer to a request
-    uint8_t mac[6]; // the table is sorted anew meanwhile
+    uint8_t mac[6]; // names the device, since the table is sorted meanwhile
     int source;
     int number; // from 1
     int port;   // from 1
@@ -134,7 +134,7 @@ void send_pair(TolvNetDevice &device)
         (sending.port - 1) * 10.0 / std::max<int>(device.port_count, 1) + (sending.number - 1) * 10;
     net_set_status("Sending scene %d, port %d (%3.0f%%)", sending.number, sending.port, percent);
     tnet_send_to(&device, OPCODE_LOAD_SNAPSHOT, record, sizeof record);
-    // Last, since its handler may change the table.
+    // The progress is reported last, since the host's handler may change the device table.
     tnet_report_progress(device.mac, float(percent / 100), QString("Sending scene %1").arg(sending.number),
                          false);
 }
@@ -148,7 +148,7 @@ void send_pair_again()
 
 void request_pair(TolvNetDevice &device)
 {
-    // Its ports can change while the run goes on.
+    // The device's ports can change while the run goes on.
     if (!device.port_count)
         return net_set_status("Device has no ports");
     retrieving.port = next_output(device, retrieving.port);
@@ -167,7 +167,8 @@ void request_pair_again()
     retry_pair(retrieving, request_pair, "Retrieving scenes from device failed");
 }
 
-// Its cue is made only now: a snapshot that the device doesn't hold leaves the show as it is.
+// The snapshot's cue is made only now that levels have come: a snapshot that the device doesn't hold leaves
+// the show as it is.
 void record_levels(TolvNetDevice &device, int universe, const uint8_t *record)
 {
     uint16_t &cue = device.snapshot_cues[retrieving.number - 1];

@@ -61,7 +61,7 @@ void close_sockets()
     sock_close(&tnet_group_socket);
 }
 
-// For a socket that exists. Closes it when it can't be used.
+// Binds a new socket and joins the groups on it. Closes a socket that can't be used.
 void set_up_socket(int *fd, const NetAddress &iface)
 {
     sock_set_reuseaddr(*fd);

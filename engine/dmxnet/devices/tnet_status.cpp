@@ -38,11 +38,11 @@ constexpr int ECHO_RETRIES = 3;
 
 // How a status frame differs from the record.
 struct Differences {
-    bool from_pending = false; // from what was set at the console
-    bool echo = false;         // from what was just sent
+    bool from_pending = false; // the device differs from what was set at the console
+    bool echo = false;         // the device differs from what it was just sent
 };
 
-// A record that was made for this id, and whose device isn't there.
+// True for a record that was made for this id, and whose device isn't there.
 bool awaits_device(const TolvNetDevice &device, int id)
 {
     constexpr uint32_t flags = TD_USED | TD_TOLVNET_MODE | TD_DEVICE_OWNED | TD_ONLINE;
@@ -106,7 +106,8 @@ void take_settings(TolvNetDevice &device, const uint8_t *info, Differences &diff
     const uint32_t mode_word = get_le32(info + INFO_MODE_WORD);
     char name[TNET_NAME_FIELD];
     tnet_read_text(name, sizeof name, info + INFO_NAME);
-    // Only this product is told its address again. One that was set up before it came has none to be told.
+    // TNET_NODE_4_1 is the only product that is told its address again. A device that was set up before it
+    // came has no address yet, and takes its own.
     if (device.flags & TD_PENDING && device.product == TNET_NODE_4_1 && device.ip) {
         differences.from_pending = ip != device.ip || mask != device.mask ||
                                    (mode_word ^ device.mode_word) & (TM_CONSOLE_BITS | TM_STATE) ||

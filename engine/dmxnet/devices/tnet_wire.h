@@ -36,15 +36,15 @@ void tnet_seal_frame(uint8_t *frame, int opcode, int length);
 // Unscrambles a datagram in a buffer of TNET_DATAGRAM_MAX bytes. False when it isn't a frame.
 bool tnet_open_frame(uint8_t *datagram, int length, uint32_t source, TolvNetFrame *frame);
 
-// For what devices send. They scramble with other constants than the console does.
+// Unscrambles what devices send. They scramble with other constants than the console does.
 void tnet_unscramble(void *data, int length);
-// What a device makes of a session identifier, to prove that it hears that console.
+// The value that a device makes of a session identifier, to prove that it hears that console.
 uint16_t tnet_check_value(const uint8_t *session);
 
 void tnet_write_port(uint8_t *record, const NetPort &port);
 NetPort tnet_read_port(const uint8_t *record);
 
-// A text field of a frame, which needn't end with a zero, into `size` characters.
+// Reads a text field of a frame, which needn't end with a zero, into `size` characters.
 void tnet_read_text(char *text, int size, const uint8_t *field);
-// A text into a zeroed field of `size` bytes, of which the last stays zero.
+// Writes a text into a zeroed field of `size` bytes, of which the last stays zero.
 void tnet_write_text(uint8_t *field, int size, const char *text);

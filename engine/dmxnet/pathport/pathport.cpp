@@ -54,7 +54,7 @@ constexpr double INFO_TICKS = 66.6666;
 
 PortSockets sockets;
 NetSettings opened_with;
-int joined_on;               // the adapter
+int joined_on;               // the adapter on which all groups are joined
 std::vector<int> also_heard; // adapters on which the group of the levels is joined, too
 uint16_t sequence;
 uint64_t info_tick;
@@ -211,7 +211,7 @@ int pathport_open_socket()
     joined_on = adapter;
     also_heard.clear();
 
-    // Not to the console's own address: Linux hands a socket bound to one no multicast.
+    // The sockets aren't bound to the console's own address: Linux gives such sockets no multicast.
     const int count = port_sockets_for_universes(std::min(universe_count, UNIVERSES));
     if (!port_sockets_open(&sockets, PATHPORT_KIND, count, INADDR_ANY))
         return 0;
@@ -231,7 +231,7 @@ int pathport_open_socket()
 bool pathport_send_dmx(const uint8_t *levels, int port_address, int count)
 {
     count = std::clamp(count, 0, UNIVERSE_SLOTS);
-    // A higher universe would arrive as another one.
+    // A higher number would arrive as another universe.
     if (port_address < 0 || port_address >= UNIVERSES) {
         dmx_count_sent(0);
         return false;

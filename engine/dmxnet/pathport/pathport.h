@@ -22,7 +22,7 @@ bool pathport_needed();
 int pathport_open_socket();
 int pathport_poll_input(uint8_t *buffer);
 int pathport_receive(uint8_t *buffer);
-// One datagram from `source`.
+// Takes one datagram from `source`.
 void pathport_parse(const uint8_t *packet, int length, uint8_t *buffer, uint32_t source);
 
 int pathport_send_all(const uint8_t *out_buffer, uint8_t *in_buffer);
@@ -31,7 +31,7 @@ bool pathport_send_dmx_checked(const uint8_t *levels, int port_address, int coun
 void pathport_send_info();
 int pathport_is_own_id(uint32_t id);
 
-// `data` as it is to one of the three groups. Gives `length`, or 1 when the send fails.
+// Sends `data` as it is to one of the three groups. Gives `length`, or 1 when the send fails.
 int pathport_send_raw_1(const void *data, int length);
 int pathport_send_raw_2(const void *data, int length);
 int pathport_send_raw_all(const void *data, int length);

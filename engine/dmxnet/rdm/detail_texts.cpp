@@ -10,7 +10,7 @@
 
 namespace
 {
-// By the unit code of a sensor.
+// Unit texts, indexed by a sensor's unit code.
 const char *const SENSOR_UNITS[] = {"",  "degC", "V",   "V",  "V",   "A",   "A",   "A",   "Hz",  "Ohm",
                                     "W", "Kg",   "m",   "m2", "m3",  "d",   "ms",  "ms2", "N",   "J",
                                     "P", "deg",  "rad", "",   "can", "lum", "lux", "ire", "rad", "b"};

@@ -12,7 +12,7 @@
 // ---- The modes of a model ----
 
 constexpr size_t RDM_PERSONALITY_DESCS_MAX = 4096;
-constexpr uint32_t RDM_MODEL_HAS_NO_LABEL = 0x1; // it refused to tell one, and isn't asked again
+constexpr uint32_t RDM_MODEL_HAS_NO_LABEL = 0x1; // devices of this model have no label to ask for
 
 struct RdmPersonalityDesc {
     uint16_t manufacturer;
@@ -23,10 +23,10 @@ struct RdmPersonalityDesc {
     char description[33];
 };
 extern std::vector<RdmPersonalityDesc> rdm_personality_descs;
-extern uint64_t rdm_personality_device; // the last one that was asked
+extern uint64_t rdm_personality_device; // the device whose modes were last requested
 
 RdmPersonalityDesc *rdm_find_personality_desc(const RdmDevice *device, int personality);
-// What is known already stays.
+// A mode that is known already keeps its entry.
 int rdm_add_personality_desc(const RdmDevice *device, int personality, int footprint,
                              const char *description);
 
@@ -100,7 +100,8 @@ struct RdmSensorValue {
 
 extern RdmSensorDefinition rdm_sensor_definitions[RDM_SENSORS_MAX];
 extern RdmSensorValue rdm_sensor_values[RDM_SENSORS_MAX];
-extern int32_t rdm_device_hours; // these three: -1 = not known
+// The hours and strikes are -1 until they are known.
+extern int32_t rdm_device_hours;
 extern int32_t rdm_lamp_hours;
 extern int32_t rdm_lamp_strikes;
 extern uint8_t rdm_lamp_state;
@@ -138,7 +139,7 @@ void rdm_clear_details(); // all of the above
 constexpr int RDM_VALUE_TEXT_SIZE = 160;
 // `text` holds RDM_VALUE_TEXT_SIZE characters. 0 for an index without a parameter.
 int rdm_param_value_text(char *text, const uint8_t *raw, int index);
-// Hours, lamp and sensors. 0 unless they are this device's.
+// The hours, lamp state and sensors that were last read. 0 when they are another device's.
 int rdm_device_status_text(char *text, size_t size, const RdmDevice *device);
-// Appends what is known of it to its CSV file in the show folder.
+// Appends what is known of the device to its CSV file in the show folder.
 int rdm_write_device_file(const RdmDevice *device);

@@ -16,7 +16,7 @@ int rdm_device_count;
 
 namespace
 {
-// Its factor is secret, so that a sender can't choose UIDs that all land in one bucket.
+// The hash has a secret factor, so that a sender can't choose UIDs that all land in one bucket.
 struct UidHash {
     size_t operator()(uint64_t uid) const noexcept { return uid * factor >> 32; }
     uint64_t factor = uint64_t(std::random_device()()) << 32 | std::random_device()() | 1;

@@ -22,25 +22,25 @@ enum RdmDeviceFlags : uint32_t {
     RDM_ROUTE_ARTNET = 2,
     RDM_ROUTE_RDMNET = 3,
     RDM_ROUTE_LLRP = 4,
-    RDM_ROUTE_RESPONDER = 5, // one of the console's own
+    RDM_ROUTE_RESPONDER = 5, // one of the console's own responders
     RDM_ROUTE_MASK = 0x0F,
-    RDM_UNIVERSE_KNOWN = 0x10, // else the console doesn't drive its line, and `universe` says nothing
+    RDM_UNIVERSE_KNOWN = 0x10, // the console drives the device's line; else `universe` says nothing
     RDM_FOUND_MASK = 0x1F,
-    // RdmDevice::flags, what it told, and what the console notes on it. Finders only ever set RDM_RESPONDING.
-    // Show files keep both fields in one number.
+    // RdmDevice::flags, what a device told, and what the console notes on it. Finders only ever set
+    // RDM_RESPONDING. Show files keep both fields in one number.
     RDM_IDENTIFYING = 0x20,
     RDM_RESPONDING = 0x40,
     RDM_FACTORY_DEFAULTS = 0x80,
     RDM_CONFLICT = 0x100, // other devices or heads use some of its channels
     RDM_REPATCH_FAILED = 0x200,
-    RDM_READDRESS_PENDING = 0x400, // its head follows once it confirms its new address or mode
-    RDM_SENT_THERE = 0x1000,       // it has its address from the user, and didn't come with it
+    RDM_READDRESS_PENDING = 0x400, // the head follows once the device confirms an address or mode
+    RDM_SENT_THERE = 0x1000,       // the user gave the device its address; it didn't come with it
 };
 
 enum RdmTransferFlags : uint32_t {
-    RDM_TRANSFER_CHOSEN = 0x01, // by the host, for the next upload
+    RDM_TRANSFER_CHOSEN = 0x01, // chosen by the host for the next upload
     RDM_TRANSFER_HOST_MARK = 0x02,
-    RDM_ORDER_FIRST = 0x04, // its line is put in order from here
+    RDM_ORDER_FIRST = 0x04, // the device from which the order along its line will be found
     RDM_ORDER_DONE = 0x08,
     RDM_TRANSFER_STARTED = 0x10,
 };
@@ -48,29 +48,31 @@ enum RdmTransferFlags : uint32_t {
 // A new address or mode that the console told a device to take.
 struct RdmEdit {
     uint16_t wanted; // 0 = none
-    uint8_t unsent;  // requests for it that still wait in the queue
-    bool in_a_row;   // its head follows, whatever is there: the others will do the same
-    // The first question for the value afterwards. Answers to earlier ones tell the old value.
-    uint8_t asked_with; // its transaction
-    uint64_t asked_at;  // engine tick, 0 = not yet
-    uint8_t unheard;    // answers that were lost
+    uint8_t unsent;  // SET requests for this value that still wait in the queue
+    // Part of readdressing a whole universe: the device keeps its own head, and doesn't take over the one at
+    // its new address, since the device there moves on as well.
+    bool in_a_row;
+    // The first GET for the value after the SET. Replies to earlier ones tell the old value.
+    uint8_t asked_with; // transaction number of that GET
+    uint64_t asked_at;  // engine tick; 0 = not sent yet
+    uint8_t unheard;    // replies to such a GET that were lost
 };
 
-// The way of a head that follows its device. The address may have been a slip.
+// The last move of a head that followed its device. It can be undone, since the address may have been a slip.
 struct RdmHeadWay {
-    int from; // where it stood
-    int to;   // 0 = it hasn't followed
+    int from; // channel index where the head stood
+    int to;   // channel index where it went; 0 = the head hasn't moved
 };
 
 struct RdmDevice {
     uint64_t uid;
     uint32_t route;   // RdmDeviceFlags, within RDM_FOUND_MASK
-    uint32_t flags;   // the others
-    int interface_id; // of a direct port
+    uint32_t flags;   // the other RdmDeviceFlags
+    int interface_id; // the interface with the device's direct port
     int universe;     // the console's, from 0
-    int net_universe; // its address outside
+    int net_universe; // the number of its line in Art-Net or sACN
     uint32_t node_ip;
-    uint64_t gateway; // of a device behind RDMnet
+    uint64_t gateway; // UID of the RDMnet gateway that the device is behind
     uint16_t endpoint;
     uint16_t model_id;
     uint16_t product_category;
@@ -85,12 +87,12 @@ struct RdmDevice {
     uint64_t stand_in;      // the spare that took over its head while it was silent
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
-    uint16_t asked_pid;     // of the last request
-    uint8_t asked_number;   // its transaction
+    uint16_t asked_pid;     // parameter of the last request
+    uint8_t asked_number;   // its transaction number
     uint8_t own_numbers;    // first replies in a row that bore the transaction of their request
     uint64_t messages_from; // engine tick before which its queued messages wait
     uint8_t messages_in_a_row;
-    uint8_t parts_in_a_row; // of a list that comes in several replies
+    uint8_t parts_in_a_row; // replies in a row that brought parts of one list
     uint8_t sensor_count;
     uint8_t curve;
     uint8_t curve_count;
@@ -102,7 +104,7 @@ struct RdmDevice {
     char device_label[33];
     char software_label[33];
     uint8_t node_port;
-    uint8_t param_value[RDM_VALUE_SIZE]; // of rdm_browse_pid
+    uint8_t param_value[RDM_VALUE_SIZE]; // value of rdm_browse_pid
     uint8_t param_value_valid;
     uint32_t iface_id[RDM_INTERFACES]; // in the byte order in which the device sent them
     uint8_t iface_dhcp[RDM_INTERFACES];
@@ -129,13 +131,14 @@ inline uint32_t rdm_route(const RdmDevice &device)
     return device.route & RDM_ROUTE_MASK;
 }
 
-// It answers, so it can be asked and readdressed.
+// A device that answers can be asked and readdressed.
 inline bool rdm_is_heard(const RdmDevice &device)
 {
     return device.flags & RDM_RESPONDING;
 }
 
-// Nobody else may get its address: also one that is only switched off comes back to it.
+// True while a device's address may go to no other one. A device that is switched off keeps its address,
+// unless a spare has taken over its head.
 inline bool rdm_holds_address(const RdmDevice &device)
 {
     return rdm_is_heard(device) || !device.stand_in;
@@ -158,15 +161,15 @@ inline bool rdm_on_universe(const RdmDevice &device, int universe)
     return universe == RDM_ALL_UNIVERSES || device.universe == universe;
 }
 
-// These give null for UID 0, and for a new device when the table is full. `route_flags` are a route,
+// The next three give null for UID 0, and for a new device when the table is full. `route_flags` are a route,
 // with RDM_RESPONDING when the device was heard.
 RdmDevice *rdm_find_device(uint64_t uid);
 RdmDevice *rdm_find_or_add_device(uint32_t route_flags, uint64_t uid, int universe, int net_universe);
-// Also replaces the route of a known device.
+// Adds a device, or replaces the route of a known one.
 RdmDevice *rdm_add_device(uint32_t route_flags, int universe, int net_universe, uint64_t uid,
                           uint32_t node_ip, int node_port, int order, int interface_id);
 
-int rdm_append_device(uint64_t uid); // its index; -1 when the table is full
+int rdm_append_device(uint64_t uid); // gives the device's index; -1 when the table is full
 int rdm_remove_device(int index);
 int rdm_clear_device(int index);
 void rdm_sort_devices(); // by universe, node, port, place on the cable and UID

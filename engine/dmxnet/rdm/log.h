@@ -13,7 +13,7 @@ struct RdmMessage;
 #define RDM_LOG(...) (rdm_option(RDM_OPTION_LOG) ? host_log_debug(__VA_ARGS__) : void())
 #define RDMRESP_LOG(...) (rdm_option(RDM_OPTION_RESPONDER_LOG) ? host_log_debug(__VA_ARGS__) : void())
 
-// Neither shows a secret value.
+// Secret values are left out of both texts.
 QByteArray rdm_dump_text(const uint8_t *packet, int length); // in hexadecimal, grouped by fields
 QByteArray rdm_data_text(const RdmMessage &message);         // " (7)"
 

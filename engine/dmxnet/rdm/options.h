@@ -6,7 +6,7 @@
 // Bits of rdm_options.
 enum RdmOption : uint32_t {
     RDM_OPTION_CONTINUOUS = 0x01,  // discovery repeats by itself
-    RDM_OPTION_CHECK_PATCH = 0x02, // after each discovery
+    RDM_OPTION_CHECK_PATCH = 0x02, // the patch is checked after each discovery
     RDM_OPTION_RIG_LOCK = 0x04,    // a device that changed its address or mode gets the stored one back
     RDM_OPTION_LOG = 0x08,
     RDM_OPTION_POLL = 0x10,
@@ -20,4 +20,4 @@ bool rdm_option(uint32_t any_of);
 
 // The option "LLRP mode".
 bool llrp_enabled();
-bool llrp_carries_all_rdm(); // else only what sets up a device's network
+bool llrp_carries_all_rdm(); // false = only what identifies a device and sets up its network

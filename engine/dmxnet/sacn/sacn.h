@@ -41,13 +41,13 @@ struct SacnUniverseStats {
 };
 extern SacnUniverseStats sacn_stats[MAX_UNIVERSES];
 void sacn_stats_reset();
-// For each universe that is sent: when another sender uses it too, that counts as a change of source.
+// Called for each universe that is sent. When another sender uses it, too, that counts as a change of source.
 void sacn_note_output(int universe);
 
 bool sacn_open_socket();
 int sacn_poll_input(uint8_t *buffer);
 int sacn_receive(uint8_t *buffer);
-// One datagram from `source`.
+// Takes one datagram from `source`.
 void sacn_receive_packet(const uint8_t *packet, int length, uint32_t source, uint8_t *buffer);
 
 const uint8_t *sacn_cid();

@@ -30,9 +30,9 @@ void sacn_init_packet(uint8_t *packet, const uint8_t *cid, const char *name, int
 void sacn_set_sequence(uint8_t *packet, int sequence);
 void sacn_build_sync(uint8_t *packet, const uint8_t *cid, int sequence, int sync_universe);
 
-// Whether it is a data packet.
+// Reads a packet. False when it isn't a data packet.
 bool sacn_parse(const uint8_t *packet, int length, SacnData *data);
-// The same for any datagram.
+// The same as sacn_parse, for any datagram.
 bool sacn_parse_checked(const uint8_t *packet, int length, SacnData *data);
 
 void sacn_pdu_set_flags(uint8_t *pdu, bool inherit_vector, bool inherit_header, bool inherit_data);

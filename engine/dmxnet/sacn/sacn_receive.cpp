@@ -36,7 +36,7 @@ constexpr int MAX_PRIORITY = 200;
 constexpr uint64_t SOURCE_TICKS = 67; // two seconds without a packet and a source is gone
 constexpr uint16_t DEBUG_MERGE_SOURCES = 0x100;
 
-// A change means to open the sockets again.
+// What the sockets were opened with. A change means to open them again.
 struct Opening {
     NetSettings network;
     uint32_t address;
@@ -55,7 +55,8 @@ struct Group {
 PortSockets sockets;
 Opening opened_with;
 std::vector<Group> listened;
-std::vector<Group> joined; // the same, so many for each socket, with room for others between them
+// The groups that are joined, GROUPS_PER_SOCKET for each socket in turn. An entry without a universe is free.
+std::vector<Group> joined;
 uint64_t stats_reset_tick; // 0 = never
 
 bool socket_needed()
@@ -89,7 +90,8 @@ uint32_t bind_address()
     return INADDR_ANY;
 }
 
-// Adds what an adapter is to bring: the inputs, and the outputs to notice who else sends them.
+// Adds the groups that an adapter is to bring: those of the inputs, and those of the outputs, to notice who
+// else sends them.
 void want_groups(int adapter, std::vector<Group> *wanted)
 {
     std::bitset<0x10000> listed;
@@ -119,8 +121,8 @@ std::vector<Group> wanted_groups()
     return wanted;
 }
 
-// What to listen to in this pass. It can't wait for hundreds of groups, so those of the other adapters are
-// joined and left bit by bit.
+// The groups to listen to from this pass on. A pass can't wait until hundreds of groups are joined or left,
+// so those of the other adapters change bit by bit.
 std::vector<Group> next_groups()
 {
     constexpr int CHANGES = 40;
@@ -138,7 +140,8 @@ std::vector<Group> next_groups()
     return next;
 }
 
-// While no adapter is there, what is open stays so: other ones still bring what comes to this machine alone.
+// Sockets stay open while no adapter has the console's address: other adapters still bring packets to this
+// machine alone.
 bool adapter_came_back()
 {
     const int adapter = net_adapter();
@@ -224,7 +227,7 @@ bool merges_equal_sources()
     return wanted;
 }
 
-// After a reset the table of sources fills anew for a second before changes count.
+// Changes of source don't count in the second after a reset, while the table of sources fills anew.
 bool counts_changes()
 {
     return !stats_reset_tick || double(engine_tick - stats_reset_tick) > TICKS_PER_SECOND;
@@ -308,10 +311,11 @@ void merge(int universe, const SacnData &data, int priority, uint32_t ip, uint8_
     source->expiry = engine_tick + SOURCE_TICKS;
     source->ip = ip;
     source->priority = uint8_t(priority);
-    universe_mark_received(universe, ip); // outranked, too: it tells which port the console is at
+    // Outranked sources count as received, too: they tell by which port the console is reached.
+    universe_mark_received(universe, ip);
     const int count = std::min(data.slot_count, UNIVERSE_SLOTS);
-    // Kept from every source, also while it is alone or outranked: a static source may not repeat its levels
-    // for a second, and without them the channels would drop as soon as it has to share.
+    // The levels of every source are kept, also while it is alone or outranked: a static source may not
+    // repeat its levels for a second, and without them the channels would drop as soon as it has to share.
     if (merges_equal_sources())
         keep_levels(source, data, count);
     if (rivals.highest_priority > priority)
@@ -331,7 +335,7 @@ void apply(const SacnData &data, uint32_t source, uint8_t *buffer)
     for (int u = universe_first_in(address); u >= 0; u = universe_next_in(u)) {
         if (!(universe_flags[u] & UF_SACN_IN))
             continue;
-        // Another priority than ours is no conflict.
+        // A source of another priority than ours is no conflict.
         if (priority == option_sacn_priority)
             dmx_input_stats(u, source, data.slot_count > 1 ? data.levels[1] : 0, UF_SACN_OUT, address);
         if (universe_flags[u] & (UF_ENABLED | UF_HOT_TAKEOVER)) {
@@ -379,7 +383,7 @@ bool sacn_open_socket()
         net_adapter_forget_trouble();
     const int adapter = needed && net_console_ip ? net_adapter_find() : 0;
     const Opening wanted = {net_settings_in_use(), bind_address(), adapter, option_sacn_type};
-    // Another address of the same adapter only concerns what is sent.
+    // A new address of the same adapter only concerns sending: the sockets stay open.
     if (adapter && adapter == opened_with.adapter) {
         opened_with.network.ip = wanted.network.ip;
         opened_with.network.mask = wanted.network.mask;

@@ -24,7 +24,7 @@ constexpr char SOURCE_NAME[] = "Tolvane Ardova";
 constexpr uint8_t TEST_START_CODE = 0xCC;
 constexpr int NO_UNIVERSE = 0xFFFF;
 
-int sync_universe = NO_UNIVERSE; // of this round: its address synchronises all others
+int sync_universe = NO_UNIVERSE; // the universe whose address synchronises all others in this round
 uint8_t sync_sequence;
 
 int send_to(uint32_t ip, const void *packet, int length)

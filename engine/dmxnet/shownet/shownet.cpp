@@ -118,7 +118,7 @@ int shownet_sendto(ShownetPacket *packet)
 
 int shownet_send_dmx(const uint8_t *levels, int port_address, int count)
 {
-    // A higher universe would arrive as another one.
+    // A higher number would arrive as another universe.
     if (port_address < 0 || port_address >= UNIVERSES) {
         dmx_count_sent(0);
         return 0;

@@ -15,7 +15,7 @@ bool shownet_needed();
 int shownet_open_socket();
 int shownet_poll_input(uint8_t *buffer);
 int shownet_receive(uint8_t *buffer);
-// One datagram from `source`.
+// Takes one datagram from `source`.
 void shownet_decode(const uint8_t *packet, int length, uint8_t *buffer, uint32_t source);
 
 int shownet_send_all(const uint8_t *out_buffer, uint8_t *in_buffer);

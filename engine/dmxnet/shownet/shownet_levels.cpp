@@ -17,7 +17,7 @@ int equal_levels(const uint8_t *levels, int left)
     return count;
 }
 
-// Up to the next run, but without the last two levels, which can't start one.
+// The number of levels up to the next run. The last two levels can't start a run.
 int literal_levels(const uint8_t *levels, int left)
 {
     int count = 1;

@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-constexpr int SHOWNET_PACKED_MAX = 1024; // of 512 levels; single ones take two bytes each
+constexpr int SHOWNET_PACKED_MAX = 1024; // bytes for 512 levels: a single level can take two
 
 int shownet_pack(const uint8_t *levels, int count, uint8_t *packed);
 

@@ -3,5 +3,5 @@
 #include <QCryptographicHash>
 #include <QString>
 
-// Of the whole file; empty when it can't be read.
+// The digest of the whole file; empty when the file can't be read.
 QByteArray fs_file_digest(const QString &path, QCryptographicHash::Algorithm algorithm);

@@ -33,7 +33,7 @@ bool fs_make_parent_dirs(const QStringList &file_paths);
 bool fs_remove_dir_recursive(const QString &path);
 
 // Listings, without hidden entries, and unsorted where nothing else is said.
-QList<QFileInfo> fs_list_entries(const QDir &dir); // its sub-folders
+QList<QFileInfo> fs_list_entries(const QDir &dir); // the folders in `dir`
 QList<QFileInfo> fs_list_files_of(const QFileInfo &folder);
 QStringList fs_list_files(const QString &folder); // absolute paths, by name
 QStringList fs_list_files_with_suffix(const QString &folder, const QString &complete_suffix);
@@ -45,7 +45,8 @@ void fs_append_file_infos(QList<QFileInfo> &list, const QList<QFileInfo> &more);
 // once its successor is complete.
 bool fs_remove_file(const QString &path); // false when there was none
 bool fs_copy_file(const QString &source, const QString &destination);
-// At once, where the disk has second names for files. Then replace either, never write into it.
+// Gives the source a second name, which takes no time, or copies it where the disk has no second names.
+// Replace either file, but never write into it: the other one could change, too.
 bool fs_second_file(const QString &source, const QString &destination);
 bool fs_move_file_overwrite(const QString &source, const QString &destination, bool quiet = false);
 void fs_touch(const QString &path);

@@ -38,7 +38,8 @@ bool ReplaceFile::sync()
 
 bool ReplaceFile::finish()
 {
-    // On the disk before it takes the old file's place, or a power cut leaves neither.
+    // The new content must be on the disk before it takes the old file's place, or a power cut leaves
+    // neither.
     return sync() && fs_move_file_overwrite(QFile::decodeName(temporary.path()), target, true);
 }
 

@@ -39,9 +39,10 @@ private:
     bool synced = false;
 };
 
-// The same for what is in memory already, such as what a QDataStream or QTextStream wrote into a QByteArray.
+// Replaces a file by content that is in memory already, such as what a QDataStream or QTextStream wrote into
+// a QByteArray.
 bool replace_file(const QString &target, const QByteArray &content);
-// What `write` would put into a file, for a thread that may wait for the disk.
+// The content that `write` would put into a file, so that another thread can wait for the disk.
 QByteArray written_text(const std::function<void(FILE *)> &write);
 // Without a format the target's extension tells it.
 bool replace_file_with_image(const QString &target, const QImage &image, const char *format = nullptr);

@@ -7,11 +7,13 @@ namespace
 {
 
 constexpr int crash_signals[] = {SIGSEGV, SIGABRT, SIGBUS, SIGFPE, SIGILL, SIGTRAP, SIGSYS, SIGQUIT};
-struct sigaction previous[std::size(crash_signals)]; // a sanitizer's report, or the end
+// What these signals did before: a sanitizer's report, or the program's end.
+struct sigaction previous[std::size(crash_signals)];
 void (*say_last_words)();
 
-// A fault does when its handler returns, and ends the program where it is. A signal that was sent doesn't,
-// nor do a breakpoint and the keys Ctrl+\\, although those come from the kernel, too.
+// Whether the signal comes again when its handler returns. A fault does, and ends the program where it is. A
+// signal that was sent doesn't, nor do a breakpoint and the terminal's key for quitting, although these come
+// from the kernel, too.
 bool happens_again(int signal, const siginfo_t &info)
 {
     const bool fault = signal == SIGSEGV || signal == SIGBUS || signal == SIGFPE || signal == SIGILL;
@@ -37,7 +39,9 @@ void on_crash(void (*last_words)())
         return;
     struct sigaction action = {};
     action.sa_sigaction = crash;
-    action.sa_flags = SA_SIGINFO | SA_ONSTACK; // a sanitizer has a stack for when the other is full
+    // The handler runs on the thread's alternative signal stack if it has one. Sanitizers set that up, to
+    // report stack overflows.
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK;
     for (size_t i = 0; i < std::size(crash_signals); ++i)
         sigaction(crash_signals[i], &action, &previous[i]);
 }

@@ -2,7 +2,7 @@
 
 #include "engine/foundation/host/host.h"
 
-// While one lives, the host knows that the engine may not answer for some minutes.
+// While a HostBusy lives, the host knows that the engine may not answer for some minutes.
 class HostBusy
 {
 public:

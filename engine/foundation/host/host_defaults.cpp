@@ -1,4 +1,4 @@
-// What the host functions do in a program that gives them nothing of its own: nothing.
+// The default bodies of the host functions, for programs that don't replace them. They do nothing.
 #include "engine/foundation/host/host.h"
 
 #pragma GCC diagnostic ignored "-Wunused-parameter"

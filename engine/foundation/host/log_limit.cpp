@@ -12,7 +12,9 @@ LogLimit::Verdict LogLimit::ask(const char *format, int64_t now_ms)
     }
     if (account.paid_until <= now_ms) // the flood is over
         account.next_count = 0;
-    // What goes on for weeks has long been seen, also if it is just too seldom for a flood.
+    // Each line that is written uses up some of its format's allowance. During a flood a line counts 15 times
+    // as much, and so does every line once the program has run for a week: what still repeats then was seen
+    // before.
     constexpr int64_t ms_a_late_line = 15 * MS_A_LINE, ms_a_week = 7 * 24 * 3600 * 1000;
     const bool is_late = account.next_count || now_ms > ms_a_week; // since the program's start
     account.paid_until = std::max(account.paid_until, now_ms) + (is_late ? ms_a_late_line : MS_A_LINE);

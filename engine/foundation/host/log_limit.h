@@ -22,8 +22,9 @@ public:
 
 private:
     struct Account {
-        int64_t paid_until = 0; // each line that is written moves it on; too far ahead of now, none is
-        uint64_t left_out = 0;  // and untold
+        // Each line that is written moves this time on. While it is too far ahead of now, no line is written.
+        int64_t paid_until = 0;
+        uint64_t left_out = 0; // lines left out since the log last told their number
         int64_t next_count = 0;
     };
     std::unordered_map<const char *, Account> accounts; // formats are constants of the program

@@ -70,8 +70,8 @@ void LogWriter::run()
     }
 }
 
-// What a full disk doesn't take is missing, too. When there is room again, the line that it has cut ends
-// first.
+// Lines that a full disk doesn't take count as missing, too. When there is room again, a line that was cut
+// off is ended first.
 void LogWriter::write(std::string_view text)
 {
     std::string_view rest = text;

@@ -41,8 +41,8 @@ private:
     uint64_t missing = 0, told = 0; // lines
     bool isFull = false;            // the disk
 
-    bool isCut = false;                        // the last line, by a full disk
+    bool isCut = false;                        // a full disk has cut the last line
     std::atomic<uint64_t> added = 0, done = 0; // bytes
-    std::atomic<bool> hangs = false;           // nobody waits for this disk again before it has moved on
+    std::atomic<bool> hangs = false;           // the disk doesn't answer: nobody waits for it until it does
     std::atomic<pid_t> threadId = 0;
 };

@@ -46,8 +46,8 @@ void put_thread(char *column)
     memcpy(column, name.constData(), size_t(length));
 }
 
-// Texts that are logged as they are share the format "%s". For the log's limit those are alike that begin
-// alike, and this gives the same pointer for them, as a format would.
+// Texts that are logged as they are share the format "%s". The log's limit takes those that begin alike for
+// one kind of line: this function gives them the same pointer, as a format of their own would.
 const char *kind_of_text(std::string_view text)
 {
     constexpr size_t beginning = 24;
@@ -73,7 +73,7 @@ const char *kind_of_line(const char *format, va_list arguments)
 }
 
 std::atomic<const Logger *> background_log;
-std::atomic<LogWriter *> background_writer; // of that
+std::atomic<LogWriter *> background_writer; // the writer of background_log
 
 LogWriter *writer_of(const Logger *log)
 {

@@ -50,7 +50,7 @@ public:
     static void start(const QFileInfo &prefix);
     static void stop();
 
-    // What start and stop do without their opening and closing lines, for a program with lines of its own.
+    // Like start and stop, but without their opening and closing lines, for a program with lines of its own.
     static void install(Logger *log);
     static void remove();
 
@@ -59,7 +59,7 @@ public:
     void loadEnabledLevels(QIODevice &maskFile);
     void printf(const LogLevel &level, const char *format, ...) __attribute__((format(printf, 3, 4)));
     void write(const LogLevel &level, char tag, const char *format, va_list arguments);
-    // Without a prefix. The caller holds `mutex`, so that several lines can stay together.
+    // Writes a line without a prefix. The caller holds `mutex`, so that several lines can stay together.
     void writeLine(const char *text);
     static QString newFileName();
 

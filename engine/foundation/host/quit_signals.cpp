@@ -33,6 +33,6 @@ void quit_on_signals(const std::function<void()> &quit)
     sigaction(SIGTERM, &action, nullptr);
     sigaction(SIGINT, &action, nullptr);
     sigaction(SIGHUP, nullptr, &hangup);
-    if (hangup.sa_handler != SIG_IGN) // else it was started to outlive its terminal
+    if (hangup.sa_handler != SIG_IGN) // otherwise the program was started to outlive its terminal
         sigaction(SIGHUP, &action, nullptr);
 }

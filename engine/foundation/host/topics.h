@@ -10,7 +10,7 @@ class QObject;
 
 struct TopicSubscription {
     QPointer<QObject> object;
-    QByteArray slot; // its name alone, as in QMetaObject::invokeMethod
+    QByteArray slot; // the slot's name without parameters, as in QMetaObject::invokeMethod
 };
 
 extern QMultiHash<QString, TopicSubscription> topic_registry;

@@ -20,7 +20,7 @@ void host_log_error(int code, int unused, uint32_t peer, const char *format, ...
 
 // ---- The show ----
 
-// As the others in engine/show/edits/sync.h.
+// For stage items, like the functions for other objects in engine/show/edits/sync.h.
 int sync_item_changed(StageItem *item);
 int sync_item_removed(StageItem *item);
 
@@ -29,7 +29,7 @@ int vis_group_removed(int group);
 
 void head_names_refresh();               // on a console's displays above the faders
 uint32_t cue_icon_new(const Scene *cue); // a picture of the stage, 0 = none
-void autosave_requested();               // begins it in programs that save by themselves; Sceniva doesn't
+void autosave_requested();               // begins an autosave; not in Sceniva, which doesn't save by itself
 
 // The line, or point, on which a view of the stage focuses heads. Only Sceniva has one.
 std::optional<FocusTarget> pal_focus_target(); // nothing while no line is shown
@@ -38,8 +38,8 @@ int pal_ensure_focus_line_data(const void *object); // makes the line on first u
 
 // ---- Clicks in a view of the stage, here or on another console ----
 
-// Sceniva sends them to the console, which answers with its selection or its items; every other program acts
-// itself. `head` is a first channel.
+// Sceniva sends these clicks to the console, which answers with its selection or its items; every other
+// program acts itself. `head` is a first channel.
 int sel_head_from_remote(int head, int add);
 int sel_heads_from_remote(const uint32_t *heads, int count, int add);
 int sel_toggle_head_from_remote(int head);
@@ -57,7 +57,7 @@ int item_move_from_remote(StageItem *item, int flags, float x, float y, float z)
 int comms_dispatch(int link, bool *answered, const uint8_t *message, int length);
 // Loads the show that show_load_path names, with what the program needs of its set-up. 0 unless all was good.
 int comms_load_show();
-int kftp_start(); // serves them files, on a thread of its own
+int kftp_start(); // serves files to other consoles, on a thread of its own
 
 // ---- Media servers ----
 

@@ -13,7 +13,7 @@ class ProfilingTimer : public QObject
 public:
     ProfilingTimer();
 
-    void startThread(QThread *thread); // moves there and counts seconds while it runs
+    void startThread(QThread *thread); // moves this timer to the thread, and counts seconds while that runs
 
     // Nested scopes, a line for each step.
     void traceLine(const QString &text) const;

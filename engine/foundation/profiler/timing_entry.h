@@ -15,7 +15,7 @@ struct TimingEntry {
     };
 
     int window = 100; // of the running average
-    int settle = 5;   // so many runs are still left out: the first ones fill caches
+    int settle = 5;   // runs that are still to be left out: the first ones fill caches
     qint64 start = 0; // 0 = not running
     qint64 minimum = 0;
     qint64 maximum = 0;

@@ -24,7 +24,7 @@
 #include "engine/foundation/records/record_file.h"
 #include "engine/foundation/tables/block.h"
 
-// While one lives, the file is written through it alone.
+// While a FieldWriter lives, the file is written through it alone.
 class FieldWriter
 {
 public:
@@ -38,7 +38,7 @@ public:
     bool since(int) const { return true; }
     bool more() const { return true; }
 
-    // With at least so many digits.
+    // Writes at least `digits` digits.
     template <typename T> void hex(T value, int digits = 2 * sizeof(T))
     {
         put_hex(std::make_unsigned_t<T>(value), digits, 'a');
@@ -65,7 +65,7 @@ public:
     void line_end() { put("\n", 1); }
     void put(const char *text) { put(text, strlen(text)); }
     void end_record() { put(";\n\n", 3); }
-    // For records whose last field has no comma behind it.
+    // Ends a record whose last field has no comma behind it.
     void end_record_at_field()
     {
         buffer[used - 1] = ';';
@@ -127,7 +127,7 @@ public:
 
     explicit FieldReader(FILE *file) : file(file) {}
 
-    // Whether the file is of a version that has the field. What it doesn't have keeps its value.
+    // Whether the file is of a version that has the field. A field that the file lacks keeps its value.
     bool since(int version) const { return show_file_version >= version; }
     // False when the record is over: a loop over a count from the file ends there.
     bool more() const { return !rf_record_ended && !rf_eof; }
@@ -200,8 +200,8 @@ void counted_fields(Fields &fields, Array &array, int count_digits, Each each)
     }
 }
 
-// For an entry that says how many fields it has: a reader passes over those that it doesn't know. Ask for
-// each field whether it is there.
+// Counts the fields of an entry that says how many it has: a reader passes over fields that it doesn't know.
+// Call next before each field; it tells whether the field is there.
 class FieldCount
 {
 public:

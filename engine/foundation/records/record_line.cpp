@@ -34,8 +34,8 @@ MemoryInput rf_mem_in;
 // can begin inside a name with other letters than ASCII.
 bool at_line_start = true;
 
-// Each of the three puts a line into rf_line and returns its length, -1 at the end of the input. The length
-// counts a zero byte and, where it is known, what stands behind it.
+// The next three functions put a line into rf_line and return its length, -1 at the end of the input. The
+// length counts a zero byte and, where it is known, what stands behind it.
 
 int read_file_line(FILE *file)
 {

@@ -137,7 +137,7 @@ int rf_read_record_raw(FILE *file, char *buffer, size_t size)
         const size_t piece = size_t(rf_pos - from);
         if (length + piece >= size) {
             rf_report_error("Record too long");
-            return 0; // what is left of it is skipped like any other field
+            return 0; // the rest of the token is skipped like any other field
         }
         memcpy(buffer + length, rf_line + from, piece);
         length += piece;

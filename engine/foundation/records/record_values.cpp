@@ -249,7 +249,7 @@ void rf_read_text(FILE *file, char *dst, size_t size)
     const size_t kept = std::min({length, size_t(longest_field), size - 1});
     memcpy(dst, text, kept);
     dst[kept] = 0;
-    // What a reader cuts now, or the writer cut before, may end inside a character.
+    // A text that was cut, here or by the writer before, may end inside a character.
     if (kept < length || length == longest_field)
         drop_half_character(dst, kept);
 }

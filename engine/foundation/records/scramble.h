@@ -16,7 +16,7 @@ inline bool rf_is_scrambled(char c)
     return c & 0x80;
 }
 
-// Both leave line ends as they are, and go on with the key of the line before.
+// Scrambling and its reverse leave line ends as they are, and go on with the key of the line before.
 inline void rf_scramble(char *text, uint8_t *key)
 {
     for (; *text; ++text) {

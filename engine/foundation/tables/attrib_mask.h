@@ -95,5 +95,5 @@ struct AttribFilter {
 template <typename Object> void change_raise(Object &object)
 {
     ++object.change_count;
-    object.sync_state = -1; // the others don't have it yet
+    object.sync_state = -1; // other consoles don't have the change yet
 }

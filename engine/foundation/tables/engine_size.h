@@ -9,5 +9,5 @@ extern int universe_count;
 // the last channel is channel_count - 1.
 extern int channel_count;
 
-// Sets both. Call it before prog_memory_init.
+// Sets universe_count and channel_count. Call this before prog_memory_init.
 void engine_set_universes(int universes);

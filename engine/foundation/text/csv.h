@@ -17,14 +17,15 @@ struct CsvRecord {
 };
 
 // Takes a whole text apart, with "\n" as its line ends. Quoted cells may hold separators, line ends and
-// doubled quotes; a separator at the very end of a row adds no empty cell. Without a separator, each row has
-// that of its own that it holds most of.
+// doubled quotes; a separator at the very end of a row adds no empty cell. Without a given separator, each
+// row is split at the character that csv_separator finds for it.
 std::vector<CsvRecord> csv_read(const QString &text, QChar separator = {});
-QChar csv_separator(const QString &text, int start = 0); // of the row there: a comma, semicolon or tab
+// The separator of the row that begins at `start`: the comma, semicolon or tab that it holds most of.
+QChar csv_separator(const QString &text, int start = 0);
 
 // The same for one line, but the cells keep their quotes and the blanks round them.
 QStringList csv_split_qstring(const QString &line, QChar separator);
-QString csv_cell_text(const QString &cell); // without them
+QString csv_cell_text(const QString &cell); // the text without its quotes and the blanks round them
 
 // 1, 2, 3, 5 becomes "1>3,5"
 QString int_list_to_range_text(const QList<int> &numbers);

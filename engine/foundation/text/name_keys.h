@@ -15,7 +15,7 @@ int name_match_key_nozeros(char *destination, const char *source); // "Mode 01" 
 
 int text_remove_dashes_blanks(char *text);
 int text_remove_underscores(char *text);
-int text_remove_control_chars(char *text); // and everything that isn't ASCII
+int text_remove_control_chars(char *text); // removes everything that isn't ASCII, too
 int text_keep_number_chars(char *text);    // digits and "."
 int text_quotes_to_apostrophes(char *text);
 int text_to_file_name_chars(char *text);   // "*", "/", "\" and "_" become "-"

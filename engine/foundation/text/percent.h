@@ -13,7 +13,7 @@ int percent_tables_init(); // has run when the program starts
 int dmx_to_percent_adjusted(int dmx, int step); // the DMX value so many percent away
 int percent_to_256ths(int percent);
 
-// A pair that cuts off where the tables round.
+// These two functions round percentages down, while the tables above round to the nearest.
 int dmx_percent_text(char *buffer, int dmx);
 int percent_to_dmx_value(uint16_t &dmx, float percent);
 
@@ -22,6 +22,6 @@ int frac256_percent_text(char *buffer, int whole, int fraction);
 int permille_percent_text(char *buffer, int permille);
 void percent_to_int_frac256(uint16_t &whole, uint16_t &fraction, float percent);
 
-// Its place in a cycle: a step of the wave and a fine count within it.
+// The place of an FX in its cycle: a step of the wave and a fine count within it.
 float counts_percent_text(char *buffer, uint16_t whole, uint16_t fine, uint16_t steps, uint16_t sub_range);
 void percent_to_counts(uint16_t &whole, uint16_t &fine, uint16_t steps, uint16_t sub_range, float percent);

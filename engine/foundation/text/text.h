@@ -41,7 +41,7 @@ QString text_decode(const QByteArray &bytes);
 
 // Into a fixed field: UTF-8, cut at the end of a character so that its zero fits, the rest filled with zeros.
 void qstr_to_cbuf(const QString &text, char *buffer, size_t size);
-// The same; `text` is cut to the part that was stored.
+// Like qstr_to_cbuf, and also cuts `text` to the part that was stored.
 void qstr_to_utf8_buf(QString &text, char *buffer, size_t size);
 
 // The ASCII letters, digits, dashes and underscores among the first `maximum` bytes.

@@ -11,7 +11,8 @@ struct ValueName {
     char name[40];
 };
 
-// All three return the value's row, and 0 also when it has none. Then the text is the number.
+// These functions return the value's row in the table. A value without a row gives 0, too, and its number as
+// the text.
 int value_index(const ValueName *table, int count, int value);
 int value_name_lookup(char *buffer, size_t size, const ValueName *table, int count, int value);
 int value_name_lookup_into(char *destination, const ValueName *table, int count,

@@ -17,7 +17,7 @@ enum TriggerTime : uint32_t {
     TRIGGER_ANY_HOUR = 0x80000000,
 };
 
-// For a host that knows where it is to set; 0 = not known.
+// Today's times of sunrise and sunset. A host that knows where it stands sets them; 0 = not known.
 extern time_t sunrise_time;
 extern time_t sunset_time;
 

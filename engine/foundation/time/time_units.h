@@ -20,9 +20,9 @@ int64_t scale_16_period_permille(uint32_t sixteenths); // in ms
 int32_t counts_to_permille(uint16_t whole, uint16_t fine, uint16_t steps, uint16_t sub_range);
 void permille_to_counts(uint16_t &whole, uint16_t &fine, uint16_t steps, uint16_t sub_range,
                         uint16_t permille);
-// Its size: thousandths, or a number with 1/256ths.
+// An FX instance's size: thousandths, or a number with 1/256ths.
 void milli_to_int_frac256(uint16_t &whole, uint16_t &fraction, uint32_t milli);
 uint32_t int_frac256_to_milli(uint16_t whole, uint16_t fraction);
-// Its offset: a count below a range, or a permille counted from the range's end.
+// An FX instance's offset: a count below a range, or a permille counted from the range's end.
 uint16_t inverse_permille_of(uint16_t count, uint16_t range);
 uint32_t scale_by_inverse_permille(uint32_t permille, uint32_t value);

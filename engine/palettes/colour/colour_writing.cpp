@@ -63,7 +63,7 @@ private:
         value.type = channel.personality;
     }
 
-    // All selected groups that hold it: an old colour of one that was left out would win.
+    // For each head, all selected groups that hold it: the old colour of a group that was left out would win.
     std::map<uint32_t, std::vector<int>> groupsOfHead;
     std::map<std::pair<int, int>, Value> values; // by group and attribute; the last head decides
 };

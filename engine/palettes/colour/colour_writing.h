@@ -6,8 +6,8 @@
 
 #include "engine/show/programmer/programmer.h"
 
-// All that live at one time act as one: the first finds out where the levels go, and when it ends the groups
-// get their values and the programmer follows, once for the whole selection.
+// Several ColourWritings that live at one time act as one. The first finds out where the levels go. When the
+// last ends, the groups get their values and the programmer follows, once for the whole selection.
 class ColourWriting
 {
 public:
@@ -21,5 +21,5 @@ private:
     ProgrammerEdit edit;
 };
 
-// With the mark by which a head state tells its own values from those that somebody else set.
+// Writes a level with the mark by which a head state tells its own values from those that somebody else set.
 void head_state_set_channel(int channel, uint8_t level);

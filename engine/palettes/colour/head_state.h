@@ -49,7 +49,7 @@ public:
                                    ColourWriteCache &cache);
     void setMixParameter(int element, const RgbSpacePtr &space, ColourWriteCache &cache, float value);
     void reapplyElementColour(int element, const RgbSpacePtr &space, ColourWriteCache &cache);
-    // These three leave an element alone for which no colour was asked.
+    // The next three functions change nothing on an element for which no colour was ever asked.
     void setElementColourParameter(int element, int parameter, const RgbSpacePtr &space,
                                    ColourWriteCache &cache, float value);
     void adjustElementColourParameter(int element, int parameter, const RgbSpacePtr &space,
@@ -58,11 +58,11 @@ public:
                                   ColourWriteCache &cache, float fraction);
     void applyFraming(const FramingBlades &blades);
 
-    uint32_t headIndex;       // its first channel
-    uint32_t headChangeCount; // of its record when the state was made
+    uint32_t headIndex;       // the head's first channel
+    uint32_t headChangeCount; // the head's change count when the state was made
     std::shared_ptr<const ControllersEntry> entry;
     std::vector<ElementColourState> elements;
-    std::optional<FramingBlades> framing; // when its blades can be set
+    std::optional<FramingBlades> framing; // only for heads whose blades can be set
 
 private:
     bool hasElement(int element) const { return size_t(element) < elements.size(); }

@@ -41,7 +41,8 @@ public:
     std::pair<HeadState *, int> firstSelectedState(); // with its element
     void forEachSelectedHead(const std::function<void(HeadState &)> &function);
     void forEachSelected(const ElementFunction &function);
-    // With the fan off every selected element gets the fraction 1, whatever the filter says.
+    // Gives each selected element that passes the filter its place in the fan, from 0 to 1. With the fan off
+    // every selected element gets 1, whatever the filter says.
     void forEachSelectedFanned(const ElementFilter &filter, const FannedFunction &function);
 
     int selectionAccuracy();
@@ -117,7 +118,7 @@ private:
 // The program's instance. It goes with the head controllers, in head_states_teardown.
 HeadStates *head_states_instance(); // null until it is made
 void head_states_create();
-void head_states_setup(); // makes it and brings it up to date
-// After personalities or the patch changed. It makes nothing where the states aren't in use.
+void head_states_setup(); // makes the instance and brings it up to date
+// Call this after personalities or the patch changed. Does nothing in a program that has made no head states.
 void head_controllers_refresh();
 void head_states_reset_colour_space();

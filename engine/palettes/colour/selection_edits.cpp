@@ -131,7 +131,8 @@ void HeadStates::adjustFramingBladeValue(int blade, bool angle, int mode, float 
     {
         ProgrammerEdit programmer;
         forEachSelectedFanned(takes_part, [&](HeadState &state, int element, double fraction) {
-            // Without a fan every element comes here, and the head's one set of blades must move once.
+            // With the fan off every element comes here, but the head has one set of blades, which must move
+            // once.
             if (takes_part(state, element, 0))
                 edit_blades(state, [&](FramingBlades &blades) {
                     framing_adjust(blades.blades, blade, angle, mode, float(delta * fraction));

@@ -8,7 +8,7 @@
 #include "engine/show/edits/undo.h"
 #include "engine/show/palettes/grids.h"
 
-// It goes on counting the changes of the grid that it replaces.
+// The new grid goes on counting the changes of the grid that it replaces.
 static void replace_and_announce(int id, Grid *grid)
 {
     grid->id = uint16_t(id);

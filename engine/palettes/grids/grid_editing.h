@@ -3,7 +3,7 @@
 
 // These tell other consoles themselves.
 int grid_resize(int id, int width, int height); // makes a missing grid; 0 by 0 deletes it
-int grid_move(int from, int to);                // replaces what is there
+int grid_move(int from, int to);                // replaces the grid that is there
 int grid_compact_and_sync(int id, int mode);    // GridCompactMode; 1 when something was taken out
 
 // Makes room for cells below the last row, where heads wait to be placed.

@@ -27,7 +27,7 @@ int grid_cell_element_for(int id, int channel); // the element that stands for a
 
 // ---- Groups ----
 
-int grid_make_groups(const Grid *grid); // its heads in five orders
+int grid_make_groups(const Grid *grid); // makes groups of the grid's heads, in five orders
 int grid_make_multi_head_groups(const Grid *grid);
 int grid_group_record_named(const char *name);
 

@@ -256,7 +256,7 @@ private:
     uint32_t head_cursor; // where the first element of the present head went
     const uint32_t flags;
     const int rotation;
-    std::set<Grid *> grids; // those that got a head
+    std::set<Grid *> grids; // grids that got a head
     std::set<int> laid_out; // multi-element heads, by their main part
 };
 

@@ -18,4 +18,4 @@ int grid_compact(Grid *grid, int mode); // 1 when something was taken out
 
 // Puts a grid into the table in place of the one that is there.
 void grid_store(int id, Grid *grid);
-void grid_store_from_file(Grid *grid); // the same, as a change of the show
+void grid_store_from_file(Grid *grid); // stores a grid as a change of the show

@@ -107,7 +107,7 @@ private:
         }
     }
 
-    // They turn about the first corner of the head's area.
+    // The elements of a turned head turn about the first corner of the head's area.
     void add_elements(const MappedHead &head, const ElementMatrix &matrix)
     {
         grid.flags |= GRID_ELEMENTS;

@@ -12,7 +12,7 @@ struct VideoArea {
     double x, y; // of the centre
     double width, height;
     double rotation;
-    bool placed = true; // else the head goes to a corner, whatever the centre says
+    bool placed = true; // false: the head goes to a corner, whatever the centre says
 };
 
 // `write_contents` writes the fixture library and the mapping. Tells the user how it went.

@@ -50,7 +50,8 @@ struct LessIgnoringCase {
 };
 std::set<std::string, LessIgnoringCase> names_given; // by this run
 
-// Two sets of heads can come to one name once it is cut, and would take each other's place.
+// Makes a name that this run hasn't given yet. Long names can become the same when they are cut, and the
+// second group would replace the first.
 std::string own_name(const std::string &wanted)
 {
     std::string name = wanted.substr(0, name_length);

@@ -23,7 +23,7 @@
 namespace
 {
 
-constexpr size_t most_values = 5000; // of one attribute
+constexpr size_t most_values = 5000; // different values of one attribute
 
 ChannelTime own_time(const Scene &scene, const ChannelEntry &entry)
 {
@@ -52,7 +52,7 @@ bool is_real_head(const HeadRecord &record)
 // ---- What the heads hold ----
 
 struct HeadValue {
-    int level; // as a group would hold it; 0 with a palette
+    int level; // the level that a group would hold; 0 with a palette
     int palette;
     ChannelTime time;
 };
@@ -118,7 +118,7 @@ void give_common_time(GroupEntry &entry, const ChannelTime &time)
 
 void set_group_value(Scene &cue, const Group &group, int attribute, const HeadValues &values)
 {
-    // Not through gcue_set: that would take the attribute from other groups, and so from other heads.
+    // gcue_set isn't used here: it would take the attribute from other groups, and so from other heads.
     GroupScene *element = gcue_find(&cue, group.id);
     if (!element && !(element = gcue_add(&cue, group.id)))
         return;
@@ -130,7 +130,8 @@ void set_group_value(Scene &cue, const Group &group, int attribute, const HeadVa
     const auto all_heads = [&](auto holds) { return std::all_of(heads.begin(), heads.end(), holds); };
     const Personality *type = head_table[heads[0]].personality;
     GroupEntry &entry = element->entries[attribute];
-    // In a range, the value would move to wherever each type has that range.
+    // A value that is marked as part of a range moves to wherever each fixture type has that range. The mark
+    // is removed where this would change a head's level.
     if (!all_heads([&](uint32_t head) { return head_table[head].personality == type; }) ||
         is_mirrored(*type, attribute) || uint8_t(value.level))
         entry.flags &= ~GENTRY_RANGE_TYPE;

@@ -7,7 +7,7 @@
 // Puts groups in place of heads that share a value, so that the cue follows the groups from now on. What it
 // plays stays the same. The mode is of CoverMode. 1 when nothing of single heads is left.
 int gcue_convert_cue(Scene **cue, uint32_t mode);
-int gcue_convert_fx(WaveInst **link, uint32_t mode); // 1 when it runs on groups afterwards
+int gcue_convert_fx(WaveInst **link, uint32_t mode); // 1 when the FX runs on groups afterwards
 
 constexpr int GROUP_ALL_ATTRIBUTES = 0xFFFF;
 

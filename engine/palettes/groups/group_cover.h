@@ -31,7 +31,7 @@ struct GroupCover {
     };
     struct Row {
         const Group *group;
-        std::vector<uint32_t> lamps; // its heads
+        std::vector<uint32_t> lamps; // the group's heads
         bool taken = false;
         bool best = false; // taken in the best combination so far
     };

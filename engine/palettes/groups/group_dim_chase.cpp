@@ -16,7 +16,7 @@
 namespace
 {
 
-// In WaveInst::settings: the FX swings to one side of the value only.
+// Flags of WaveInst::settings: the FX swings to one side of the value only.
 constexpr uint16_t swings_above = 0x80;
 constexpr uint16_t swings_below = 0x100;
 

@@ -24,7 +24,7 @@ uint32_t head_of_cell(const GridCell &cell)
 }
 
 struct CellCounts {
-    int left = 0; // those that hold a head of the group
+    int left = 0; // cells that hold a head of the group
     int dropped = 0;
 };
 
@@ -150,8 +150,8 @@ int group_grid_build(int id, int mode)
 void group_grids_build_all(int rebuild)
 {
     constexpr int groups_with_grids = 99;
-    const QScopedValueRollback untold(sync_applying,
-                                      sync_applying || !rebuild); // a show lacks them when it is read
+    // Grids that are made after a show was read aren't sent to other consoles.
+    const QScopedValueRollback untold(sync_applying, sync_applying || !rebuild);
     for (int id = 1; id <= groups_with_grids; ++id)
         if (group_table[id] && (rebuild || !grid_table[USER_GRIDS + id]))
             group_grid_build(id, GROUP_GRID_BUILD);

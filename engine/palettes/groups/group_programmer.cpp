@@ -62,7 +62,8 @@ AttribMask linked_attributes(int attribute)
     return {};
 }
 
-// Taking a value over can set one in its turn.
+// Also sets the attributes that are linked with these. Setting them can call this function again: such an
+// inner call does nothing.
 void activate_linked(int group, const AttribMask &attributes)
 {
     static bool linking;
@@ -99,7 +100,7 @@ GroupFan programmer_fan(int value2, int palette2)
 namespace
 {
 
-// They keep what they show, as values of their own.
+// Lamps that have lost the value of their group keep what they show, as values of their own.
 void keep_lamps(const std::vector<ChannelValue> &before, const AttribMask &attributes, const Group *reached)
 {
     if (reached)
@@ -306,7 +307,7 @@ int gcue_prog_attr_update(int group, int attribute)
         return element != nullptr;
     const HeadRecord *channel = gcue_head_of(element, attribute, 0);
     level = chan_invert_value(channel ? int(channel->index) : 0, level) & 0xFF00;
-    // That is the level of the first head; the group counts without the head's own inversions.
+    // The level is now that of the first head. A group's value is counted without the head's own inversions.
     if (channel)
         level = mirrored_level(*channel->personality, attribute, level);
     return gcue_prog_put(group, mask_of_attribute(attribute), 0, [&] {

@@ -7,9 +7,10 @@
 
 // ---- Setting ----
 
-// Each new value comes in here, as those of single heads do through prog_add_channel. `put` writes it, for
-// one attribute or several at once, and says whether it could. It isn't called when the user may not control
-// all heads of the group. Undo, the linked attributes, the output and the other consoles follow.
+// Every new value of a group passes through here, as values of single heads pass through prog_add_channel.
+// `put` writes the value, for one attribute or several at once, and says whether it could. `put` isn't called
+// when the user may not control all heads of the group. Undo, the linked attributes, the output and the other
+// consoles follow.
 int gcue_prog_put(int group, const AttribMask &attributes, int release_heads,
                   const std::function<int()> &put);
 
@@ -19,7 +20,7 @@ int gcue_prog_set(int group, int attribute, int value, int palette, const CueTim
                   int value2, int palette2);
 int gcue_prog_set_simple(int group, int attribute, int value, int palette, const CueTimes *times,
                          int release_heads);
-// With a second palette they fan from one to the other.
+// With a second palette the heads fan from one to the other.
 int gcue_prog_set_palette(int group, const AttribMask &attributes, int palette, int palette2,
                           const CueTimes *times);
 int gcue_prog_set_text(int group, int attribute, const char *text);          // "50", "20>>60/1"
@@ -31,14 +32,15 @@ int gcue_prog_set_level(int group, int attribute, int delta, int width); // a tu
 
 int gcue_prog_set_attr_times(int group, int attribute, const CueTimes *times, int partial, int whole);
 int gcue_prog_set_attr_time_flags(int group, int attribute, uint32_t flags);
-int gcue_prog_attr_update(int group, int attribute); // turns the value round
+int gcue_prog_attr_update(int group, int attribute); // inverts the group's value
 
 // ---- Taking values over from the heads ----
 
-void gcue_prog_activate_attrs(int group, const AttribMask &attributes); // those that aren't set yet
-int gcue_take_from_heads(GroupScene *element, int attribute);           // one of the next two
+void gcue_prog_activate_attrs(int group, const AttribMask &attributes); // attributes that aren't set yet
+// As the option "Group Cues" says: gcue_take_common_value or gcue_take_first_last.
+int gcue_take_from_heads(GroupScene *element, int attribute);
 int gcue_take_common_value(GroupScene *element, int attribute); // values that differ stay with their heads
-bool gcue_heads_agree(const Group *group, int attribute);       // they show one value
+bool gcue_heads_agree(const Group *group, int attribute);       // the heads show one value
 int gcue_take_first_last(GroupScene *element, int attribute);   // values that differ become a fan
 
 // ---- Removing ----

@@ -25,8 +25,9 @@ int head_filter_count();
 const HeadRecord *head_filter_first();
 const HeadRecord *head_filter_nth(int n); // null behind the last
 
-// Each sets its part of the filter to the next larger value that occurs, from "any" to the smallest and from
-// the largest back to "any", and gives that value. Gels and tags are those of the heads with the label.
+// Each function sets its part of the filter to the next larger value that some head has, and returns the new
+// value. After "any" comes the smallest value, after the largest comes "any". For gels and tags, only heads
+// with the filter's label are looked at.
 uint16_t head_filter_next_gel();
 uint32_t head_filter_next_tag();
 uint16_t head_filter_next_person();

@@ -57,7 +57,7 @@ private:
     int now = 0;
 };
 
-// From one level to another, in the form that is set for fans.
+// A fan from one level to another, in the form that is set for fans.
 GroupFan typed_fan()
 {
     constexpr int mirrored = 1, from_first = 2;

@@ -6,9 +6,9 @@
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 
-// While one lives, patch_rebuild_soon waits for the end of the outermost. Edits keep head_number_index and
-// the links to virtual dimmers true meanwhile; the orders of channels and the entries of cues are out of
-// date.
+// While a PatchBatch lives, patch_rebuild_soon waits for the end of the outermost one. Edits keep
+// head_number_index and the links to virtual dimmers true meanwhile; the orders of channels and the entries
+// of cues are out of date.
 class PatchBatch
 {
 public:

@@ -111,7 +111,7 @@ int copy_group_channel(const Group &group, const HeadRecord &from, int to)
     auto place = std::ranges::find(channels, from.index);
     if (place == channels.end())
         return 0;
-    // Behind the source's element, and behind what was copied of it before.
+    // The new channel goes behind the source's element, and behind channels that were copied from it before.
     while (place != channels.end() && (same_element(head_patched_record(*place), &from) ||
                                        same_element(head_patched_record(*place), &head_table[to])))
         ++place;

@@ -23,11 +23,12 @@ int group_insert_channel(int group, int channel, uint32_t position);
 
 // ---- Copying. Not 0 when something was copied. ----
 
-// With `rename` the entries of FX go over instead of being doubled. With `convert` cue values are converted
-// to the type of `to`.
+// Copies a channel's programming in the whole show. With `rename`, entries of FX move to `to` instead of
+// being doubled. With `convert`, cue values are converted to the fixture type of `to`.
 int channel_copy_everywhere(int from, int to, int rename, int convert);
 int cues_copy_channel_checked(int from, int to, int rename, int convert); // nothing for equal channels
-// What is copied passes through a table of 256. Values that `to` has of its own stay as they are.
+// Copies a channel's programming through `map`, which gives a new value for each of the 256 old ones. Values
+// that `to` has of its own stay as they are.
 int channel_copy_mapped(int from, int to, int rename, const uint8_t *map);
 
 int cue_copy_channel(int from, int to, Scene **slot); // the converted value, and the FX

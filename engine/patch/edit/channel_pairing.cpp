@@ -55,8 +55,8 @@ struct DescribedHead {
         return std::ranges::count(personality.parts, type, &PersonPart::type);
     }
 
-    // The coarse channels that do the same as the record. An intensity or shutter in another part is that
-    // of a light beside this one, and no cell of it. Virtual dimmers make cells of the colours.
+    // The coarse channels that do the same as the record. An intensity or shutter in another part belongs to
+    // a light beside this one, and is no cell of it. Virtual dimmers make cells of the colours.
     struct Likes {
         const HeadRecord *last;
         bool several;
@@ -77,7 +77,7 @@ struct DescribedHead {
     }
 
     const Personality &personality;
-    std::vector<ChannelDescriptor> channels;                // its own, then those of its virtual dimmers
+    std::vector<ChannelDescriptor> channels; // the head's own, then those of its virtual dimmers
     const HeadRecord *of_attribute[PERSON_ATTRIBUTES] = {}; // the last coarse channel of each
     bool has_dimmers, several_dimmers;
 };
@@ -176,7 +176,8 @@ private:
         return nullptr;
     }
 
-    // So that cues which set a colour or a gobo still set the channel that the source lacks.
+    // Fills a channel that the source lacks from a related one, so that cues which set a colour or a gobo set
+    // this channel, too.
     bool copy_related(const HeadRecord &to)
     {
         const auto of = [this](int attribute) { return source.of_attribute[attribute]; };

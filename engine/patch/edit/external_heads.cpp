@@ -38,7 +38,8 @@ int readdress_external(int head, int channel)
 {
     if (head == channel)
         return has_output(head) || head_mark_moved(head);
-    // Without output the head doesn't block its own new place, but the check may move it to another one.
+    // A head without output doesn't block its own new place. But patch_check_fit may move it elsewhere, so it
+    // is looked up again afterwards.
     Personality *personality = head_table[head].personality;
     const int number = int(head_table[head].head_number), unit = head_table[head].external_id;
     head_mark_unpatched(head);

@@ -21,7 +21,7 @@ namespace
 
 constexpr char CLEAR_BEFORE_COPYING[] = "Programmer must be clear before copying heads";
 
-// Between two heads of one type, their virtual dimmers included.
+// Copies the programming between two heads of one type, and between their virtual dimmers.
 void copy_channels_in_turn(std::span<const HeadRecord> source, std::span<const HeadRecord> destination)
 {
     const size_t count = std::min(source.size(), destination.size());
@@ -108,7 +108,7 @@ int patch_copy_heads(int source, int destination, int clear)
     destination -= to->head_offset;
     if (source == destination)
         return 1;
-    // By its main part a head is meant as a whole, by any other one that element.
+    // The main part of a head stands for the whole head, any other part only for itself.
     const bool whole = head_main_index(source) == source && head_main_index(destination) == destination;
     const auto records = [whole](int head) { return whole ? head_all_records(head) : head_records(head); };
     const bool same_type = from->personality == to->personality;
@@ -148,12 +148,12 @@ int patch_clone_head(int channel, int destination)
     host_heads_changed(destination, count);
     if (std::ranges::any_of(source, &HeadRecord::vdim_channel) &&
         !patch_add_vdim(head_main_index(destination), 0)) {
-        patch_unpatch_head(destination, 1); // nobody could dim it
+        patch_unpatch_head(destination, 1); // nobody could dim this clone
         patch_rebuild_soon();
         return 0;
     }
     patch_note_new_head(destination);
-    for (const HeadRecord &part : source) // the one that has the stage item needn't be the first
+    for (const HeadRecord &part : source) // the part with the stage item needn't be the first
         if (part.head_offset == 0)
             item_duplicate_for_head(part.index, uint32_t(destination) + part.index - source[0].index);
     copy_channels_in_turn(source, head_all_records(destination));

@@ -1,7 +1,7 @@
 #pragma once
 // Gives a head the programming of another one, which may be of another type. patch_copy_head_data does it.
 
-// What one channel holds, in the show or only in the `programmer`.
+// Copies what one channel holds, in the show or only in the `programmer`.
 void head_copy_channel(int from, int to, int rename, int programmer);
 
 // Any channel stands for its head. Without `clear` it refuses a destination that is used in programming.

@@ -24,13 +24,13 @@ void head_clear_highlights();
 void channel_highlight(int index);
 void head_highlight_head(int index);
 void highlight_move_to(int index);
-void highlight_release(int index); // ends it when it is on this channel
-void head_highlight_off();         // and clears all flags
+void highlight_release(int index); // ends the highlight when it is on this channel
+void head_highlight_off();         // ends the highlight, and clears all flags
 void highlight_suspend();
 void highlight_resume();
 void highlight_refresh_all();
 void highlight_follow_move(int source, int destination, int count);
-void highlight_forget(int first, int count); // their heads go
+void highlight_forget(int first, int count); // call this when these heads go
 void highlight_came_back(const LampsBack &lamps);
 
 // The head at its home values with its intensity up.

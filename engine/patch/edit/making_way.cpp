@@ -121,7 +121,7 @@ int ask_to_clear(const HeadRecord &record, bool has_output, int mode)
     return has_output && mode == MOVE_ASK ? patch_confirm_move_aside(record) : 1;
 }
 
-// Once for each head. Those in `asked` need no question.
+// Asks, once for each head, whether the heads in these slots may leave. Heads in `asked` need no question.
 int ask_to_clear_run(SlotRun run, int mode, std::set<int> &asked)
 {
     for (int i = run.first; i < run.end(); ++i) {
@@ -143,8 +143,8 @@ int ask_to_clear_run(SlotRun run, int mode, std::set<int> &asked)
 
 // ---- The order of the moves ----
 
-// Whoever stands where another one goes leaves first. Of heads that take one another's places in a ring, one
-// waits in a room aside.
+// The order in which heads move: a head leaves before another one takes its place. Of heads that take one
+// another's places in a ring, one waits in free slots aside.
 class MoveOrder
 {
 public:
@@ -167,7 +167,7 @@ public:
         }
     }
 
-    // False when there is no room to wait in.
+    // Fills `steps`. False when no slots are free for a head to wait in.
     bool find_steps(Rooms &rooms)
     {
         std::vector<int> places;
@@ -206,11 +206,11 @@ private:
     static bool ends_before(int head, int slot) { return head + head_size(head) <= slot; }
 
     const std::vector<HeadMove> &moves;
-    std::vector<std::vector<size_t>> waiting; // for each head those that need its place
-    std::vector<int> blocks;                  // how many are in its way
+    std::vector<std::vector<size_t>> waiting; // for each head, the heads that need its place
+    std::vector<int> blocks;                  // for each head, how many others are in its way
 };
 
-// It has left the programmer, and has output from now on. A virtual dimmer never has.
+// Takes a head out of the programmer, and gives it its output back. A virtual dimmer never has any.
 void prepare_to_move(int head)
 {
     if (!prog_is_empty())

@@ -217,7 +217,7 @@ public:
     const int start, main;
     const HeadRecord old;
     const std::vector<int> elements;
-    std::vector<int> heads; // the new ones
+    std::vector<int> heads; // first channels of the new heads
 
 private:
     struct Succession {
@@ -239,7 +239,7 @@ private:
         return found;
     }
 
-    // What belongs to the lamp, and not to its type.
+    // Gives a new head what belongs to the lamp, and not to its fixture type.
     void inherit(int head) const
     {
         const bool own_name = has_own_name(old);
@@ -263,7 +263,8 @@ private:
         patch_auto_palettes(head);
     }
 
-    // Gives the place.
+    // Moves a new head to its address, or leaves it without output when it doesn't fit. Gives its first
+    // channel.
     int settle(int head, int address, const char *no_room) const
     {
         const bool had_output = !(old.chan_type & CHAN_UNPATCHED);
@@ -304,7 +305,8 @@ void give_master_intensity(const Morph &morph, int master)
     for (auto part = morph.elements.rbegin(); to && part != morph.elements.rend(); ++part)
         if (const int from = head_value_channel(*part, ATTRIB_INTENSITY))
             channel_copy_everywhere(from, to, 0, 1);
-    groups_copy_channel(morph.elements.front(), master); // or the group would no longer dim the fixture
+    // A group that lacked the master would no longer dim the fixture.
+    groups_copy_channel(morph.elements.front(), master);
 }
 
 void copy_into_elements(const Morph &morph)
@@ -317,7 +319,7 @@ void copy_into_elements(const Morph &morph)
     const std::vector<int> sources = morph.elements.empty() ? std::vector{morph.main} : morph.elements;
     const std::vector<int> targets = element_parts(head);
     for (size_t i = 0; i < targets.size(); ++i) {
-        // With no main part to take it, each element needs the old one's intensity.
+        // The old main part's intensity goes to each element when the new head has no main part to take it.
         if (has_main_part(*morph.old.personality) && !has_main_part(*chosen_personality))
             patch_copy_head_data(morph.main, targets[i], 0, 0, 0);
         const bool last_use = i + sources.size() >= targets.size();

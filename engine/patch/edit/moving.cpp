@@ -28,7 +28,8 @@ uint32_t shifted(uint32_t link, int distance)
     return link ? uint32_t(std::max(int(link) + distance, 0)) : 0;
 }
 
-// Everything that belongs to the head. What belongs to the slot, such as its place in the lists, stays.
+// Copies everything that belongs to the head. What belongs to the slot, such as its place in the lists,
+// stays.
 void copy_record(const HeadRecord &from, HeadRecord &to)
 {
     const HeadRecord slot = to;
@@ -60,7 +61,7 @@ bool is_inside(int index, int first, int count)
     return index >= first && index < first + count;
 }
 
-// What the next rebuild would find, for the edits that come before it.
+// Updates head_number_index at once, for edits that come before the next rebuild of the patch.
 void follow_in_map(int source, int destination)
 {
     const HeadRecord &head = head_table[destination];
@@ -88,7 +89,7 @@ int move_part(int source, int destination)
         return std::any_of(records.begin(), records.end(),
                            [state](const HeadRecord &record) { return record.state & state; });
     };
-    // Its lamp stays where it is, selected and lit.
+    // A dimmer that moves leaves its lamp where it is, selected and lit.
     const bool dims_lamp = any_is(STATE_VDIM_RECORD);
     const SelectionEdit selection_edit;
     const ProgrammerEdit programmer_edit;
@@ -118,7 +119,7 @@ int move_part(int source, int destination)
         const int i = destination > source ? count - 1 - step : step;
         HeadRecord &from = head_table[source + i];
         HeadRecord &to = head_table[destination + i];
-        repeated |= (from.chan_type & CHAN_EXTRA_CHAN) != 0; // another head is repeated there, and stays
+        repeated |= (from.chan_type & CHAN_EXTRA_CHAN) != 0; // the slot stays another head's further address
         copy_record(from, to);
         if (dims_lamp)
             prog_hand_over_channel(source + i, destination + i);

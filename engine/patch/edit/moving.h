@@ -11,9 +11,9 @@ struct HeadRecord;
 // What happens to other heads at the destination.
 enum MoveMode {
     MOVE_ASK = 0,        // the user decides whether they are moved aside
-    MOVE_ASIDE = 1,      // they are moved aside
-    MOVE_KEEP_KNOWN = 2, // only those without output or with an RDM device are
-    MOVE_REFUSE = 3,     // only those without output are
+    MOVE_ASIDE = 1,      // other heads are moved aside
+    MOVE_KEEP_KNOWN = 2, // only heads without output or with an RDM device are moved aside
+    MOVE_REFUSE = 3,     // only heads without output are moved aside
 };
 
 // Moves the head that holds the channel. 1 when it moved, else 0 or the user's answer.
@@ -29,7 +29,7 @@ struct HeadMove {
 int patch_move_together(const std::vector<HeadMove> &moves, int mode,
                         const std::vector<SlotRun> &also_clear = {});
 
-// Without a look at what is there.
+// Moves a head whose new slots are free already: no other head makes way. 0 when they are taken.
 int patch_move_head_records(int channel, int destination);
 
 // Moves the head that holds the channel out of the range first to last. Gives the channel's new index, 0 when

@@ -64,5 +64,5 @@ struct PairLevel {
 PairLevel channel_pair_read(ChannelPair pair, const LevelReader &read, int base);
 void channel_pair_write(ChannelPair pair, const LevelWriter &write, int base, float level);
 
-// Every channel of the pairs that exists.
+// All channels of the pairs, without those that are missing (-1).
 std::vector<uint16_t> channel_pair_offsets(const std::vector<ChannelPair> &pairs);

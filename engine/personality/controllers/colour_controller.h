@@ -37,7 +37,7 @@ class ColourController
 {
 public:
     RgbSpacePtr rgbSpace;
-    std::vector<uint16_t> channels; // those it drives
+    std::vector<uint16_t> channels; // the channels that the controller drives
     GamutOutline gamut;
     uint64_t hash; // of the fixture type and the element, for caches
 
@@ -48,7 +48,7 @@ public:
     // The mix parameter is the balance of CIEGamutSolver::solveLevels: 0.5 for the brightest mix.
     virtual void levelsFromColour(const XyYColour &colour, const LevelWriter &write, int base,
                                   float mixParameter) const = 0;
-    virtual bool isAccurate() const = 0; // it rests on data of the fixture itself
+    virtual bool isAccurate() const = 0; // the fixture itself describes its colours
     virtual int kind() const = 0;        // ColourSetupKind
     virtual std::unique_ptr<ColourController> clone() const = 0;
 

@@ -45,7 +45,7 @@ KelvinTable kelvin_table(const Personality &personality)
         for (int dmx = range.low; dmx <= range.high; ++dmx)
             table[size_t(dmx)] = width ? from + (to - from) * float(dmx - range.low) / float(width) : from;
     }
-    constexpr float usual_warm = 2700, usual_cold = 6500; // of lamps that don't tell
+    constexpr float usual_warm = 2700, usual_cold = 6500; // for fixtures that don't tell
     for (size_t dmx = 0; dmx < table.size(); ++dmx)
         if (table[dmx] == 0)
             table[dmx] = lowest < FLT_MAX

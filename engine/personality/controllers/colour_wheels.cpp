@@ -32,7 +32,7 @@ void set_step(Steps &steps, const WheelStep &step)
         steps.insert(at, step);
 }
 
-// From here on there is no colour, unless something is known about the place.
+// The wheel shows no known colour from this DMX value on, unless there is a step already.
 void end_colour(Steps &steps, int dmx)
 {
     const auto at = step_at(steps, dmx);

@@ -10,7 +10,7 @@ class XyController : public ColourController
 {
 public:
     ChannelPair xChannel, yChannel;
-    double xRange, yRange; // what full level means
+    double xRange, yRange; // x and y at full level
 
     XyController(const Personality &personality, int element, ChannelPair xChannel, ChannelPair yChannel);
 

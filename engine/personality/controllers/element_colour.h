@@ -44,7 +44,8 @@ struct ColourChannelRef {
     std::string name;
 };
 
-// From this DMX value on a colour wheel shows this colour. 0, 0: none that is known; it may turn there.
+// A colour wheel shows this colour from the DMX value on. x and y are 0 where none is known: the wheel may
+// turn there.
 struct WheelStep {
     uint8_t dmx = 0;
     float x = 0, y = 0;
@@ -59,7 +60,7 @@ struct ElementColour {
     uint32_t attributeMask = 0;                         // ColourAttributeBit
     std::map<uint16_t, const PersonEmitter *> emitters; // by attribute; for the first three kinds
     ColourWheels wheel;
-    bool defaultEmitters = false; // some emitters are only assumed
+    bool defaultEmitters = false; // some emitters are assumed, because the fixture doesn't describe them
 
     const ColourChannelRef *channelOf(int attribute) const; // null: none
 };

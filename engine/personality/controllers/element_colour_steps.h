@@ -5,7 +5,7 @@
 
 // What the channels and the function table of a personality say about one function.
 struct FunctionSummary {
-    bool used = false;                 // some channel belongs to it
+    bool used = false;                 // some channel has this function
     int kind = COLOUR_SETUP_NONE;      // ColourSetupKind
     uint32_t mask = 0;                 // ColourAttributeBit of all its channels
     std::map<uint16_t, int> emitterOf; // by attribute: the index in the emitter table

@@ -6,7 +6,9 @@ struct Personality;
 
 // Where one element of a head has its intensity.
 struct ElementIntensity {
-    bool viaVirtualDimmer = false; // it has none; `channel.coarse` is the channel that links to its dimmer
+    // The element has no intensity of its own: `channel.coarse` is the channel that links to its virtual
+    // dimmer.
+    bool viaVirtualDimmer = false;
     ChannelPair channel;
 
     ElementIntensity(const Personality &personality, int element);

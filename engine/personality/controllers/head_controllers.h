@@ -41,7 +41,7 @@ public:
     EntryMap::iterator entryFor(const Personality &personality);
     const ControllersEntry &controllersFor(const Personality &personality);
     std::shared_ptr<const ControllersEntry> sharedEntryFor(const Personality &personality);
-    SolverMap solversFor(const Personality &personality); // asks for those that are missing
+    SolverMap solversFor(const Personality &personality); // also asks for solvers that are missing
     static std::map<int, QByteArray> emitterKeys(const ElementColourMap &elements);
 
     EntryMap controllers;
@@ -74,6 +74,6 @@ void head_states_teardown();                  // the head states go with it
 
 // Valid until a personality is read or updated. To keep them longer, copy the controllers' pointers.
 const ControllersEntry &head_controllers_for(const Personality *personality);
-void head_controllers_update(const Personality *personality); // after it was read or replaced
+void head_controllers_update(const Personality *personality); // call this after reading or replacing one
 bool head_controllers_has(const Personality *personality);
 bool head_controllers_cover_all(); // every loaded personality has an entry

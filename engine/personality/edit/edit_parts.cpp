@@ -103,7 +103,7 @@ Personality *pers_duplicate(const Personality *personality)
     *copy = *personality;
     copy->next = nullptr;
 
-    // Until each is copied the new record owns none of them, so that it can be freed at any step.
+    // The new record owns none of the arrays until each is copied, so that it can be freed at any step.
     copy->channels = nullptr;
     copy->ranges = nullptr;
     copy->presets = nullptr;

@@ -53,7 +53,7 @@ int pers_insert_range(Personality *personality, int range)
                                     free_person_ranges))
         return 0;
     if (range > 0) {
-        // It goes on where the one before it ends.
+        // The new range begins where the range before it ends.
         PersonRange &added = personality->ranges[range];
         added = personality->ranges[range - 1];
         added.name[0] = 0;

@@ -109,7 +109,7 @@ void icons_mark_duplicates()
 {
     const IconLock lock = icon_cache_lock();
     uint32_t kind = 0;
-    QSet<QString> names; // of this kind
+    QSet<QString> names; // names of icons of this kind
     for (auto &[id, entry] : icon_cache) {
         if (entry.name.isEmpty())
             icon_load_file(&entry, false);

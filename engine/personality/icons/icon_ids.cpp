@@ -86,7 +86,7 @@ QString icon_name_from_file_name(const QString &file_name)
         if (c == '.' || name.toUtf8().size() == name_length)
             break;
         if (c == '_' && i < 4)
-            name.clear(); // what stands before it is a number
+            name.clear(); // the part before this "_" is a number
         else if (c != '_' && c != '-')
             name += c;
     }

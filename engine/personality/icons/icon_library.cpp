@@ -123,7 +123,7 @@ int icons_expand_start(const QString &packed_file, const QString &destination, b
 {
     if (running || !icons_expand_needed(packed_file, into_show))
         return 0;
-    icons_expand_stop(); // the last one has ended, but nobody took its thread
+    icons_expand_stop(); // joins the thread of the last run, which has ended
     stop_asked = false;
     running = true;
     expansion = std::thread([=] {

@@ -7,7 +7,7 @@
 // Unpacks the library that lies in the folder: into the show's icons, or where it is. The newer form is
 // unpacked on a thread of its own. The engine's thread then builds the index of icons anew.
 void icons_expand_library(const QString &folder, bool into_show);
-// Call it before the program ends. Icons that aren't unpacked yet are left to the next start.
+// Call this before the program ends. Icons that aren't unpacked yet are left to the next start.
 void icons_expand_stop();
 
 bool icons_expand_needed(const QString &packed_file, bool into_show);

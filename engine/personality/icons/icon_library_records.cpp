@@ -65,7 +65,7 @@ QByteArray last_library(const QString &marker)
 QByteArray split(FILE *library, const QString &folder, const QByteArray &last)
 {
     QByteArray first;
-    File icon(nullptr, fclose); // what stands before the first one belongs to none
+    File icon(nullptr, fclose); // records before the first icon belong to none
     char token[rf_field_size];
     while (rf_copy_token(library, icon.get(), token)) {
         if (strcmp(token, "II")) {

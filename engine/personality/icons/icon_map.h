@@ -7,11 +7,13 @@
 struct Personality;
 struct PersonRange;
 
-// Each gives 0 without the word list, and then changes nothing. What has an icon keeps it; with the key for
-// replacing icons held, a single fixture type and the show's palettes get new ones.
+// These functions need the word list: without it they give 0 and change nothing. Ranges and palettes that
+// have an icon keep it. With the key for replacing icons held, a single fixture type and the show's palettes
+// get new ones.
 int icons_auto_for_personality(Personality *personality);
 int icons_auto_for_all();
-int icon_auto_for_range(Personality *personality, PersonRange *range, bool load_map_first); // 1 = it has one
+// Gives 1 when the range has an icon.
+int icon_auto_for_range(Personality *personality, PersonRange *range, bool load_map_first);
 
 // An icon of at least that id, 0 when none has such a name.
 uint32_t icon_find_by_name(const char *name, uint32_t lowest, bool use_map, bool exact_only);

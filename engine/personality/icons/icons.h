@@ -88,9 +88,9 @@ IconCacheEntry *icon_get(uint32_t id); // never null; the images are empty, read
 void icon_touch(IconCacheEntry *entry);
 int icon_cache_remove(uint32_t id);
 void icon_cache_clear();
-void icons_forget_pictures();            // they are read from their files again
+void icons_forget_pictures();            // pictures are read from their files again
 uint32_t icon_nth_show_icon(int n);      // n from 0; 0 after the last
-const char *icon_name_text(uint32_t id); // until this thread's next call
+const char *icon_name_text(uint32_t id); // valid until this thread's next call
 uint32_t icon_first_free_id(uint32_t start);
 void icons_mark_duplicates();
 uint32_t icon_duplicate_first(uint32_t id); // the icon that a duplicate repeats, or 0
@@ -102,9 +102,9 @@ void icons_reload();
 // ---- Slots of user snapshots ---------------------------------------------------------------------------
 
 void icon_user_ids_clear();
-void icon_user_ids_rebuild(); // from what the show uses
+void icon_user_ids_rebuild(); // marks the slots that the show uses
 bool icon_user_id_in_use(uint32_t id);
-uint32_t icon_alloc_user_id(); // 0 when all are taken
+uint32_t icon_alloc_user_id(); // 0 when all slots are taken
 
 // ---- Files ---------------------------------------------------------------------------------------------
 
@@ -121,7 +121,7 @@ int icon_save_file(const IconCacheEntry *entry, const QString &folder);
 
 // The older form, a record file.
 int icon_read_record_file(const char *path);
-int icon_read_record(FILE *file); // after its "I"
+int icon_read_record(FILE *file); // call this after the record's "I" was read
 int icon_read_legacy_name(const char *path, char *name);
 int icon_write_record_file(const char *path, const IconCacheEntry *entry);
 constexpr int ICON_LEGACY_NAME_SIZE = 16;

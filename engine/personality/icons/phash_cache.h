@@ -24,7 +24,7 @@ public:
     static std::vector<Match> findMatches(const QString &path, uint32_t excluded, int maximum,
                                           double minimum);
 
-    static void setLimit(int size); // there is none
+    static void setLimit(int size); // does nothing: the cache has no limit
     static int limit() { return -1; }
     static int count();
     static void clear();

@@ -1,4 +1,4 @@
-// Which numbers of user snapshots the show uses.
+// The numbers of user snapshots that the show uses.
 
 #include "engine/personality/icons/icons.h"
 
@@ -22,7 +22,8 @@ void icon_user_ids_clear()
 
 uint32_t icon_alloc_user_id()
 {
-    // The shows of a folder share their pictures. Another one's is replaced only when each slot has one.
+    // The shows of a folder share their pictures. Another show's picture is replaced only when each slot has
+    // one.
     const auto is_free = [](const bool &taken) {
         const auto slot = uint32_t(&taken - user_icon_slots);
         return !taken && !QFile::exists(icon_file_name(icon_id_of(ICON_USER_SNAPSHOTS, slot)));

@@ -28,7 +28,7 @@ static constexpr int smallest_cache = 1000;
 
 static void fill_entry(HeadIndexEntry &entry, const char *path)
 {
-    // What the index itself knows of the fixture stays.
+    // Some fields belong to the index itself, and stay when the file is read anew.
     constexpr uint32_t own_flags = HEADIDX_USER_TAG | HEADIDX_LOADED;
     const HeadIndexEntry before = entry;
     entry = {};
@@ -151,7 +151,7 @@ static bool read_library_index()
         host_head_index_loading(heads);
     host_info_message("Loading library index file");
     headidx_read_csv(headidx_folder_file("libheadindex.csv"));
-    headidx_set_library_path(library); // its fixtures can still be found one by one
+    headidx_set_library_path(library); // single fixtures can still be found in the library
     bool without_offset = false;
     for (int i = 0; i < head_index_count; ++i) {
         head_index[i].source_flags |= HEADIDX_LIBRARY;

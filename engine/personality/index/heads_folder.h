@@ -6,6 +6,6 @@
 
 struct HeadsFolder {
     bool opened = false;
-    std::vector<QByteArray> names; // of everything that holds ".hed"
+    std::vector<QByteArray> names; // names that contain ".hed"
 };
 HeadsFolder heads_folder_files(const char *folder);

@@ -65,7 +65,7 @@ int headidx_generate(int force); // the start-up build: reads the cache unless i
 int headidx_generate_default();
 int headidx_generate_from_library(const char *folder); // the number of entries
 bool headidx_update_file(const char *path);
-int headidx_refresh_file(const char *path); // the same, then rewrites the cache
+int headidx_refresh_file(const char *path); // updates the index, and rewrites the cache
 bool headidx_update_local_file(const char *path);
 int headidx_fill_from_file(const char *path, int position);
 void headidx_fill_attribute_channels();
@@ -103,7 +103,7 @@ enum HeadLibraryResult {
 // A stream at the first record of this personality inside "heads.all", ready for rf_begin_read, or null.
 // The caller closes it.
 FILE *headlib_open_personality(const char *name);
-bool headlib_is_whole(const QString &path); // whether its fixtures can be opened, but for a few
+bool headlib_is_whole(const QString &path); // whether the library's fixtures can be opened, but for a few
 void headidx_update_done(
     const QString &file); // the end of headlib_request_update and headlib_download_update
 int headidx_reset_local_heads();

@@ -98,7 +98,7 @@ public:
     }
 
 private:
-    const char *line; // what is left of it
+    const char *line; // the rest of the line
 };
 
 } // namespace

@@ -223,7 +223,7 @@ int headidx_capture_names(const char *stem, const char *label, char *manufacture
             found = &entry;
         if (!dimmer)
             break;
-        // One dimmer stands for many lamps: the head's own name says which.
+        // The generic dimmer stands for many lamps: `label`, the head's own name, says which.
         if (QByteArray(entry.capture_name).left(15) == label) {
             found = &entry;
             break;

@@ -11,7 +11,8 @@
 #include <algorithm>
 #include <cinttypes>
 
-// Its length never changes, so that it can be written again once the place of the index is known.
+// The header always has the same length, so that it can be written again once the place of the index is
+// known.
 static void write_header(FILE *file, uint64_t stamp, int count, uint64_t position)
 {
     rf_scrambled_out = true;

@@ -98,7 +98,7 @@ FILE *headlib_open_personality(const char *name)
 
 bool headlib_is_whole(const QString &path)
 {
-    // A few that the maker has packed badly are no reason to go without all others.
+    // A few fixtures that the maker has packed badly are no reason to go without all others.
     constexpr size_t FIXTURES_PER_DAMAGED = 10;
     const std::lock_guard lock(head_index_lock);
     const QByteArray name = QFile::encodeName(path);

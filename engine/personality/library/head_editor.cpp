@@ -26,7 +26,7 @@ static bool is_file(const char *path)
 
 Personality *head_editor_load(const char *path)
 {
-    const QString copy = QString::fromUtf8(path); // it may be head_editor_path itself
+    const QString copy = QString::fromUtf8(path); // `path` may be head_editor_path itself
     pers_unload(head_editor_person, true);
     head_editor_person = pers_load_file(path);
     qstr_to_cbuf(head_editor_person ? copy : QString(), head_editor_path, sizeof head_editor_path);
@@ -83,7 +83,7 @@ Personality *pers_save_as_new(const char *name, int channel_count)
 
 // ---- The library's file of a loaded personality ----------------------------------------------------------
 
-// One maker's fixtures are filed under two newer names.
+// In the library, this maker's fixtures are listed under two newer names.
 constexpr char renamed_maker[] = "Chauvet";
 
 static HeadIndexEntry *find_renamed(const char *manufacturer, const char *short_name, const char *mode)
@@ -108,7 +108,8 @@ static void find_library_file(const Personality *personality, char *path, size_t
     path[0] = 0;
     if (renamed)
         headidx_entry_path(renamed, path, size);
-    // Any file of the newer names may replace this maker's, also another fixture's in the head editor.
+    // Personalities of this maker accept any file of its newer names, so the file in the head editor could be
+    // another fixture's.
     if (!strcasecmp(personality->manufacturer, renamed_maker))
         return;
     char name[PATH_FIELD_SIZE];

@@ -24,9 +24,9 @@ int pers_add(const char *file_stem, uint16_t *id, int channel_count, bool check_
 // editor, the patch's chosen personality and the personalities that use it as their element.
 int pers_unload_one(Personality *personality, bool announce, bool even_in_use);
 int pers_unload(Personality *personality, bool announce); // with its element personality; not while in use
-int pers_unlink(Personality *personality, bool announce); // leaves it to the caller
+int pers_unlink(Personality *personality, bool announce); // out of the list; the caller frees it
 int pers_unload_unused(bool announce);
-void pers_unload_all(); // whatever uses them: for clearing a show
+void pers_unload_all(); // also personalities in use: for clearing a show
 int pers_recount_use();
 
 // Keeps a personality from being unloaded to make room for others while it lives.
@@ -65,7 +65,7 @@ struct PersonReadOptions {
     Personality *replace = nullptr; // read into this loaded personality; its id and heads stay
     bool announce = false;          // tell the other consoles
     const char *stem = nullptr;     // the file's own name; it counts more than the stem in the record
-    bool expanded = false;          // it comes from the packed library
+    bool expanded = false;          // the record comes from the packed library
     bool fresh = false;             // outside the list; free it with pers_free_fresh
     bool keep_id = false;           // see pers_add
 };
@@ -83,8 +83,8 @@ void pers_after_read(Personality *personality);
 
 // ---- Personality files -----------------------------------------------------------------------------------
 
-// As its names give it (see FixtureStem). Empty when they give none. Valid until the next call on this
-// thread.
+// The name of a personality's file, made of manufacturer, name and mode (see FixtureStem). Empty when they
+// give none. Valid until the next call on this thread.
 const char *pers_hed_file_name(const Personality *personality);
 
 // The file of the element personality, in PATH_FIELD_SIZE characters. 0 when there is none.
@@ -159,7 +159,7 @@ int pers_library_rdm_words(const Personality *personality, uint32_t *word_1, uin
 
 struct PersonRdmInfo {
     uint32_t library_words[2];
-    uint32_t loaded_words[2]; // 0 unless it is loaded
+    uint32_t loaded_words[2]; // 0 unless the personality is loaded
     uint32_t options;
 };
 int pers_library_rdm_info(const char *manufacturer, const char *short_name, const char *mode,

@@ -56,7 +56,7 @@ static Personality **find_link(const Personality *personality)
     return nullptr;
 }
 
-// free_person clears every other pointer to it.
+// Heads have to go before their personality is freed. free_person clears every other pointer to it.
 static void remove_heads_of(const Personality *personality)
 {
     bool removed = false;
@@ -246,7 +246,7 @@ int pers_add(const char *whole_stem, uint16_t *id, int channel_count, bool check
     const bool is_dimmer = pers_is_generic_dimmer_stem(file_stem);
     Personality *dimmer = loaded[generic_dimmer_id];
     Personality *found = is_dimmer && dimmer && pers_is_generic_dimmer_stem(dimmer->file_stem)
-                             ? dimmer // under either spelling
+                             ? dimmer // the dimmer's stem has two spellings
                              : find_stem(file_stem);
     if (found) {
         if (check_id)

@@ -50,7 +50,7 @@ public:
     void uuid(uint8_t (&uuid)[16]);
     uint32_t &stored_options2(Personality &person) { return person.options2; }
 
-    // Called as soon as that group of fields was read.
+    // Called as soon as the sizes, or the channels, were read.
     void sizes_read(Personality &person);
     void channels_read(Personality &person);
 
@@ -396,7 +396,7 @@ template <class Fields, class Person> void element_person_fields(Fields &fields,
 
 // ---- The whole record ------------------------------------------------------------------------------------
 
-// What follows the header: the sizes and the channels ...
+// The fields behind the header: sizes and channels.
 template <class Fields, class Person> void channel_list_fields(Fields &fields, Person &person)
 {
     size_fields(fields, person);
@@ -406,7 +406,7 @@ template <class Fields, class Person> void channel_list_fields(Fields &fields, P
     fields.channels_read(person);
 }
 
-// ... and everything else.
+// All fields behind the channels.
 template <class Fields, class Person> void other_fields(Fields &fields, Person &person)
 {
     fields.locate_values(person);

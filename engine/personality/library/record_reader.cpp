@@ -298,7 +298,7 @@ static void read_header(PersonReader &reader, PersonHeader &header, const char *
         strcpy(header.file_stem, stem_for_field(stem));
 }
 
-// One maker's fixtures are filed under two newer names.
+// In the library, one maker's fixtures are listed under two newer names.
 static bool is_renamed_maker(const char *old_name, const char *new_name)
 {
     return !strcasecmp(old_name, "Chauvet") &&
@@ -444,7 +444,7 @@ Personality *pers_read(FILE *file, const PersonReadOptions &options)
                 person_id_remap[header.id] = personality->id;
             if (!(personality->marks & PERSON_MARK_PARTIAL) || !may_replace(*personality, header))
                 return personality;
-            // Until now it was known only as the element of another fixture.
+            // The personality was known only as the element of another fixture until now.
             personality = read_into(reader, header, personality);
         }
     }

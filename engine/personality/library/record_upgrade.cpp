@@ -28,7 +28,7 @@ void upgrade_channel(PersonChannel &channel)
     if (!(channel.type & (CHAN_HTP | CHAN_LTP)))
         channel.type |= CHAN_LTP;
     channel.type &= ~patch_bits;
-    if (older_than(FV_KESTO_ATTRIB64)) // a mask of one bit
+    if (older_than(FV_KESTO_ATTRIB64)) // the attribute was a mask of one bit
         channel.attribute = uint32_t(std::countr_zero(channel.attribute));
     if (older_than(FV_KESTO_INT_IGNORE)) {
         channel.type &= ~newer_bits;
@@ -67,7 +67,7 @@ static bool is_position(uint32_t attribute)
            (attribute >= ATTRIB_POS1 && attribute <= ATTRIB_POS6);
 }
 
-// There was only the locate value.
+// The oldest files have only the locate value. The default and highlight values are made of it.
 static void derive_default_and_high_light(Personality &person)
 {
     for (int i = 0; i < person.channel_count; ++i) {

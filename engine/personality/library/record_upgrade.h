@@ -5,7 +5,7 @@ struct PersonChannel;
 struct Personality;
 
 void upgrade_channel(PersonChannel &channel);
-// As soon as the channels were read.
+// Call this as soon as the channels were read.
 void upgrade_colour_options(Personality &person);
-// When the whole record was read.
+// Call this when the whole record was read.
 void upgrade_person(Personality &person);

@@ -63,7 +63,7 @@ bool is_name_of_fixture(const Question &question)
     });
 }
 
-// Without a manufacturer it may be the first word of the name.
+// The first word of the name may be the manufacturer when none is given.
 Question make_question(const char *manufacturer, const char *name, const char *mode, int channels)
 {
     Question question = {manufacturer,     name, channels, headmap_key(manufacturer), headmap_key(name),
@@ -209,11 +209,11 @@ void report_decision(const char *verdict, const Question &question, const char *
 
 HeadIndexEntry *decide(Question question)
 {
-    constexpr int nothing_in_common = 1; // that much the channel count alone may give
+    constexpr int nothing_in_common = 1; // the score that a fitting channel count alone gives
     const Makers makers = find_makers(question);
     const bool any_maker = makers.main.empty() && makers.alias.empty();
     if (any_maker && !*question.manufacturer)
-        question.name_key = headmap_key(question.name); // its first word was no manufacturer
+        question.name_key = headmap_key(question.name); // the first word of the name was no manufacturer
     if (any_maker && *question.manufacturer) {
         host_log_debug("Patch map: Can't find external head: %s %s", question.manufacturer, question.name);
         report_decision("Man not matched", question, "-", "-", 0);

@@ -39,7 +39,7 @@ namespace
 using Key = std::string_view;
 
 constexpr int same_name_score = 1000;
-constexpr int piece_score = 24; // less one for each character that is left out
+constexpr int piece_score = 24; // for a common piece, less one for each character that is left out
 constexpr int shortest_piece = 4;
 
 bool holds(Key text, Key piece)
@@ -49,7 +49,7 @@ bool holds(Key text, Key piece)
 
 bool same_fixture_name(const char *a, const char *b)
 {
-    // One fixture is sold under two names.
+    // The names "affinity7x7ww" and "nexusaw7x7" mean the same fixture.
     return !strcasecmp(a, b) || (!strcasecmp(a, "affinity7x7ww") && !strcasecmp(b, "nexusaw7x7"));
 }
 
@@ -94,7 +94,7 @@ std::optional<int> cut_for_prefix(Key a, Key b)
     return {};
 }
 
-// ... and at its start.
+// How many characters `a` has to lose at its start to be found in `b`.
 std::optional<int> cut_for_suffix(Key a, Key b)
 {
     for (int cut = 1; cut <= int(a.size()) - shortest_piece; ++cut)

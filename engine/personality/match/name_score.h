@@ -11,7 +11,7 @@ struct ManufacturerException {
     char library[50];
 };
 extern std::vector<ManufacturerException> manufacturer_exceptions;
-void manufacturer_exceptions_load(); // unless there are some already
+void manufacturer_exceptions_load(); // reads the file unless that was done already
 
 std::string headmap_key(const char *text); // null counts as empty
 

@@ -14,7 +14,7 @@
 namespace
 {
 
-// This device is never given a fixture.
+// The device with these two RDM ids is never given a fixture.
 constexpr uint16_t unmatched_manufacturer = 0x21A4;
 constexpr uint16_t unmatched_model = 0x00AE;
 

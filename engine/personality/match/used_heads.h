@@ -34,9 +34,9 @@ void used_heads_add(const Personality *personality);
 void used_heads_add_list(const Personality *first);
 // Compares the list with a new head index, so that it names only what the library has.
 void used_heads_recheck();
-void used_heads_load(const QString &folder); // joins what is in the list
+void used_heads_load(const QString &folder); // adds to the list
 
 int used_heads_count();
-UsedHead used_heads_at(int index); // an empty one outside the list
+UsedHead used_heads_at(int index); // an empty record outside the list
 void used_heads_clear();
 void used_heads_set_callback(std::function<void()> callback);

@@ -1,8 +1,8 @@
 // The user's own marks on fixture types of the head index (HEADIDX_USER_TAG), kept in "userheads.csv".
 #pragma once
 
-// Both turn the tag round and save. An empty name or mode stands for all; the first entry then decides for
-// all. They return the number of entries.
+// Both functions toggle the tag, save all tags, and return the number of fixture types. An empty name or mode
+// matches any; all matching types then get the same tag as the first one.
 int headidx_user_tags(const char *manufacturer, const char *name, const char *mode);
 int headidx_toggle_user_tag(const char *file);
 

@@ -51,7 +51,8 @@ public:
     // Looks through the show's marker sets for its own, and destroys sets of generated beats that hold none.
     // Gives markerSetIdCount.
     int matchMarkerSets();
-    MarkerSet *primaryMarkerSet(); // both null when there is none
+    // The file's two special marker sets, null when the show has none for it.
+    MarkerSet *primaryMarkerSet();
     MarkerSet *bpmMarkerSet();
     bool hasPrimaryMarkers() const;
     bool hasBpmMarkers() const;

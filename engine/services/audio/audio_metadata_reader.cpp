@@ -24,7 +24,7 @@ void AudioMetadataReader::readMetadata()
     const bool ended = ffmpeg.waitForFinished(LONGEST_RUN_MS);
     const QString output = QString::fromUtf8(ffmpeg.readAll());
     duration = ffmpeg_duration(output).value_or(duration);
-    // After a failure the text file may be that of an earlier run.
+    // The text file may be that of an earlier run when ffmpeg has failed.
     if (!ended || ffmpeg.exitStatus() != QProcess::NormalExit || ffmpeg.exitCode() != 0) {
         qCDebug(tagReaderLog) << "ffmpeg couldn't read the tags of" << audioPath;
         return;
@@ -48,7 +48,7 @@ void AudioMetadataReader::takeTag(const QString &name, const QString &value)
 {
     if (name.endsWith("title", Qt::CaseInsensitive))
         title = value;
-    else if (name.endsWith("artist", Qt::CaseInsensitive)) // the album's counts as well
+    else if (name.endsWith("artist", Qt::CaseInsensitive)) // the album's artist counts as well
         artist = value;
 }
 
@@ -65,7 +65,7 @@ void AudioMetadataReader::parseMetadataFile()
                                         QRegularExpression::MultilineOption |
                                             QRegularExpression::DotMatchesEverythingOption);
     static const QRegularExpression escaped(R"(\\(.))", QRegularExpression::DotMatchesEverythingOption);
-    const int chapters = text.indexOf("\n[CHAPTER]"); // those have titles of their own
+    const int chapters = text.indexOf("\n[CHAPTER]"); // chapters have titles of their own
     for (auto tags = tag.globalMatch(text.left(chapters)); tags.hasNext();) {
         const QRegularExpressionMatch match = tags.next();
         takeTag(match.captured(1), match.captured(2).replace(escaped, "\\1"));

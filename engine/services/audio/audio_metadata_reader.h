@@ -14,7 +14,7 @@ public:
 
     // Blocks for up to 30 seconds. The tags need the item's folder, which an AudioWaveformReader makes.
     void readMetadata();
-    void parseMetadataFile(); // the one at metadataPath
+    void parseMetadataFile(); // reads the file at metadataPath
 
     QString title;
     QString artist;

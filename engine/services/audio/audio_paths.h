@@ -12,7 +12,7 @@ struct AudioFilePaths {
     explicit AudioFilePaths(const QString &name);
 
     QString audioPath;
-    QString baseName;   // before the first point
-    QString extension;  // after it
-    QString itemFolder; // for its tags and waveforms
+    QString baseName;   // the file's name up to the first point
+    QString extension;  // the file's name behind the first point
+    QString itemFolder; // for the file's tags and waveforms
 };

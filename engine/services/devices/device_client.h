@@ -22,8 +22,8 @@ protected:
         connect(reply, &QNetworkReply::finished, static_cast<Client *>(this), slot);
     }
     QNetworkReply *get(const QString &host, const QString &path);
-    QNetworkReply *currentReply() const; // within such a slot
-    QNetworkReply *goodReply() const;    // the same, but null after an error
+    QNetworkReply *currentReply() const; // call this in a slot of answerTo
+    QNetworkReply *goodReply() const;    // like currentReply, but null after an error
 
     static QUrl address(const QString &host, const QString &path);
     static bool isFrom(const QNetworkReply *reply, uint32_t ip);

@@ -20,7 +20,7 @@ struct PanelPage {
 
     void skip(size_t count) { rest.remove_prefix(std::min(count, rest.size())); }
 
-    // The prefix, one of the first `count` identifiers and "=". Gives the identifier's index or -1.
+    // Reads the prefix, one of the first `count` identifiers and "=". Gives the identifier's index or -1.
     int key(std::string_view prefix, size_t count)
     {
         const size_t at = prefix.size();

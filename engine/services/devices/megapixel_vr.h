@@ -19,7 +19,7 @@ public:
     // Paths are those below "/api/v1/". All give 0.
     int postJson(int entry, const QJsonObject &json, const QString &path);
     int postJsonText(int entry, const QString &text, const QString &path);
-    int patchJson(int entry, const QJsonObject &json, bool toData); // else to "public"
+    int patchJson(int entry, const QJsonObject &json, bool toData); // `toData`: to "data", else to "public"
     int getPublic(int entry, const QString &suffix);
     int requestPreview(int entry);
 
@@ -48,7 +48,7 @@ private:
     struct Processor {
         double x = 0; // the display, in pixels
         double y = 0;
-        double width = 0; // 0 until it has described itself
+        double width = 0; // 0 until the processor has described itself
         double height = 0;
         uint64_t lastPreviewTick = 0;
         std::vector<MegapixelGroup> groups;

@@ -1,4 +1,4 @@
-// What the processors answer: their description and their preview.
+// The answers of LED processors: their description and their preview.
 #include "engine/services/devices/megapixel_vr.h"
 
 #include <QBuffer>
@@ -77,7 +77,7 @@ void MegapixelVR::takeDescription(int entry, const QJsonObject &device)
     }
 }
 
-// One that is known stays as it first was: later answers tell where the console has moved it.
+// A receiver that is known keeps its first position: later answers tell where the console has moved it.
 void MegapixelVR::takeReceivers(int entry, const QJsonObject &described)
 {
     std::vector<MegapixelReceiver> &receivers = processors[entry].receivers;
@@ -105,7 +105,7 @@ void MegapixelVR::joinGroup(const MegapixelReceiver &receiver)
     group->min_y = std::min(group->min_y, receiver.y);
 }
 
-// Null when it is no JPEG or too large, which its header tells before any memory is spent.
+// Null when the preview is no JPEG or too large, which its header tells before any memory is spent.
 static QImage decode_processor_preview(QByteArray jpeg)
 {
     QBuffer buffer(&jpeg);

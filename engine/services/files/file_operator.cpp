@@ -58,7 +58,8 @@ void FileOperator::requestRun()
 void FileOperator::cancel()
 {
     cancelled = true;
-    // Posted, so that it also drops operations that are still on their way here, and no later ones.
+    // The call is posted behind the queued calls: it drops operations that are still on their way here, too,
+    // but no later ones.
     const auto dropQueue = [this] {
         cancelled = false;
         if (!queue.isEmpty())
@@ -119,7 +120,7 @@ void FileOperator::abandon()
     queue.clear();
     fileNumber = 1;
     complete = false;
-    ok = true; // for what comes next
+    ok = true; // for the next run
     handBack(false);
     emit done();
 }

@@ -29,7 +29,7 @@ public:
     FileOperator(const QString &copyFormat, const QString &completeFormat, const QString &checksumFormat,
                  bool checkSum, QObject *parent = nullptr);
 
-    // It isn't called here: runCallBack hands it to the thread that wants it.
+    // This class doesn't call `f` itself: the signal runCallBack hands it to the thread that wants it.
     void setCallBack(const CallBack &f) { callBack = f; }
     void addRenameToQueue(const QString &dest, const QString &src, bool startNow);
 
@@ -92,7 +92,7 @@ private:
     void report(QString format, const Copy &copy, double fraction);
     void synchronise();
 
-    const qint64 blockSize = 256 * 1024; // much smaller ones spend their time in system calls
+    const qint64 blockSize = 256 * 1024; // much smaller blocks spend their time in system calls
     const int writeTimeout = 5000;       // ms since the last progress message
     const int progressInterval = 100;    // ms
     const QCryptographicHash::Algorithm hashAlgorithm = QCryptographicHash::Md5;

@@ -24,7 +24,7 @@ QMessageBox *download_show_failure(const QString &text, QWidget *parent)
 {
     auto *box =
         new QMessageBox(QMessageBox::Critical, QObject::tr("Download failed"), text, QMessageBox::Ok, parent);
-    box->setTextFormat(Qt::PlainText); // some of it is the server's
+    box->setTextFormat(Qt::PlainText); // part of the text comes from the server
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->show();
     return box;

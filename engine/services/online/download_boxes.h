@@ -11,5 +11,5 @@ class UrlDownloader;
 void download_show_box(QWidget *box); // in front, with the keyboard
 void download_show_progress(const UrlDownloader *download, QProgressDialog *dialog); // from 0 to 100
 
-// Tells why it failed, without blocking. The box deletes itself when it is closed.
+// Tells why a download failed, without blocking. The box deletes itself when it is closed.
 QMessageBox *download_show_failure(const QString &text, QWidget *parent);

@@ -49,7 +49,8 @@ bool FileDownloader::start(bool retry)
     messageBox->setInformativeText(question.arg(titles, format_byte_size(bytes)));
     messageBox->setOkText(tr("Download"));
     connect(messageBox, &RKMessageBox::dismissed, this, &FileDownloader::msgboxClosed);
-    connect(messageBox, &QDialog::finished, this, &FileDownloader::msgboxFinished); // its window was closed
+    // QDialog::finished comes when the user closes the box's window.
+    connect(messageBox, &QDialog::finished, this, &FileDownloader::msgboxFinished);
     download_show_box(messageBox);
     return true;
 }
@@ -108,7 +109,7 @@ bool FileDownloader::chooseDownloadPath()
 {
     Entry &entry = currentEntry;
     if (!entry.useTemporaryFile) {
-        // What may still fail its check must not replace the good file.
+        // A download that may still fail its check must not replace the good file.
         const bool isChecked = !entry.md5.isEmpty() || entry.check;
         entry.downloadPath = isChecked ? entry.targetPath + ".download" : entry.targetPath;
         return true;

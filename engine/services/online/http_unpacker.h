@@ -12,9 +12,9 @@ struct z_stream_s;
 class HttpUnpacker
 {
 public:
-    explicit HttpUnpacker(const QNetworkReply *reply); // whose headers are there
+    explicit HttpUnpacker(const QNetworkReply *reply); // the reply's headers have to be there
 
-    void add(const QByteArray &bytes);     // once there is nothing more to take
+    void add(const QByteArray &bytes);     // only when take has given everything
     QByteArray take();                     // empty until more is added
     bool isWhole() const { return whole; } // not when a packed answer was cut off or damaged
 

@@ -9,7 +9,7 @@
 #include "engine/services/online/service_settings.h"
 #include "engine/show/settings/data_dir.h"
 
-// It ends with the program, also with one that is killed: nobody else would close the tunnel.
+// A tunnel ends with the program, also when that is killed: nobody else would close it.
 class TunnelProcess : public QProcess
 {
     using QProcess::QProcess;
@@ -48,8 +48,8 @@ void RemoteAssistance::openTunnel(const QString &key, const QString &userName, c
             &RemoteAssistance::onEnded);
     connect(process, &QProcess::errorOccurred, this, &RemoteAssistance::onEnded);
     QStringList arguments = {"-i", keyFile.fileName(), "-N", "-q", "-R", "12345:localhost:22"};
-    // It runs only as long as there is a tunnel, asks the user nothing, and offers no key but this one: a
-    // server turns away who tries many.
+    // ssh runs only as long as there is a tunnel, asks the user nothing, and offers no key but this one: a
+    // server turns away a client that tries many.
     for (const char *option :
          {"ExitOnForwardFailure=yes", "BatchMode=yes", "IdentitiesOnly=yes", "ServerAliveInterval=15"})
         arguments += {"-o", option};

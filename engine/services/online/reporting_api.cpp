@@ -162,5 +162,5 @@ void ReportingAPI::sendQueuedRequests()
         return;
     for (const QString &name : QDir::current().entryList({"report_*.req"}, QDir::NoFilter, QDir::Unsorted))
         if (sendQueuedFile(name))
-            QFile::remove(name); // a post that fails writes a new one
+            QFile::remove(name); // a post that fails writes a new file
 }

@@ -21,12 +21,12 @@ public:
 
 signals:
     void progress(float fraction); // at each whole percent, when the server tells the size
-    // Once. Without errors the whole file is on the disk, but not yet in its place.
+    // Emitted once, at the end. Without errors the whole file is on the disk, but not yet in its place.
     void ended(const QStringList &errors, const QString &md5);
 
 private:
-    bool takeData(bool isLast); // false when that was the end
-    bool store(bool isLast);    // the same
+    bool takeData(bool isLast); // false when the download has failed
+    bool store(bool isLast);    // false when the download has failed
     bool isRefused();
     bool isErrorPage() const;
     bool write();

@@ -13,13 +13,13 @@
 namespace
 {
 
-// A channel as the cues still name it, and what has happened to its values since.
+// A source of values: the channel under which the cues still store them, and the table that converts them.
 struct EntryOrigin {
     uint32_t channel;
-    std::shared_ptr<const ValueMap> map; // null = nothing
+    std::shared_ptr<const ValueMap> map; // null = the values stay as they are
 };
 
-// Where each channel that was touched gets its entry from: in each cue, from the first origin that it holds.
+// The sources of each changed channel's new entry. A cue uses the first source that it has an entry for.
 std::map<uint32_t, std::vector<EntryOrigin>> waiting_origins;
 int entry_batch_depth;
 
@@ -44,10 +44,10 @@ int apply_unless_batched()
     return entry_batch_depth ? 0 : cue_entries_apply();
 }
 
-// The origins turned round, so that they can be walked beside a cue's entries.
+// Each source with its destinations, in the order of a cue's entries, so that one pass over both is enough.
 struct EntryRoute {
     uint32_t from;
-    uint32_t to; // 0 = only says that the entry leaves its place
+    uint32_t to; // 0 = the entry is only removed
     uint32_t rank;
     const ValueMap *map;
 };
@@ -232,7 +232,7 @@ bool scene_grow(Scene **slot, uint32_t channel_count, bool timed)
     std::copy_n(old->channels, old->channel_count, scene->channels);
     std::copy_n(old->times, std::min(old->time_count, old->channel_count), scene->times);
 
-    old->fx = nullptr; // they belong to the new record now
+    old->fx = nullptr; // the new record has taken over the FX and group lists
     old->groups = nullptr;
     free_scene(old);
     *slot = scene;

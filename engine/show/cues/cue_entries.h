@@ -7,8 +7,8 @@
 
 struct Scene;
 
-// While one lives the changes wait, and the cues still name the old channels. Whoever reads or writes their
-// entries meanwhile calls cue_entries_apply first.
+// While a CueEntryBatch exists, changes wait and the cues still name the old channels. Code that reads or
+// writes entries of cues meanwhile calls cue_entries_apply first.
 class CueEntryBatch
 {
 public:
@@ -17,13 +17,13 @@ public:
     CueEntryBatch(const CueEntryBatch &) = delete;
 };
 
-// Each gives 1 when a cue has changed, so 0 while the changes wait.
+// These functions return 1 when a cue has changed, so 0 while the changes wait.
 int cue_entries_move(int first, int new_first, int count);  // the runs may overlap
 int cue_entries_copy(int from, int to, const uint8_t *map); // through a table of 256, null = as they are
 int cue_entries_remove(int first, int count);
 int cue_entries_apply();
 
-// The entries lie in the scene's own block, so more of them take a new record. It has the old one's entries
-// at its start. False without memory, and then nothing has changed.
+// Replaces a scene by a new record with room for more entries, which begins with the old ones. False without
+// memory, and then nothing has changed.
 bool scene_grow(Scene **slot, uint32_t channel_count,
-                bool timed = false); // true: also when the old one has no times
+                bool timed = false); // true: with room for times, even if the old record has none

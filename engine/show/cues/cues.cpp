@@ -18,7 +18,7 @@
 void cue_announce(Scene *cue)
 {
     cue->flags |= CHANGE_MADE;
-    if (cue->id <= CUE_MAX && cue_table[cue->id] == cue) // it may be the programmer's, or a copy
+    if (cue->id <= CUE_MAX && cue_table[cue->id] == cue) // not for the programmer's scene or a copy
         sync_cue_changed(cue);
 }
 

@@ -137,9 +137,9 @@ struct Scene {
 
 extern Scene *cue_table[CUE_MAX + 1];
 
-Scene *alloc_scene(int id, uint32_t channel_count, uint32_t time_count); // times only with channels
+Scene *alloc_scene(int id, uint32_t channel_count, uint32_t time_count); // `time_count` is 0 without channels
 void free_scene(Scene *scene);
-void free_scene_contents(Scene *scene); // its FX and group values; the scene stays
+void free_scene_contents(Scene *scene); // frees FX and group values, but not the scene
 WaveInst *alloc_wave_inst(uint32_t part_count);
 void free_wave_inst(WaveInst *instance);
 
@@ -156,7 +156,7 @@ void cue_strip_times(Scene *cue);
 // Cues
 void cue_mark_used();
 int cue_remove(int id, int force);
-void cue_enter(Scene *cue); // a finished one takes its slot, and everybody is told
+void cue_enter(Scene *cue); // puts a finished cue into its slot and announces it
 int cue_record(int id, int mode);
 int cue_new_from_programmer();
 void cue_mark_group_users(int group_id);

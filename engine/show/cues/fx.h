@@ -71,17 +71,18 @@ extern FxRecord *fx_table[FX_MAX + 1];
 extern Wave *wave_list;
 
 FxRecord *alloc_fx(int id, uint32_t head_count, uint32_t type_count);
-void free_fx(FxRecord *fx); // with the scene that it holds
+void free_fx(FxRecord *fx); // also frees its scene
 Wave *alloc_wave(int id, uint32_t heads, uint32_t attributes, uint32_t steps);
 void free_wave(Wave *wave);
-// Cells inside both sizes stay; a wave for one head gives its values to all. 0 without memory, and the wave
-// stays as it was.
+// Resizes a wave. Cells that exist in both sizes stay; a wave for one head gives its values to all. 0 without
+// memory, and then nothing has changed.
 int resize_wave(uint32_t heads, uint32_t attributes, uint32_t steps, Wave *wave);
 
 // Instances
 void fxi_free_list(Scene *scene);
-int fxi_remove_channel(Scene *scene, int channel); // from its FX on channels; frees those left empty
-int fxi_remove_group(Scene *scene, int group);     // the same for those on groups
+// Takes the channel out of FX on channels; frees FX left empty.
+int fxi_remove_channel(Scene *scene, int channel);
+int fxi_remove_group(Scene *scene, int group); // takes the group out of FX on groups; frees FX left empty
 WaveInst *fxi_copy(const WaveInst *instance);
 void fxi_copy_list(const Scene *source, Scene *destination);
 void fxi_prepare_checked(WaveInst *instance, int mask);

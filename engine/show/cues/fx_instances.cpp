@@ -17,7 +17,7 @@ namespace
 constexpr uint32_t cycle = 1000;
 constexpr uint16_t segments_are_chunks = 0x8000;
 
-// Heads that share a position, as the instance's segments say.
+// The position of a head in the cycle. The instance's segments make heads share positions.
 uint32_t segment_position(uint16_t segments, uint32_t position, uint32_t count)
 {
     const uint32_t size = (segments & ~segments_are_chunks) + 1u;
@@ -43,7 +43,7 @@ void lay_out_offsets(WaveInst &instance)
     instance.run_flags &= uint16_t(~WAVE_RUN_LAY_OUT);
 }
 
-// The parts of one group for all its heads. `entries` holds one for each attribute of the wave.
+// Adds the parts of one group for all its heads. `entries` holds one for each attribute of the wave.
 void append_heads(std::vector<WavePart> &parts, const WavePart *entries, const Wave &wave)
 {
     const uint32_t id = entries[0].channel;
@@ -91,7 +91,7 @@ void fxi_free_list(Scene *scene)
 namespace
 {
 
-// The next part of a head takes over the mark of its first one.
+// Removes a part. If it was the first of its head, the next part is marked as the first.
 void remove_part(WaveInst &instance, uint32_t position)
 {
     WavePart *part = instance.parts + position;

@@ -121,7 +121,7 @@ int pb_assign_cue(int page, int playback, int cue_id, int)
         if (!id || !stack_create(id) || !pb_assign_stack(page, playback, id))
             return 0;
     }
-    // The line can hold the name of what is recorded, which is no step number.
+    // The command line may hold the name of what is recorded, which must not be read as a step number.
     cmd_push_clear();
     const int added = stack_add_cue(slot.stack, cue_id, 0);
     cmd_pop();

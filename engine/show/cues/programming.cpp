@@ -61,7 +61,8 @@ struct EntryList {
         const size_t found = entry_place(entries, count, first);
         if (first == new_first || found == count || entries[found].channel >= uint32_t(first + length))
             return false;
-        // What was left behind at the new place would stand twice.
+        // Entries that are already at the destination are removed, or their channels would be in the list
+        // twice.
         if (new_first > first)
             erase(std::max(new_first, first + length), new_first + length);
         else

@@ -1,6 +1,6 @@
 #pragma once
-// Cues, FX, cue stacks, groups and palettes name a head's channels by their indices. These calls keep them
-// true when channels move. channel_copies.h copies what they hold.
+// Cues, FX, cue stacks, groups and palettes name a head's channels by their indices. These functions correct
+// the indices when channels move. channel_copies.h copies what is programmed for channels.
 
 #include <cstdint>
 
@@ -18,14 +18,15 @@ bool fx_inst_on_groups(const WaveInst *instance);
 
 // ---- A run of channels. It may overlap its new place. The calls on one object give 1 when it changed. ----
 
-void channels_move_range(int first, int new_first, int count); // whoever names them; before the records move
+// Updates everything that names these channels. Call it before the head records move.
+void channels_move_range(int first, int new_first, int count);
 int cue_move_fx(int first, int new_first, int count, Scene *cue);
 int stored_fx_move_channels(int first, int new_first, int count, FxRecord *fx);
 int palette_shift_channels(int first, int new_first, int count, Palette *palette);
 int cue_shift_channels(int first, int new_first, int count, Scene *cue);
 int fx_inst_move_channels(int first, int new_first, int count, WaveInst *instance);
 int stack_move_overrides(int first, int new_first, int count, CueStack *stack);
-int group_move_heads(int first, int new_first, int count, Group *group); // and its single channels
+int group_move_heads(int first, int new_first, int count, Group *group); // moves heads and single channels
 int channel_shift_index(int index, int from, int to);                    // 0 when it would be negative
 
 // ---- A run of channels goes ----
@@ -51,10 +52,11 @@ void groups_renumber_channel(int old_channel, int new_channel);
 void values_remap_channel(int channel, const uint8_t *map);
 int scene_remap_channel(int channel, const uint8_t *map, Scene *scene);
 int stack_remap_override(int channel, const uint8_t *map, CueStack *stack);
-void channel_remap_value(int channel, const uint8_t *map, int programmer); // only there, or in the show
+// Changes the channel's value only in the programmer, or only in the show.
+void channel_remap_value(int channel, const uint8_t *map, int programmer);
 
 // ---- Copying. engine/patch/edit/channel_copies.h has the rest. ----
 
-// Not 0 when something was copied. With `rename` the entries go over instead of being doubled. With
-// `on_groups`, `from` and `to` are groups and only an FX on groups is changed.
+// Not 0 when something was copied. With `rename` the entries are moved instead of copied. With `on_groups`,
+// `from` and `to` are groups and only an FX on groups is changed.
 int fx_inst_copy_channel(int from, int to, WaveInst **slot, int rename, int on_groups);

@@ -24,7 +24,7 @@ constexpr int universe_size = 512;
 
 struct Contents {
     std::vector<ChannelEntry> channels;
-    std::vector<ChannelTime> times; // as many, or none
+    std::vector<ChannelTime> times; // one for each entry, or empty
 };
 
 Scene *make_scene(int id, const Contents &contents)

@@ -19,7 +19,7 @@ uint16_t limited(uint32_t units)
     return uint16_t(std::min<uint32_t>(units, UINT16_MAX));
 }
 
-// Widens the summary by one more pair of times.
+// Extends the longest times of a cue by one more delay and fade.
 void include_times(uint16_t *times, uint32_t delay, uint32_t fade)
 {
     times[TIME_LONGEST_DELAY] = std::max(times[TIME_LONGEST_DELAY], limited(delay));

@@ -82,7 +82,7 @@ template <typename Place> bool rearrange_steps(CueStack *stack, int count, Place
         if (to < 0)
             continue;
         steps[to] = old;
-        std::fill(std::begin(old.texts), std::end(old.texts), nullptr); // they moved
+        std::fill(std::begin(old.texts), std::end(old.texts), nullptr); // the copy owns the texts now
         steps[to].index = uint32_t(to);
         for (uint16_t &link : steps[to].links)
             link = uint16_t(std::clamp(place(link), 0, count - 1));
@@ -100,7 +100,7 @@ void set_options(CueStack &stack, const StackDefaults &defaults)
     stack.more_options = defaults.more_options;
 }
 
-// A stack of one step that was left at its defaults takes those of longer ones when it grows.
+// A stack of one step has its own defaults. If they are unchanged when it grows, it gets the usual ones.
 void outgrow_single_step(CueStack &stack, StackStep &step)
 {
     const StackDefaults &single = single_step_defaults;

@@ -146,7 +146,7 @@ int stack_drop(int id);
 // Pages and playbacks
 void pb_reset_runtime();
 void pb_clear_pages();
-void pb_forget_stack(const CueStack *stack); // before it is freed
+void pb_forget_stack(const CueStack *stack); // call it before the stack is freed
 int pb_wing_of(int playback);
 CueStack *pb_stack(int playback);
 int pb_unassign_checked(int page, int playback, int announce);

@@ -24,7 +24,7 @@ Scene *copy_scene(const Scene &scene)
     Scene *copy = alloc_scene(scene.id, scene.channel_count, scene.time_count);
     if (!copy)
         return nullptr;
-    Scene own = *copy; // its arrays
+    Scene own = *copy; // keeps the pointers to the copy's own arrays
     *copy = scene;
     copy->channels = own.channels;
     copy->times = own.times;

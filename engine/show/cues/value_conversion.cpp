@@ -39,7 +39,7 @@ bool range_is_open(const PersonRange &range)
     return range.icon == open_icons[0] || range.icon == open_icons[1] || !strcasecmp(range.name, "Open");
 }
 
-// Two classes that do the same, one of them from the other end.
+// Whether two range classes do the same, but from opposite ends.
 bool classes_mirror(int attribute, int a, int b)
 {
     const auto are = [=](int first, int second) { return std::minmax(a, b) == std::minmax(first, second); };
@@ -73,7 +73,7 @@ RangeMatch match_ranges(int attribute, const PersonRange &from, const PersonRang
             return RangeMatch::NONE;
         if (ranges_alike(from, to))
             return RangeMatch::SAME;
-        // Any gobo is nearer to a gobo than none is.
+        // Another gobo can stand in for a missing one, but a gobo and the open position never for each other.
         return range_is_open(from) || range_is_open(to) ? RangeMatch::NONE : RangeMatch::STAND_IN;
     }
     if (one_of(attribute, {ATTRIB_COL1, ATTRIB_COL2, ATTRIB_AMBER, ATTRIB_UVLIME}))
@@ -107,7 +107,7 @@ void map_onto_best(int attribute, const PersonRange &from, std::span<const Perso
         map_range(from, *stand_in, false, map);
 }
 
-// Pan and tilt about their middle. Both travels are known.
+// Converts pan or tilt so that the angle from the middle stays. The travel of both types must be known.
 int convert_angle(const Personality &from, const Personality &to, int attribute, int value)
 {
     constexpr int middle = 128;

@@ -25,7 +25,7 @@ const uint16_t *cell(const Wave *wave, uint32_t head, uint32_t attribute, uint32
     return wave->cells + (size_t(head) * wave->attribute_count + attribute) * wave->step_count + step;
 }
 
-// The first value of a cell after a resize.
+// The value that a cell has right after a resize.
 uint16_t carried_value(const Wave *old, uint32_t head, uint32_t attribute, uint32_t step, uint32_t new_steps)
 {
     if (attribute >= old->attribute_count)

@@ -18,7 +18,7 @@ namespace
 
 constexpr int last_user_grid = 100;
 
-// Where the next search starts while the first free ids aren't wanted.
+// The ids given last. Searches start there when "Use first free Cues, Stacks, Palettes" is off.
 int last_cue_id;
 int last_stack_id;
 
@@ -58,7 +58,7 @@ int next_free(Object *const *table, int start, int last, int &last_given, const 
     int id = nearest_free(table, option_use_first_free ? start : last_given, last);
     if (!id)
         return found(0, none);
-    // The master takes the first one at the same moment.
+    // A slave leaves the first free id to the master, which may take it at the same moment.
     if (is_slave && id < last && !table[id + 1])
         ++id;
     return last_given = id;

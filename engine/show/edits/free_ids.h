@@ -13,11 +13,11 @@ int group_next_free_id(int start);
 int text_next_free_id(int start);
 int page_next_free(int start);
 int free_ids_resync(); // the next cue and cue stack go on after the highest
-void free_ids_reset(); // they begin at 1, for a new show
+void free_ids_reset(); // a new show's ids begin at 1
 
-// Another console's value where nothing drives the channel here, else the word of channel_output.
+// The channel's word as in channel_output. Where nothing drives the channel here, another console's value.
 uint32_t chan_value(int channel);
-void chan_mark_sync(int channel); // its value has to be sent to linked consoles
+void chan_mark_sync(int channel); // marks the channel's value to be sent to linked consoles
 
 struct RemoteChannelValue {
     uint32_t channel;

@@ -14,7 +14,8 @@
 namespace
 {
 
-// From the first record that is noted until all have come.
+// The lamps as they were before undo or a master changed their records. Kept from the first lamp_noted until
+// lamps_came_back.
 struct LampNotes {
     std::vector<NotedLamp> noted;
     std::vector<bool> is_noted = std::vector<bool>(size_t(channel_count)); // by channel
@@ -23,7 +24,7 @@ struct LampNotes {
 
 std::optional<LampNotes> notes;
 
-std::vector<uint32_t> numbers; // by first channel; 0 = nobody has asked yet
+std::vector<uint32_t> numbers; // the lamps' numbers, by first channel; 0 = not given yet
 
 bool stands_still(const NotedLamp &before)
 {
@@ -37,8 +38,8 @@ bool looks_like(const HeadRecord &a, const HeadRecord &b)
            !strcmp(a.label, b.label);
 }
 
-// A master's records don't say which lamp is which. Where the same places are taken as before, lamps have got
-// other numbers at most. Else one goes by its number, type and names.
+// A master's records don't say which lamp is which. When all lamps stand at the same channels as before, at
+// most their head numbers have changed. Otherwise a lamp is recognised by its head number, type and names.
 void recognise_lamps(const std::vector<NotedLamp> &noted)
 {
     const bool same_places = std::ranges::all_of(noted, [](const NotedLamp &before) {
@@ -72,7 +73,8 @@ void recognise_lamps(const std::vector<NotedLamp> &noted)
         lamp_is(now->index, (*lamp)->lamp);
         missing.erase(lamp);
     }
-    for (const HeadRecord *now : unknown) // it has taken the place of one that stands elsewhere now
+    // A new lamp must not keep the number of the lamp that stood here before and was found elsewhere.
+    for (const HeadRecord *now : unknown)
         if (found.contains(lamp_at(now->index)))
             lamp_is(now->index, 0);
 }
@@ -142,7 +144,7 @@ void lamp_noted(int index)
         notes.emplace();
     if (notes->is_noted[size_t(index)])
         return;
-    // The whole head at once: its channels go one by one.
+    // All channels of the head are noted with the first one: their records change one by one.
     const int first = index - head_table[index].head_offset;
     auto records = head_records(first);
     if (size_t(index - first) >= records.size())

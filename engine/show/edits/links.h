@@ -1,6 +1,6 @@
 #pragma once
-// What edits, protocols and show files tell those who have the links to consoles, visualisers, media servers
-// and RDM devices, and what they ask of them. engine/comms, engine/dmxnet/rdm and engine/services do it.
+// Calls from edits, protocols and show files to the code with the links to consoles, visualisers, media
+// servers and RDM devices: engine/comms, engine/dmxnet/rdm and engine/services.
 
 #include <cstdint>
 #include <cstdio>
@@ -29,13 +29,14 @@ void comms_reopen();
 
 // The home console of engine/comms/home.h, in a status file.
 void comms_write_home(FILE *file);
-void comms_forget_home();                           // before the file is read
-void comms_read_home(const char *kind, FILE *file); // if records of this kind have something of it
+void comms_forget_home(); // call it before a status file is read
+// Takes what a record of this kind says of the home console.
+void comms_read_home(const char *kind, FILE *file);
 
 int zrep_open_socket(int force); // 1 when it is open
-void show_identity_renew();      // what is in the tables from here on is another show; linked peers are told
+void show_identity_renew();      // gives the present show a new identity, and tells linked peers
 
-// The user who is logged in on the console of link `number` - 1; with 0 on this one. 0 = nobody.
+// The user who is logged in on the console of link `number` - 1; with 0, on this console. 0 = nobody.
 int comms_console_user(int number);
 
 // ---- An outside visualiser, which can take over the patch (engine/comms/citp_link.h) ----
@@ -55,7 +56,7 @@ void rdmresp_rebuild_checked(); // now, or as soon as the head index is loaded
 
 // ---- Media servers (engine/services) ----
 
-void media_mark_heads(); // those that are layers of a media server
+void media_mark_heads(); // marks the heads that are layers of a media server
 // Where the thumbnails of a server lie, in PATH_FIELD_SIZE characters; 0 when it has no such folder.
 int media_thumb_dir(int server, char *path);
 // The banks or images behind the values of a media head's channel, as ranges. Null when the head is no layer

@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-// Raised by the engine, read and cleared by the visualiser's room.
+// Refresh requests, raised by the engine, read and cleared by the visualiser's room.
 enum EngineRefresh : uint16_t {
     REFRESH_ITEMS = 0x1, // heads or stage items were added, removed or changed
     REFRESH_SHOW = 0x2,  // a show was loaded, whole or with faults

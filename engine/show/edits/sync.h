@@ -43,8 +43,9 @@ extern uint16_t master_active;
 extern uint16_t is_slave;
 extern uint32_t show_data_sync_ip; // the console followed now, 0 = none
 extern uint32_t patch_change_count;
-extern bool sync_values_changed; // some heads have SYNC_VALUE
-extern bool sync_applying;       // the show becomes what others say, or what it was: that is no edit
+// SYNC_VALUE is set on some heads.
+extern bool sync_values_changed;
+extern bool sync_applying; // true while changes of another console or of undo are applied: these are no edits
 
 void ms_apply_state();
 void ms_set_state(int state);
@@ -55,13 +56,13 @@ int comms_forward_command(int flags, int unused, int kind, int32_t a, int32_t b,
 
 // ---- What an edit must tell ----
 
-// An edit marks each object that it changes, makes or removes; one that goes while it is still there. At the
-// edit's end one call tells linked consoles and the undo journal, each object once and as it is then. Who
-// doesn't make the call leaves it to the next tick.
+// An edit marks each object that it changes, makes or removes, and marks a removed one before it is gone. At
+// the edit's end, sync_end_edit sends each marked object once, in its present state, to linked consoles and
+// the undo journal. Without that call the next tick does it.
 void sync_mark(SyncKind kind, uint32_t id);
 void sync_end_edit();
 
-// They mark one object.
+// These functions mark one object.
 int sync_cue_changed(Scene *cue);
 int sync_cue_removed(Scene *cue);
 int sync_cue_stack_changed(CueStack *stack);
@@ -82,7 +83,7 @@ int sync_personality_removed(int id);
 void sync_mark_head_changed(int index);
 void sync_patch_edited();
 
-// These have no marks and go out at once.
+// These changes are sent at once, without marks.
 int sync_globals_changed(int kind);
 int sync_settings_changed();
 void sync_patch_changed();

@@ -45,7 +45,7 @@ bool skip_letters(const char *&at)
     return found;
 }
 
-// With `words`, one may stand before the channel.
+// Reads "2.17" or "17". With `words`, a word may stand between the universe and the channel.
 std::optional<WrittenAddress> scan_numbers(const char *&at, const char *separators, bool words = false)
 {
     skip_blanks(at);
@@ -62,7 +62,7 @@ std::optional<WrittenAddress> scan_numbers(const char *&at, const char *separato
     return address;
 }
 
-// "Universe " and "DMX ", but no single letter.
+// Skips a word such as "Universe " or "DMX ", but no single letter.
 void skip_word(const char *&at)
 {
     const char *end = at;
@@ -129,7 +129,7 @@ std::optional<WrittenAddress> read_listed_address(const char *text)
     auto address = scan_numbers(at, listed_separators, true);
     if (!address || *at)
         return {};
-    if (letter && !address->universe) // but "U2.17" says universe itself
+    if (letter && !address->universe) // no universe number follows, as in "U2.17"
         address->universe = universe_of_letter(letter);
     return address;
 }

@@ -10,13 +10,15 @@ constexpr int ADDRESS_INVALID = -1;
 
 struct WrittenAddress {
     std::optional<int> universe; // from 1
-    int channel = 0;             // of the universe; without one a channel index. "0" means no address
+    int channel = 0; // in the universe, or a channel index when no universe was given; 0 = no address
 
-    // Without a universe it counts from the start of `otherwise`. 0 for "0", else ADDRESS_INVALID.
+    // The channel index. When the text names no universe, `channel` counts from the start of universe
+    // `otherwise` and may exceed 512. 0 for "0", ADDRESS_INVALID for an address that doesn't exist.
     int index(int otherwise = 1) const;
 };
 
-// These leave `at` behind what they read. A number beyond all sense stays beyond it, and doesn't wrap.
+// These functions leave `at` behind what they have read. A number that is too large becomes 99999999 instead
+// of wrapping round.
 int scan_number(const char *&at); // 0 without digits
 void skip_blanks(const char *&at);
 
@@ -28,5 +30,5 @@ std::optional<std::vector<int>> read_address_list(const char *text);
 // A whole cell of a list. Beside the keypad's forms it may be "2/17", "2:17", "2\17", "B17", "B.17", "B :
 // 17", "DMX 529", "Universe 2.17" or "U2 A17".
 std::optional<WrittenAddress> read_listed_address(const char *text);
-// The only number or single letter in it: "4", "D", "Universe 4" or "uni4".
+// The only number or single letter in a text: "4", "D", "Universe 4" or "uni4".
 std::optional<int> read_listed_universe(const char *text);

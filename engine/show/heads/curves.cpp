@@ -35,7 +35,7 @@ namespace
 
 constexpr int user_dimmer_curves = 10;
 
-// Half a sine wave from rest to full height takes half of the points.
+// A quarter of a sine wave takes half of the points; its full height is 32768. `function` is sin or cos.
 int wave(double (*function)(double), int point)
 {
     return int(function(point * M_PI / CURVE_POINTS) * 32768);
@@ -74,7 +74,7 @@ void read_points(std::istream &file, uint16_t *points)
         sscanf(line.c_str(), "%d", &value);
         points[i] = uint16_t(std::clamp(value, 0, 65535));
     }
-    // Files with 8-bit levels are as good.
+    // Files may have 8-bit levels instead of 16-bit ones.
     if (std::all_of(points, points + CURVE_POINTS, [](uint16_t point) { return point < 256; }))
         for (int i = 0; i < CURVE_POINTS; ++i)
             points[i] = uint16_t(points[i] * 256);
@@ -91,7 +91,7 @@ int readDimmerCurveFile(int slot, const char *path)
     if (!curve)
         return 0;
 
-    curve->builtin = 1; // it is kept in its file, so the show doesn't store it
+    curve->builtin = 1; // a curve from a file isn't stored in the show
     curve->level_count = CURVE_POINTS;
     read_points(file, curve->levels);
     std::string name;

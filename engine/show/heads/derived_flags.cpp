@@ -35,7 +35,7 @@ int pers_split_file_name(Personality *personality, const char *stem)
     const auto store = [](char *field, size_t size, std::string_view text) {
         snprintf(field, size, "%.*s", int(text.size()), text.data());
     };
-    // The stem may be a text inside the personality that is written here.
+    // `stem` may point into the personality whose texts are written here.
     const std::string manufacturer_text(manufacturer), name_text(name), mode_text(mode);
     store(personality->manufacturer, sizeof personality->manufacturer, manufacturer_text);
     store(personality->short_name, sizeof personality->short_name, name_text);

@@ -121,7 +121,7 @@ int pers_is_generic_movement(const Personality *personality)
     return personality && (has_uuid(personality, uuid_movement) || is_generic(personality, {"Movement"}));
 }
 
-// A show may hold such a fixture made before it had its UUID, so the names count too.
+// A show may hold a built-in fixture from before it had a UUID, so the names are compared, too.
 static int is_builtin(const Personality *personality, const Uuid &uuid,
                       std::initializer_list<const char *> short_names)
 {
@@ -233,7 +233,7 @@ int pers_feature_code(const Personality *personality, char *text)
     };
     const auto has_fine = [&](int attribute) { return has(attribute + PERSON_ATTRIBUTES); };
 
-    char code[64] = ""; // all parts together are shorter
+    char code[64] = ""; // longer than all parts of a code together
     const auto add = [&](bool condition, const char *part) {
         if (condition)
             strcat(code, part);

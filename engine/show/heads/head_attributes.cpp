@@ -23,7 +23,7 @@ bool serves_attribute(const HeadRecord &record, int attribute)
     return record.attribute == attribute || (attribute == ATTRIB_INTENSITY && carries_vdim(record));
 }
 
-// Repeated questions for one fixture type go on where the last hit was.
+// Where the last search found its channel. A search for the same fixture type starts there.
 struct {
     const Personality *personality;
     size_t position;

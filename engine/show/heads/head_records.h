@@ -35,7 +35,7 @@ inline std::span<HeadRecord> head_all_records(int index)
     return {&head_table[start], size_t(std::clamp(head_channel_count(index), 0, channel_count - start))};
 }
 
-// The low bytes of 16-bit and 24-bit channels.
+// True for the low bytes of 16-bit and 24-bit channels.
 inline bool chan_is_fine(uint32_t chan_type)
 {
     return chan_type & (CHAN_16LO | CHAN_24BIT);

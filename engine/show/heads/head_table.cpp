@@ -77,7 +77,7 @@ void head_order_rebuild(int force)
         for (int i = 0; i < channel_order_count; ++i)
             if (!(head_table[channel_order[i]].state & STATE_SELECTED))
                 append(channel_order[i]);
-        // They differ when a selected channel is missing from the patch's order.
+        // The counts differ when a selected channel is missing from the patch's order.
         force = count != channel_order_count;
     }
     if (force)

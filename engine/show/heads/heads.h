@@ -31,18 +31,19 @@ struct alignas(64) HeadRecord {
     uint32_t chan_type;       // CHAN_TYPE
     uint32_t special_flags;   // the personality channel's part word, and SPECIAL_...
     int32_t attribute;
-    uint32_t source_channel; // whose value this one follows; a fine channel names itself
-    int32_t mirror_of;     // at a further address the channel repeated; of a virtual dimmer: a colour it dims
-    uint32_t fine_channel; // of a coarse 16-bit channel
+    uint32_t source_channel; // the channel whose value this one follows; a fine channel names itself
+    // At an extra address: the channel repeated there; of a virtual dimmer: a colour it dims.
+    int32_t mirror_of;
+    uint32_t fine_channel; // the fine channel of a coarse 16-bit channel
     uint32_t vdim_channel; // the virtual dimmer that drives this colour channel
     uint16_t element;      // 0 = not part of an element
     uint16_t part_type;
     int16_t saved_word_1;
     uint16_t saved_word_2;
-    uint16_t dimmer_curve; // counts while chan_type has CHAN_DIMMER_CURVE
+    uint16_t dimmer_curve; // used while chan_type has CHAN_DIMMER_CURVE
     uint16_t gel;          // 0 no colour, 1 colour wheel, 2 colour mix, else a gel
-    uint8_t media_server;  // with STATE_MEDIA_HEAD: server 0 to 49 ...
-    uint8_t media_layer;   // ... and its layer 0 to 31
+    uint8_t media_server;  // with STATE_MEDIA_HEAD: the media server, 0 to 49
+    uint8_t media_layer;   // with STATE_MEDIA_HEAD: the server's layer, 0 to 31
     WaveInst *prog_fx;     // the programmer's FX that drives the channel
     uint32_t state;        // STATE_...
     uint32_t sync_flags;   // SYNC_...
@@ -95,8 +96,8 @@ enum HEAD_STATE : uint32_t {
     STATE_MEDIA_HEAD = 0x4000,    // media_server and media_layer count
     STATE_FADE_CURVE_MASK = 0x1F0000,
     STATE_PARKED = 0x200000,
-    STATE_VDIM_RECORD = 0x400000, // dims the colours of another head of its number
-    STATE_VIRTUAL = 0x2000000,    // and is no lamp of its own: it came with that head
+    STATE_VDIM_RECORD = 0x400000, // a virtual dimmer: dims the colours of another head of its number
+    STATE_VIRTUAL = 0x2000000,    // a virtual dimmer that came with the head it dims
     STATE_COPIED = 0x1000000,     // the programmer's value came by copying, and other consoles need it
     STATE_BAD_HEAD = 0x20000000,  // the head's records contradict one another
 };
@@ -104,7 +105,7 @@ enum HEAD_STATE : uint32_t {
 // HeadRecord::sync_flags
 enum HEAD_SYNC : uint32_t {
     SYNC_PROG_MARK = 0x200,
-    SYNC_VALUE = 0x400, // its value has to be sent to other consoles
+    SYNC_VALUE = 0x400, // the channel's value has to be sent to other consoles
 };
 
 // HeadRecord::special_flags, beside the part word (part number in bits 12 to 15)
@@ -146,7 +147,7 @@ extern uint32_t *head_order; // as channel_order, with the selected channels fir
 
 // First channel of the head with a number, HEAD_NUMBER_SLOTS entries, 0 = none.
 extern uint32_t *head_number_index;
-extern uint32_t *head_number_order_map; // the same, built from channel_order
+extern uint32_t *head_number_order_map; // like head_number_index, but built from channel_order
 
 extern uint16_t *universe_in_use; // per universe: 1 when a head with DMX output starts in it
 
@@ -196,7 +197,7 @@ int head_start_index(int index); // first channel of the whole head, across its 
 int head_channel_count(int index);
 int head_elements_start(int index); // first channel of the repeated elements
 HeadElement head_element_of_channel(int index);
-HeadElement head_element_position(int index); // the same, only for multi-element heads
+HeadElement head_element_position(int index); // like head_element_of_channel, only for multi-element heads
 Personality *head_main_personality(int index);
 int head_element_count(int index); // 1 for a plain head; a main part counts as one
 int head_cell_count(int index);    // 0 for a plain head; a main part does not count
@@ -250,11 +251,11 @@ void pers_update_heads(Personality *personality, int keep_invert);
 extern bool patch_changed;     // set by every unpatch
 extern bool morph_in_progress; // a head is being replaced: its links and stage items stay
 
-// Takes out a single record, as other consoles and undo name them. The rest of the head stays.
+// Removes a single record. Other consoles and undo name records one by one. The rest of the head stays.
 int patch_remove_record(int index);
 // Rebuilds everything that is derived from the patch, in linear time.
 void rebuildDmxMap();
-int patch_build_head_number_map(); // head_number_order_map alone
+int patch_build_head_number_map(); // rebuilds only head_number_order_map
 
 // Pairs the channels of two heads, named by their first channels, and copies and converts what each pair
 // holds: in the show, or only in the `programmer`. With an `element` only that one of the source counts.

@@ -34,7 +34,7 @@ void free_contents(Personality *personality)
     free_multi_patch(personality->multi_patch);
 }
 
-// Others may name a personality without holding it: two can share one element type.
+// Clears the pointers of others to a personality that is freed: two can share one element type.
 void forget_person(const Personality *personality)
 {
     for (Personality *other = personalities; other; other = other->next)

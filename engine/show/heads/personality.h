@@ -90,10 +90,10 @@ struct MultiPatch {
     char manufacturer[PERSON_TEXT_SIZE];
     char short_name[PERSON_NAME_SIZE];
     char mode[PERSON_TEXT_SIZE];
-    uint32_t head_offset; // its first head number, from that of the composite
+    uint32_t head_offset; // this fixture's first head number less that of the composite
     uint16_t repeat_count;
     uint16_t channel_step; // 0 = as many as it has channels
-    uint16_t head_step;    // 0 = 1
+    uint16_t head_step;    // 0 means 1
     uint16_t spare;
 };
 
@@ -154,7 +154,7 @@ constexpr int PERSON_SOCKET_CONTROLS_PLACE = 11;
 
 // Personality::marks: notes about a loaded personality, never stored.
 constexpr uint32_t PERSON_MARK_PARTIAL = 0x1; // read as a fixture's element, so only its channels are known
-constexpr uint32_t PERSON_MARK_GROUPS = 0x8;  // its automatic groups have to be made again
+constexpr uint32_t PERSON_MARK_GROUPS = 0x8;  // the type's automatic groups have to be made again
 constexpr uint32_t PERSON_MARK_EXPORTED = 0x4000; // already in the LED mapper's file
 
 struct Personality {
@@ -274,11 +274,12 @@ struct Personality {
 // The loaded personalities, in ascending order of id.
 extern Personality *personalities;
 
-// Two that are named without being held; null = none.
+// Personalities in use by the editor or the patch, null = none. These pointers don't keep them loaded.
 extern Personality *head_editor_person; // open in the head editor
 extern Personality *chosen_personality; // for patching and morphing
 
-Personality *alloc_person(uint32_t channel_count); // its arrays are made one by one
+// The record comes without its arrays. The functions below allocate these one by one.
+Personality *alloc_person(uint32_t channel_count);
 // Frees all that the record owns, and takes it out of every place that could still name it.
 void free_person(Personality *personality);
 // Drops ranges, presets, macros and parts; keeps channels, elements and emitters.

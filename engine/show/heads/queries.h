@@ -14,7 +14,8 @@
 int pers_is_generic_movement(const Personality *personality);
 int pers_is_visualiser_camera(const Personality *personality);
 int pers_is_generic_dimmer_by_uuid(const Personality *personality);
-int pers_is_builtin_uuid(const Personality *personality); // the visualiser's camera selection
+// True for the visualiser's "camera selection" fixture.
+int pers_is_builtin_uuid(const Personality *personality);
 int pers_is_generic_dimmer(const Personality *personality);
 int pers_is_generic_bitmap(const Personality *personality);
 int pers_is_media_master(const Personality *personality);
@@ -102,10 +103,11 @@ void chan_set_flags_low3(uint32_t *flags, int value);
 
 int pers_emitter_remove(Personality *personality, int n);
 int pers_emitter_resize(Personality *personality, int count);
-void pers_derive_emitters(Personality *personality); // from the colour channels, when there are none
+// Makes emitters from the colour channels when there are none.
+void pers_derive_emitters(Personality *personality);
 int pers_emitters_complete(const Personality *personality);
 int pers_has_emitter(const Personality *personality, int attribute);
-// Whether its channels of an attribute mix the colour. For some the options tell.
+// Whether a fixture's channels of an attribute mix its colour. The fixture's options tell for some of them.
 bool pers_mixes_colour(const Personality *personality, int attribute);
 float pers_emitter_luminosity(const Personality *personality, int attribute, bool *found);
 

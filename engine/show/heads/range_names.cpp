@@ -33,7 +33,7 @@ static const HeadRecord *bitmap_bank_channel(const HeadRecord *record)
     return head_sibling(record, channel);
 }
 
-// Half a colour has no name.
+// CIE x and y make a colour only together, so a value of one of these channels has no name.
 static bool is_cie_xy_channel(const HeadRecord *record)
 {
     return (record->attribute == ATTRIB_CYAN || record->attribute == ATTRIB_MAGENTA) &&

@@ -69,7 +69,7 @@ static int range_centre(const PersonRange &range)
     return range.low + (range.high - range.low) / 2;
 }
 
-// Without ranges a key steps through off, half and full.
+// On a channel without ranges, a key steps through off, half and full.
 static int toggle_up(int value)
 {
     return value > 128 ? 128 : value == 128 ? 0 : 255;
@@ -164,7 +164,7 @@ static bool link_has_channel(const HeadRecord *record, const PersonRange &range)
     return range.linked_channel < record->personality->channel_count;
 }
 
-// Whether the other channel stands where the link wants it.
+// Whether the linked channel has the value that the range needs.
 static bool link_satisfied(const HeadRecord *record, const PersonRange &range, int depth)
 {
     const HeadRecord *other = head_sibling(record, range.linked_channel);

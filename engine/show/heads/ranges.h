@@ -24,10 +24,11 @@ int pers_next_range_value(const Personality *personality, int channel, int value
 
 const PersonRange *head_active_range(int row, int value, int depth);
 const PersonRange *head_active_range_fresh(int row, int value, int depth);
-int head_channel_is_dynamic(int row); // its ranges come from a media server
+int head_channel_is_dynamic(int row); // the channel's ranges come from a media server
 int head_range_count(int row);
 
-// With `visible` the n-th range of the channel and whether it applies; without it the n-th that applies.
+// The n-th range of the channel; `visible` tells whether it applies now. Without `visible`, only ranges that
+// apply count.
 const PersonRange *head_channel_range(int row, int n, int *visible);
 int head_visible_range_index(int row, int value);
 int head_range_index_of_value(int row, int value);

@@ -1,4 +1,4 @@
-// Records that go one by one, as other consoles and undo name them.
+// Removes single records for other consoles and undo, which name records one by one.
 #include "engine/foundation/host/host.h"
 #include "engine/show/edits/lamps_back.h"
 #include "engine/show/edits/names.h"
@@ -8,7 +8,7 @@
 #include "engine/show/programmer/programmer.h"
 #include "engine/show/programmer/selection.h"
 
-// A dimmer's record goes alone when others say so, and its fixture may stay.
+// Unlinks the colours of a virtual dimmer whose record is removed: its fixture may stay.
 static void release_colours(const HeadRecord &dimmer)
 {
     if (dimmer.state & STATE_VDIM_RECORD)

@@ -19,7 +19,7 @@ extern const std::span<const ItemCatalogueEntry> item_white_points;
 
 // Codes are read together with the category: people and tracker zones share some.
 enum ItemCode : uint32_t {
-    ITEM_CODE_OLD_TRUSS = 0x10001, // its origin lies at one end; converted on load
+    ITEM_CODE_OLD_TRUSS = 0x10001, // an old truss with its origin at one end; converted on load
     ITEM_CODE_STRAIGHT_TRUSS = 0x10002,
     ITEM_CODE_CURVED_TRUSS = 0x10003,
     ITEM_CODE_INVISIBLE_CURVED = 0x10004,

@@ -91,7 +91,7 @@ Rotation arc_rotation(const StageItem *curved, const Vector3d &position)
     const Vector3d up = own.col(1);
     const Vector3d tangent = up.cross(position - item_position_of(curved));
     if (tangent.norm() < 1e-9)
-        return own; // on the axis every way leads out
+        return own; // a position on the arc's axis has no direction away from it
     Rotation arc;
     arc.col(0) = tangent.normalized();
     arc.col(1) = up;

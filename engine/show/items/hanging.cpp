@@ -158,7 +158,7 @@ int item_rehang(StageItem *item, uint32_t hang_type)
     const StageItem *object = hung_on(item);
     if (!object)
         return 0;
-    // The value that item_place_on_object would have put it here with.
+    // The item's place along the object, as item_place_on_object takes it.
     const Rotation rotation = item_rotation_of(object);
     const Vector3d local =
         rotation.transpose() * (item_position_of(item) - item_reference_point(object, rotation));

@@ -6,8 +6,8 @@
 
 struct StageItem;
 
-// While one lives, items_of_head answers from a table instead of a walk of the list. Meanwhile items are only
-// appended, or changed by the calls under "Upkeep when the patch changes" and by items_remove_for_head.
+// While a HeadItemLookup exists, items_of_head uses a table instead of walking the list. Items may then only
+// be appended, or changed by the calls under "Upkeep when the patch changes" and by items_remove_for_head.
 class HeadItemLookup
 {
 public:
@@ -17,7 +17,7 @@ public:
 };
 
 std::vector<StageItem *> items_of_head(uint32_t head_index);
-StageItem *item_of_head(uint32_t head_index); // the first; null = none
+StageItem *item_of_head(uint32_t head_index); // the head's first item, null = none
 
 void item_lookup_moved(uint32_t old_index, uint32_t new_index);
-void item_lookup_forget(); // items were removed
+void item_lookup_forget(); // call it after items were removed

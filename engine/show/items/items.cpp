@@ -19,8 +19,8 @@ StageItem *stage_items;
 uint32_t placement_anchor;
 
 static StageItem *last_item;
-static uint32_t highest_id;    // of those appended since the list was last empty
-static uint32_t last_given_id; // where the search for a free one goes on
+static uint32_t highest_id;    // the highest id since the list was last empty
+static uint32_t last_given_id; // the search for a free id goes on here
 static uint32_t chosen_id;
 
 // Every listed item: an edit of many items looks each of them up. A damaged show may hold an id twice.

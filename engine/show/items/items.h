@@ -32,7 +32,7 @@ enum ItemCategory : uint16_t {
     ITEM_CAMERA = 12,
 };
 
-// What can carry things is told here, in catalogue.cpp.
+// Whether other items can hang on an item, and how. The rules are in catalogue.cpp.
 bool item_carries_children(const StageItem *item); // what hangs on it goes along when it moves
 bool item_has_hang_corners(const StageItem *item); // hang types choose from its corners
 bool item_is_hung_along(const StageItem *item);    // what hangs on it is best placed along it
@@ -109,8 +109,8 @@ extern uint32_t placement_anchor; // id of the object that new heads are lined u
 
 // The list. Operations without another note return 0 or null when they fail.
 uint32_t item_next_free_id();
-void item_choose_next_id(
-    uint32_t id);                    // for the next call of that; a taken one gives way to the next free one
+// Sets the id that item_next_free_id gives next. If it is taken, the next free one is given.
+void item_choose_next_id(uint32_t id);
 StageItem *item_append(uint32_t id); // marks no change
 int item_relink(StageItem *item);    // appends an existing record
 StageItem *item_last();
@@ -132,8 +132,8 @@ ItemSize item_room_size();
 HeadRecord *item_head_first_record(const StageItem *item);
 int item_flag0(const StageItem *item);
 int item_flag0_by_id(uint32_t id);
-int item_of_selected_head(int n,
-                          StageItem **out); // n counts from 0; 1 with *out null: a head without an item
+// `n` counts from 0. Gives 1 and sets *out to null for a head without an item.
+int item_of_selected_head(int n, StageItem **out);
 
 StageItem *alloc_item();
 void free_item(StageItem *item); // with its text
@@ -154,7 +154,7 @@ int items_add_for_selected_heads();
 int items_sort_heads();
 int item_set_mark(StageItem *item, int on);
 
-// What an item is and what it hangs on are built into a visualiser's room. Who changes that tells it so;
-// `before` is a copy of the item.
+// A visualiser must rebuild its room when an item's kind, object or parent has changed. Call this after such
+// an edit; `before` is a copy of the old item.
 void item_refresh_room(const StageItem &before, const StageItem &now);
-void item_set_parent(StageItem *item, uint32_t parent_id); // 0 = none. Tells the room
+void item_set_parent(StageItem *item, uint32_t parent_id); // 0 = none. Has the room rebuilt

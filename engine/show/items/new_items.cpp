@@ -66,7 +66,7 @@ int item_place_init(int count, int row_length)
         return 1;
     }
 
-    placement_anchor = 0; // or it was deleted
+    placement_anchor = 0; // no anchor was set, or it was deleted
     if (!stage_items) {
         cursor.y = top_layer;
         cursor.z = back_row;

@@ -27,12 +27,12 @@ bool item_is_curved(const StageItem *item);
 // Each of these sends the changed items to the other consoles.
 int item_set_transform(StageItem *item, float x, float y, float z, float pitch, float yaw, float roll);
 int item_set_from_matrix(StageItem *item, const QMatrix4x4 &transform);
-int item_swap_axes(StageItem *item); // y with z, yaw with roll
+int item_swap_axes(StageItem *item); // swaps y with z and yaw with roll
 
 ItemAngles item_rotate_angles(const QVector3D &axis, float pitch, float yaw, float roll, float angle);
 
-// In the frame of the item's parent; three NaN without one. On a curved parent the position is the angle
-// round the arc in degrees, the height and the radius.
+// The item's position in the frame of its parent; three NaN without a parent. On a curved parent it is the
+// angle round the arc in degrees, the height and the radius.
 QVector3D item_position_in_parent(const StageItem *item);
 ItemAngles item_angles_in_parent(const StageItem *item);
 

@@ -1,4 +1,4 @@
-// When a visualiser has to build its room anew: it follows only the places of items by itself.
+// Decides when a visualiser has to rebuild its room. Moved items need no rebuild.
 
 #include "engine/show/edits/show_state.h"
 #include "engine/show/items/items.h"

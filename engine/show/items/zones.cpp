@@ -29,7 +29,7 @@ static double cylinder_form_level(const StageItem *form, const Eigen::Vector3d &
     return radius == 0 || distance >= radius ? 0 : full * (radius - distance) / radius;
 }
 
-// Full inside, falling over the soft edge, 0 beyond `half`.
+// The level at a distance from a zone's centre: full inside, falling over the soft edge, 0 beyond `half`.
 static double ramp(double distance, double half, double edge)
 {
     if (distance > half)
@@ -57,7 +57,7 @@ static double tracker_zone_level(const StageItem *zone, const Eigen::Vector3d &o
                      ramp(std::fabs(local.z()), half_length, edge)});
 }
 
-// Also takes what a point that is not a number makes.
+// The comparison also turns NaN into 0: the point may have coordinates that are no numbers.
 static int level_of(double value)
 {
     return value > 0 ? int(std::min(value, full)) : 0;

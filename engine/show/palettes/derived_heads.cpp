@@ -65,7 +65,7 @@ bool keeps(const Group &group, int position, int count)
     return position == pair || position == count - 1 - pair;
 }
 
-// By the columns or rows of the source's grid.
+// Whether the group keeps a column or row of the source group's grid.
 bool keeps_line(const Group &group, int position, int count)
 {
     const int mirrored =

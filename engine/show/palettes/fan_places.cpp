@@ -11,7 +11,7 @@
 namespace
 {
 
-// Along one side of a grid.
+// The distance from the nearer end of a grid's side, in cells.
 int from_edges(int position, int length)
 {
     return position < (length + 1) / 2 ? position : length - 1 - position;
@@ -42,7 +42,7 @@ FanPlace fan_place_in_grid(int order, int width, int height, int cell)
 {
     const int column = cell % width;
     const int row = cell / width;
-    constexpr int by_columns = 5, by_rings = 9, by_rows = 11; // the first order of each
+    constexpr int by_columns = 5, by_rings = 9, by_rows = 11; // the first fan order of each kind
     if (order < by_rings)
         return along_side(order - by_columns, column, width);
     if (order >= by_rows)
@@ -69,7 +69,7 @@ static bool has_in_further_elements(const Personality &personality, int attribut
     });
 }
 
-// Where a grid shows elements, what a head has only once goes with its first element.
+// Where a grid shows elements, channels that a head has only once belong to the cell of its first element.
 static bool lies_in_cell(const HeadRecord &channel, const HeadRecord &cell_head, const Grid &grid)
 {
     if (channel.element == cell_head.element || cell_head.element == 0)
@@ -98,7 +98,7 @@ std::vector<int> group_grid_positions(int group)
     return cells;
 }
 
-// One step of the way from start to end.
+// The value at a place of the way from start to end.
 static int64_t between(int64_t start, int64_t end, int position, int steps)
 {
     return start + position * (end - start) / steps;
@@ -111,7 +111,7 @@ FanTimes fan_times(const CueTimes &times, int fade_position, int delay_position,
     if (!(times.flags & CTF_TOTAL))
         return {between(times.fade_start, times.fade, fade_position, count - 1),
                 between(times.delay_start, times.delay, delay_position, count - 1)};
-    // All places together take the typed time.
+    // With CTF_TOTAL the typed time is the time of the whole fan.
     if (times.flags & CTF_KEEP_FADE)
         return {times.fade, between(0, int64_t(times.delay) - times.fade, delay_position, count - 1)};
     return {times.delay / uint32_t(count), between(times.delay_start, times.delay, delay_position, count)};

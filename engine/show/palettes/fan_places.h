@@ -26,7 +26,7 @@ int fan_place_from_centre(int position, int count);
 // The cell of a group's grid that each channel lies in, -1 = none. Empty when the group has no grid.
 std::vector<int> group_grid_positions(int group);
 
-// One of the numbers in the flags of typed times.
+// One of the numbers that are packed into the flags of typed times.
 inline int cue_times_field(const CueTimes &times, uint32_t mask)
 {
     return int((times.flags & mask) / (mask & ~(mask - 1)));

@@ -15,7 +15,7 @@
 namespace
 {
 
-// In the order in which they stand for the cell.
+// The colour channels of a cell. The first one that is set stands for the cell.
 constexpr uint32_t GridCell::*colour_slots[] = {&GridCell::red,   &GridCell::green, &GridCell::blue,
                                                 &GridCell::amber, &GridCell::white, &GridCell::uv};
 
@@ -62,7 +62,7 @@ void find_channels(GridCell &cell, const HeadRecord &first, int element)
     }
 }
 
-// What dims a cell without an intensity of its own.
+// Finds the dimmer of a cell without an intensity of its own.
 void find_dimmer(GridCell &cell, const HeadRecord &first)
 {
     for (const uint32_t colour : {cell.red, cell.green, cell.blue, cell.white, cell.amber, cell.uv}) {

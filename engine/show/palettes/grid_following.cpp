@@ -14,12 +14,12 @@
 namespace
 {
 
-// Between the channels as the grids name them and where they are now. The second one, 0, has gone.
+// `places` leads from a channel as the grids name it to its present channel, 0 = gone. `names` leads back.
 std::unordered_map<uint32_t, uint32_t> places, names;
 bool numbers_changed, dimmers_changed;
 std::set<int> regrouped; // groups that heads joined or left
 
-// 0: the grids don't know what stands there.
+// The name that the grids have for a channel; 0 when they don't know the head that is there now.
 uint32_t name_of(uint32_t channel)
 {
     if (const auto found = names.find(channel); found != names.end())
@@ -39,7 +39,7 @@ bool follow_channels(GridCell &cell)
     return moved;
 }
 
-// A virtual dimmer comes and goes with its number, and neither channel moves.
+// Checks for another virtual dimmer. A head can get or lose one without any channel moving.
 bool has_other_dimmer(const GridCell &cell, int channel)
 {
     const HeadRecord &head = head_table[channel];
@@ -47,7 +47,7 @@ bool has_other_dimmer(const GridCell &cell, int channel)
     return cell.intensity != head.vdim_channel && (head.vdim_channel || dimmed_elsewhere);
 }
 
-// True when the cell isn't what it was.
+// Brings one cell up to date. True when it has changed.
 bool follow(Grid &grid, int index)
 {
     GridCell &cell = grid.cells[index];
@@ -60,8 +60,8 @@ bool follow(Grid &grid, int index)
     if (!channel)
         return moved && grid_clear_cell(&grid, index);
     const GridCell before = cell;
-    if (!places.empty() ||
-        numbers_changed) // while a show is read, the number may know better than the channel
+    // While a show is read, the head number in a cell is more reliable than its channel, and stays.
+    if (!places.empty() || numbers_changed)
         cell.value = head_table[channel].head_number;
     if ((moved && !cell.intensity) || has_other_dimmer(cell, channel))
         grid_cell_set_head(&grid, index, channel, cell.element, 1, cell.value);

@@ -93,7 +93,7 @@ private:
     const Layout &layout;
 };
 
-// The two webs of strings run beyond their edges, and there into the cells next to them.
+// Steps to the next cell of a web of strings. Both webs run beyond their edges into the cells beside them.
 Cell next_in_web(const Layout &layout, Cell cell)
 {
     const int width = int(layout.width);
@@ -187,7 +187,7 @@ ElementMatrix grid_person_matrix(const Personality *personality, const uint32_t 
 namespace
 {
 
-// A quarter turn, and what is left of the angle as a skew.
+// Turns a cell by quarter turns. The rest of the angle becomes a skew.
 Cell turned(const ElementMatrix &matrix, Cell cell, int degrees)
 {
     constexpr int eighth = 45;
@@ -222,7 +222,7 @@ void grid_matrix_rotate(ElementMatrix *matrix, int degrees)
                 square.cells[size_t(y) * size + x] = element;
         }
 
-    // Only the rectangle that holds elements stays, with the gaps in it.
+    // The matrix is cut to the rectangle that holds elements. Gaps inside stay.
     int left = size;
     int right = -1;
     int top = size;

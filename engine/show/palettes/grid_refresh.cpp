@@ -1,4 +1,4 @@
-// Keeping grids true when the patch changes.
+// Keeps grids up to date when the patch changes.
 
 #include <algorithm>
 #include <cstdio>
@@ -152,7 +152,7 @@ void refresh_cells(Grid &grid)
     }
     if ((grid.flags & GRID_OF_GROUPS) || !grid_spreads_elements(&grid))
         return;
-    // A grid from a file has a cell for every element, and each of them would spread all others once more.
+    // A grid from a file has a cell for every element, which must not spread its head's other elements again.
     std::unordered_set<int> placed;
     for (const GridCell &cell : grid_cells(&grid))
         if (grid_cell_holds_head(cell))

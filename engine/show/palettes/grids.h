@@ -11,7 +11,7 @@ struct Personality;
 
 constexpr int GRID_MAX = 5100; // 1 to 100 user grids, 100 + g the grid of group g
 constexpr int USER_GRIDS = 100;
-constexpr int GRID_MAX_WIDTH = 1024;    // of those that are made by themselves
+constexpr int GRID_MAX_WIDTH = 1024;    // columns of automatic grids
 constexpr int GRID_MAX_CELLS = 1 << 21; // enough for a cell for each pixel of an HD picture
 
 enum GridCellFlag : uint32_t {
@@ -112,7 +112,7 @@ constexpr bool grid_size_valid(int64_t width, int64_t height)
            width * height <= GRID_MAX_CELLS;
 }
 
-// Both tell other consoles. More of this kind is in grid_editing.h.
+// Both functions tell other consoles. grid_editing.h has more edits of grids.
 int grid_copy_to(int from, int to);
 int grid_delete(int id);
 
@@ -128,7 +128,7 @@ inline bool grid_cell_holds_head(const GridCell &cell)
     return (cell.flags & (CELL_USED | CELL_KINDS)) == CELL_USED;
 }
 
-// Those of the heads that no cell holds, without virtual dimmers.
+// The heads of the list that no cell holds, without virtual dimmers.
 std::vector<uint32_t> grid_lacking_heads(const Grid *grid, std::span<const uint32_t> heads);
 
 int grid_cell_set_head(Grid *grid, int cell, int channel, int element, int use_capacity, uint32_t value);
@@ -142,12 +142,12 @@ int grid_cell_select(const Grid *grid, int column, int row);
 
 // ---- After the patch changed ----
 
-// What becomes of heads is noted, and the next rebuild has all cells follow.
+// Edits of the patch only note what changed. The next rebuild of the patch updates all cells.
 void grids_move_channels(int first, int new_first, int count);
 void grids_forget_channels(int first, int count);
-void grids_note_group(int id); // heads joined or left it
-void grid_mark_changed();      // heads have other numbers
-void grids_note_dimmers();     // heads have other virtual dimmers
+void grids_note_group(int id); // heads joined or left the group
+void grid_mark_changed();      // head numbers have changed
+void grids_note_dimmers();     // virtual dimmers have changed
 void grids_follow_patch();
 void grid_refresh(Grid *grid);
 void grid_update_all();
@@ -170,7 +170,7 @@ struct ElementMatrix {
 };
 constexpr uint16_t MATRIX_USED = 0x8000; // with the element's number less one
 
-// Elements that the selection or the part (0 = all) leaves out give way.
+// The elements of a fixture type as a matrix, without those that `selection` or `part` (0 = all) leaves out.
 ElementMatrix grid_person_matrix(const Personality *personality, const uint32_t *selection = nullptr,
                                  int selection_count = 0, int part = 0);
 void grid_matrix_rotate(ElementMatrix *matrix, int degrees);     // clockwise

@@ -39,7 +39,8 @@ std::span<const uint32_t> parts_of(const Group &group)
     return {group.sub_groups, group.flags & GROUP_OF_GROUPS ? group.sub_group_count : 0};
 }
 
-// Such a part would bring the heads of the whole in once more with every change.
+// Whether `part` is made of the group `whole`, directly or through others. As a part of `whole`, it would add
+// the heads of `whole` again with every change.
 bool contains_group(const Group &part, int whole)
 {
     GroupSet seen;
@@ -77,7 +78,7 @@ Group *group_resize(Group *old, uint32_t count)
     group->heads = own_heads;
     std::copy_n(old->heads, std::min(count, old->head_count), own_heads);
 
-    old->element_selection = nullptr; // they belong to the new record now
+    old->element_selection = nullptr; // the new record has taken over these lists
     old->elements = nullptr;
     old->sub_groups = nullptr;
     group_store(group);

@@ -128,7 +128,7 @@ int group_move(int from, int to)
     name_moved(SYNC_KIND_GROUP, from, to);
     constexpr int item_is_group = 5;
     host_item_moved(item_is_group, from - 1, to - 1);
-    // Last, because whatever still named the old id would lose its heads with it.
+    // The old group is deleted last: anything that still named its id would lose its heads.
     return group_delete(from);
 }
 

@@ -36,7 +36,7 @@ int chosen_elements(const Group &group, uint32_t head, int attribute, int last)
     return chosen;
 }
 
-// Also through the virtual dimmer of one of its colours.
+// Whether the head has the channel. The virtual dimmers of its colours count, too.
 bool head_has_channel(uint32_t head, int channel)
 {
     const auto records = head_records(int(head));

@@ -26,7 +26,8 @@ namespace
 
 // ---- Values ----
 
-// The second value counts from the first. A fixture that turns pan or tilt round turns the way there, too.
+// The offset from a fan's first value to its second, negated where the fixture inverts the attribute, such as
+// pan or tilt.
 int turned_offset(const HeadRecord &channel, int offset, bool also_colours)
 {
     const Personality &personality = *channel.personality;
@@ -86,7 +87,7 @@ uint8_t output_byte(const HeadRecord &channel, int value)
 
 // ---- Times ----
 
-// Takes what has run already off the delay first, then off the fade.
+// Takes the time that has passed already off the delay first, then off the fade.
 void take_off(FanTimes &times, int64_t run)
 {
     const int64_t of_delay = std::min(run, times.delay);
@@ -193,7 +194,7 @@ private:
                 places.count};
     }
 
-    // Elements that would repeat the first one, although they don't belong to the group.
+    // Darkens elements that don't belong to the group, but would repeat the first one.
     static void darken(const HeadRecord &channel, ChannelValue &value)
     {
         if (!takes_group_value(channel) && !value.set && !(channel.chan_type & CHAN_IGNORE))
@@ -286,7 +287,7 @@ private:
         return fan_place_in_grid(order, grid->width, grid->height, (*cells)[channel.index]);
     }
 
-    // All attributes of a head keep the place that it drew.
+    // Places in random order. They are drawn once, so that all attributes of a head get the same place.
     int random_place(int position, int count)
     {
         std::vector<int> &places = random_places[count];
@@ -424,7 +425,7 @@ void copy_instances(const Scene &scene, Scene &copy, bool as_they_are)
     WaveInst **end = &copy.fx;
     for (const WaveInst *instance = scene.fx; instance; instance = instance->next) {
         *end = as_they_are ? fxi_copy(instance) : fxi_build_parts(instance);
-        if (!*end) // its groups have no heads for it; the others still run
+        if (!*end) // the FX's groups have no heads that can run it: leave it out
             continue;
         end = &(*end)->next;
         ++copy.fx_count;
@@ -474,7 +475,7 @@ int gcue_expand_in_place(Scene **cue)
 
 void gcue_programmer_levels()
 {
-    output_set_group_words({}); // "no value" means what would go out without the groups
+    output_set_group_words({}); // entries with "no value" take the output without the groups
     if (!prog_scene->groups)
         return;
     const std::vector<ChannelValue> values = gcue_values(prog_scene);

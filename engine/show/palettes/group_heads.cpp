@@ -149,7 +149,7 @@ int group_find_by_name(const char *text)
         }
         return 0;
     };
-    // The whole name first, with its end; then fewer and fewer of its first characters.
+    // Compares the whole name first, then fewer and fewer of its first characters.
     int id = find(wanted.size() + 1);
     for (size_t length = wanted.size(); !id && length >= 2; --length)
         id = find(length);

@@ -180,7 +180,8 @@ int gcue_set_entry(Scene *scene, int group, int attribute, const GroupScene *sou
 {
     if (!source || !attribute_valid(attribute) || !group_id_valid(group))
         return 0;
-    const GroupEntry entry = source->entries[attribute]; // making room for it can clear the source's
+    // A copy, since gcue_find_or_add can clear the source's entry.
+    const GroupEntry entry = source->entries[attribute];
     GroupScene *element = gcue_find_or_add(scene, group, attribute);
     if (!element)
         return 0;
@@ -248,7 +249,7 @@ struct MergeFilter {
                (!record_filter.active || bit_test(entry.attribute, record_filter.mask));
     }
 
-    // Without a filter an element is taken even when nothing in it is set.
+    // Whether the element is merged. Without a filter even an element without set entries is.
     bool takes(const GroupScene &element) const
     {
         if (only_selected && !group_is_selected(int(element.group)))

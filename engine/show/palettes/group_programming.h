@@ -34,18 +34,19 @@ inline std::vector<int> attributes_in(const AttribMask &mask)
 // ---- The elements of a scene ----
 
 GroupScene *gcue_find(const Scene *scene, int group);
-GroupScene *gcue_add(Scene *scene, int group); // at the end
-// Later elements with some of the group's heads, whose values would win over new ones of the group.
+GroupScene *gcue_add(Scene *scene, int group); // adds an element at the end of the list
+// Later elements whose groups share heads with `group`. Their values would win over new ones of `group`.
 std::vector<GroupScene *> gcue_outdone(const Scene *scene, int group, const AttribMask &attributes);
-// The group's element, for new values: those that it outdoes lose the attributes.
+// The group's element, made if necessary, for new values of these attributes. Elements that would win over it
+// lose the attributes.
 GroupScene *gcue_make_room(Scene *scene, int group, const AttribMask &attributes);
 GroupScene *gcue_find_or_add(Scene *scene, int group, int attribute);
 int gcue_append(Scene *scene, GroupScene *element);
 GroupScene *gcue_copy(const GroupScene *element);
-void gcue_copy_list(const Scene *source, Scene *target); // behind those that the target has
-int gcue_remove(Scene *scene, GroupScene *element);      // and frees it
+void gcue_copy_list(const Scene *source, Scene *target); // appends copies to the target's list
+int gcue_remove(Scene *scene, GroupScene *element);      // removes and frees the element
 int gcue_move(Scene *scene, int from, int to);           // later elements win over earlier ones
-void gcue_drop_missing_groups(Scene *scene);             // and those without heads
+void gcue_drop_missing_groups(Scene *scene);             // also drops groups without heads
 int gcue_copy_group(Scene *scene, int source, int target);
 int gcue_set_entry(Scene *scene, int group, int attribute, const GroupScene *source);
 void gcue_clear(Scene *scene);
@@ -67,21 +68,22 @@ struct GroupFan {
     int steps; // not 0: `grouping` is the number of steps
 };
 
-// A null `times` keeps the entry's own.
+// Sets one attribute of a group. When `times` is null, the entry keeps its times.
 GroupScene *gcue_set(Scene *scene, int group, int attribute, int value, int palette, const CueTimes *times,
                      const GroupFan *fan);
 GroupScene *gcue_set_simple(Scene *scene, int group, int attribute, int value, int palette,
                             const CueTimes *times);
-// The same on one element, whatever later ones hold.
+// Sets one attribute of an element. Unlike gcue_set it leaves later elements alone, whose values may win.
 void gcue_element_set(GroupScene *element, int attribute, int value, int palette, const CueTimes *times,
                       const GroupFan *fan);
-void gcue_entry_set_fan_form(GroupEntry &entry, const GroupFan &fan); // all of the fan but its end
-// With `partial` and without `whole` only the delay is taken.
+// Sets all of the fan but its second value.
+void gcue_entry_set_fan_form(GroupEntry &entry, const GroupFan &fan);
+// Sets the times of an entry. With `partial` and without `whole`, only the delay changes.
 int gcue_set_attr_times(Scene *scene, int group, int attribute, const CueTimes *times, int partial,
                         int whole);
 int gcue_set_attr_time_flags(Scene *scene, int group, int attribute, uint32_t flags);
 
-// These give the number of entries that are still set.
+// These functions return the number of entries that are still set.
 int gcue_zero_attr(Scene *scene, GroupScene *element, int attribute);
 int gcue_clear_attr_times(Scene *scene, GroupScene *element, int attribute);
 int gcue_clear_all_times(Scene *scene, GroupScene *element);
@@ -99,8 +101,8 @@ int gcue_attr_channel(const GroupScene *element, int attribute, int last_head);
 HeadRecord *gcue_head_of(const GroupScene *element, int attribute, int last_head);
 int gcue_attr_value(const GroupScene *element, int attribute, int *level); // 0 when it isn't set
 int gcue_attr_level(const GroupScene *element, int attribute, int *level); // the end of its fan
-// In show units: its own times, else those of its class in the cue or in another times block. An intensity
-// below that of `other` takes the times of a fade out.
+// The times of an entry in show units: its own, else those of its class in the cue or in another times block.
+// An intensity below that of `other` takes the times of a fade out.
 int gcue_time_values(int *delay, int *fade, const Scene *cue, const GroupScene *element, int attribute,
                      const GroupScene *other, int use_alternative, const uint16_t *alternative);
 
@@ -108,10 +110,10 @@ int gcue_time_values(int *delay, int *fade, const Scene *cue, const GroupScene *
 
 // A new scene with the values of the groups' heads in place of the groups. Null without memory.
 Scene *gcue_expand(const Scene *scene, int with_groups, int copy_fx);
-// Nothing but the channels that its groups give.
+// A new scene with only the values that the groups give to channels. Null without memory.
 Scene *gcue_expand_groups(const Scene *scene);
 int gcue_expand_in_place(Scene **cue);
-void gcue_programmer_levels(); // into the output of the channels that have no value of their own
+void gcue_programmer_levels(); // puts group values into the output of channels without a value of their own
 
 struct ChannelValue {
     bool set;
@@ -121,7 +123,7 @@ struct ChannelValue {
     ChannelTime time;
 };
 
-// What the groups of a scene give, by channel; the second adds what one element gives.
+// The values that the groups of a scene give, by channel index; on request only those of some attributes.
 std::vector<ChannelValue> gcue_values(const Scene *scene);
 std::vector<ChannelValue> gcue_values(const Scene *scene, const AttribMask &attributes);
 // The channels that lose what the groups gave them before.
@@ -135,16 +137,16 @@ struct LampValue {
     ChannelValue value;
 };
 
-// While a palette still has the attributes: what the groups have of them becomes plain values, where one
-// serves all their lamps. `left_over` gets those that the lamps now need themselves. False when no group
-// refers to them.
+// Removes a palette's attributes from the values of a scene's groups. Call it while the palette still has
+// them. Where one plain value suits all lamps of a group, the group gets that value. `left_over` gets the
+// values that the lamps now need themselves. False when no group refers to the attributes.
 bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &attributes,
                         std::vector<LampValue> &left_over);
-void gcue_cues_leave_palette(int palette, const AttribMask &attributes); // and stored FX
-void gcue_prog_leave_palette(int palette, const AttribMask &attributes); // the programmer
+void gcue_cues_leave_palette(int palette, const AttribMask &attributes); // for all cues and stored FX
+void gcue_prog_leave_palette(int palette, const AttribMask &attributes); // for the programmer
 
-// What an element gives one channel of the head at a position of the group. `value` stays as it is when that
-// is nothing. A random order of times is drawn anew for each call.
+// The value that an element gives to one channel of the head at a position of the group. `value` stays as it
+// is when there is none. A random order of times is drawn anew for each call.
 void gcue_expand_channel(const Scene *scene, const GroupScene *element, const HeadRecord *channel,
                          int position, ChannelValue *value);
 int gcue_channel_value(const Scene *scene, const GroupScene *element, const HeadRecord *channel, int position,

@@ -37,7 +37,7 @@ void keep_settings(const Group &old, Group &group)
     group.flags = old.flags;
     group.type_filter = old.type_filter;
     group_copy_derivation(old, group);
-    group_end_derivation(group); // else it would soon hold other heads than were recorded
+    group_end_derivation(group); // a derived group would soon get the heads of its source again
 }
 
 std::string sub_selection_suffix()
@@ -87,7 +87,7 @@ void take_selected_elements(Group &group)
     }
 }
 
-// A part of a group's heads stays that part when the group changes.
+// Derives the new group from the selected one, so that it stays the same part when that group changes.
 void derive_from_selected_group(Group &group)
 {
     const Group *source = group_by_id(int(last_selected_group));
@@ -184,7 +184,7 @@ int group_record_named(const char *name)
         return 0;
     cmd_set_text(name);
     if (!group_record(id)) {
-        cmd_clear(); // else the name would serve the next command
+        cmd_clear(); // otherwise the next command would use the name that is left in the line
         return 0;
     }
     cmd_clear_message();

@@ -7,18 +7,18 @@
 
 #include "engine/show/palettes/groups.h"
 
-// These tell the user when it isn't.
+// Whether the user may edit the group, or use the heads. A refusal is reported to the user.
 bool group_edit_allowed(int group);
-bool group_heads_allowed(std::span<const uint32_t> heads); // to become members
+bool group_heads_allowed(std::span<const uint32_t> heads); // as members of a group
 
 // A record that isn't in the table yet. Null without memory.
 Group *group_with_heads(int id, std::span<const uint32_t> heads);
-// Puts it into the table. It goes on counting the changes of the record that it replaces.
+// Puts a group into the table. Its change count goes on from that of the record that it replaces.
 void group_store(Group *group);
 
 // How a derived group picks its heads, and from which group.
 void group_copy_derivation(const Group &source, Group &target);
-void group_end_derivation(Group &group);                    // it keeps the heads that it has now
+void group_end_derivation(Group &group);                    // the group keeps its present heads
 void group_set_name(Group &group, const std::string &name); // cut to fit
 
 // Each replaces the list by a copy. Without memory the list is left empty.

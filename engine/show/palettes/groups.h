@@ -127,7 +127,8 @@ int group_selected_position_checked(int group);
 void group_update_selection_counter();
 int group_select_subgroups(int group, int add); // the group, or the groups it was made of
 int group_select_only(int group, int add);
-int group_select_derived(int group, int mode); // its heads; of a derived group as a part of its source
+// Selects the group's heads. Of a derived group, the source group is selected and the part sub-selected.
+int group_select_derived(int group, int mode);
 
 // ---- Heads of a group ----
 
@@ -137,7 +138,7 @@ HeadRecord *group_nth_head(int group, int n);
 int group_head_lookup(int group, int channel); // 1 when the channel belongs to a head of the group
 int group_shares_head(int group, int other);
 int group_count_common(int group, int other);
-int group_find_by_name(const char *text); // a name that begins so will do
+int group_find_by_name(const char *text); // a group whose name begins with the text will do
 
 // The place of the channel's head in the first selected group that holds it.
 int group_find_head_position(int channel, int *position, int *count);
@@ -147,7 +148,7 @@ int group_of_head_position(int channel); // the place of that group in the selec
 int group_count_attr_elements(const Group *group, int attribute);
 int group_attr_element_position(const Group *group, int channel);
 
-// The same for many channels, where asking one by one would cost a pass over the heads each.
+// The places of many channels at once. Asking for one at a time takes a pass over the heads each.
 struct ElementPlaces {
     std::vector<int> first; // by head: the place of its first chosen element
     int count;
@@ -155,9 +156,9 @@ struct ElementPlaces {
 ElementPlaces group_element_places(const Group *group, int attribute);
 int group_chosen_elements_before(const Group *group, int element);
 
-// Its heads in their order, without the virtual dimmers of others: these share their fixture's place.
+// The heads of a group in their order, without virtual dimmers of others, which share their fixture's place.
 std::vector<uint32_t> group_lamps(const Group *group);
-// Its single channels, else all channels of its heads with their virtual dimmers. Empty for null.
+// The single channels of a group, else all channels of its heads with their virtual dimmers. Empty for null.
 std::vector<HeadRecord *> group_channels(const Group *group);
 void group_mark_element_channels(const Group *group); // STATE_MARK on the channels that the group holds
 
@@ -176,7 +177,7 @@ void group_copy_contents_checked(const Group *source, Group *target);
 int group_merge(int group, int other);
 int group_move(int from, int to); // whatever names the group follows
 int group_delete(int group);
-int group_to_cue(int group, int cue); // its heads at full
+int group_to_cue(int group, int cue); // makes a cue with the group's heads at full
 
 // ---- Editing ----
 
@@ -197,7 +198,7 @@ int group_rebuild_combined(int group); // from its sub-groups
 void group_rebuild_dependants(int group);
 void group_rebuild_parents(int group);
 void group_rebuild_bound_stacks(int group);
-int group_remove(int group);                // another console removed it
+int group_remove(int group);                // removes a group that another console has removed
 int stack_build_group_cue(CueStack *stack); // the cue of a stack that is bound to a group
 
 // ---- Groups of fixture types ----
@@ -210,7 +211,7 @@ int group_make_person_group_checked(const Personality *personality, const char *
 void group_make_person_groups(const Personality *personality);
 void group_make_person_groups_checked(const Personality *personality);
 void group_make_element_person_groups(const Personality *personality); // of the type of its elements
-int group_make_person_groups_for(Personality *personality);            // both
+int group_make_person_groups_for(Personality *personality); // groups of the type and of its elements' type
 void group_make_person_groups_all();
 int group_make_pending_person_groups(); // of the types with PERSON_MARK_GROUPS
 

@@ -1,4 +1,4 @@
-// A palette goes, or some of its attributes: the lamps that a group gave its values keep them.
+// When a palette or some of its attributes are deleted, lamps keep the values that groups took from it.
 
 #include <QScopedValueRollback>
 #include <algorithm>
@@ -57,7 +57,7 @@ std::vector<ChannelValue> values_of(const Scene &scene, const AttribMask &attrib
     return values;
 }
 
-// The first lamp that has the attribute tells the level.
+// Gives an entry a plain level: that of the first lamp with the attribute.
 void set_plain_level(GroupScene *element, GroupEntry &entry, const std::vector<ChannelValue> &values)
 {
     const int attribute = entry.attribute;
@@ -71,7 +71,7 @@ void set_plain_level(GroupScene *element, GroupEntry &entry, const std::vector<C
             mirrored_level(*channel->personality, attribute, values[channel->index].level << 8 | fine);
         const GroupEntry before = entry;
         gcue_element_set(element, attribute, level, 0, nullptr, nullptr);
-        entry.change_tick = before.change_tick; // its times go on
+        entry.change_tick = before.change_tick; // the entry keeps its times
         entry.state = before.state;
         return;
     }
@@ -93,7 +93,7 @@ void merge_into(Scene **slot, const std::vector<LampValue> &values)
     for (uint32_t i = 0; i < old.channel_count; ++i)
         entries.push_back({old.channels[i], i < old.time_count ? old.times[i] : ChannelTime()});
     bool timed = false;
-    for (const auto &[channel, value] : values) { // those that it has itself win over its groups
+    for (const auto &[channel, value] : values) { // the cue's own channels keep their values
         if (std::binary_search(
                 old.channels, old.channels + old.channel_count, ChannelEntry{channel, 0, 0, 0},
                 [](const ChannelEntry &a, const ChannelEntry &b) { return a.channel < b.channel; }))
@@ -149,7 +149,7 @@ bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &going, std:
             if (before[channel].set && !(now[channel].set && now[channel].level == before[channel].level))
                 left_over.push_back({channel, before[channel]});
     }
-    GroupScene *last = nullptr; // they come in the order of their elements
+    GroupScene *last = nullptr; // `changed` lists the attributes element by element
     for (const auto &[element, attribute] : changed)
         if (std::exchange(last, element) != element && !gcue_count_set(element))
             gcue_remove(scene, element);
@@ -159,8 +159,8 @@ bool gcue_leave_palette(Scene *scene, int palette, const AttribMask &going, std:
 void gcue_prog_leave_palette(int palette, const AttribMask &attributes)
 {
     ProgrammerEdit edit;
-    const QScopedValueRollback no_snapshot(option_undo_mode,
-                                           uint16_t(0)); // the palette's edit has its own undo
+    // No snapshot of the programmer is taken: the palette's edit has its own undo step.
+    const QScopedValueRollback no_snapshot(option_undo_mode, uint16_t(0));
     std::vector<LampValue> left_over;
     if (!gcue_leave_palette(prog_scene, palette, attributes, left_over))
         return;
@@ -174,7 +174,7 @@ void gcue_prog_leave_palette(int palette, const AttribMask &attributes)
 
 void gcue_cues_leave_palette(int palette, const AttribMask &attributes)
 {
-    if (sync_applying) // they come, too
+    if (sync_applying) // the changed cues arrive as records, too
         return;
     for (Scene *&cue : cue_table)
         if (cue && leave_palette(&cue, palette, attributes))

@@ -1,12 +1,12 @@
 #pragma once
-// From a level of 16 bits that belongs to no head to what one channel gets.
+// Converts a 16-bit level that belongs to no head into the value of one channel.
 
 #include "engine/show/heads/head_records.h"
 #include "engine/show/heads/ranges.h"
 #include "engine/show/palettes/group_programming.h"
 
-// Values that don't belong to one head count colours as subtractive mixing does, and pan and tilt without the
-// fixture's own inversion. For these attributes of a fixture they have to be turned round.
+// Levels without a head count colours subtractively, and pan and tilt without the fixture's inversion. For
+// these attributes of a fixture the level must be inverted.
 inline bool is_mirrored(const Personality &personality, int attribute)
 {
     return attribute_is_rgb(personality, uint32_t(attribute)) ||
@@ -37,14 +37,14 @@ inline uint8_t level_byte(const HeadRecord &channel, int level)
     return uint8_t(channel.chan_type & CHAN_16LO ? level : level >> 8);
 }
 
-// The position was rounded down when it was taken from a value. Without the step up, a head of the same type
-// would get the value below.
+// Gives the value at a position in a range. The position was rounded down when it was taken from a value;
+// without the step up, a head of the same type would get the value below.
 inline int level_in_range(int channel, int level, uint32_t type, uint32_t position)
 {
     return range_scale_level(channel, level, type, std::min<uint32_t>(position, FULL_LEVEL) + 1);
 }
 
-// Of the same attribute, and the same byte of it.
+// Whether two channels control the same byte of the same attribute.
 inline bool is_same_kind(const HeadRecord &a, const HeadRecord &b)
 {
     constexpr uint32_t width_bits = CHAN_16BIT | CHAN_16LO | CHAN_24BIT;

@@ -18,13 +18,13 @@ namespace
 
 struct PaletteChange {
     uint16_t reference;
-    uint32_t flags = CHANGE_MADE; // for what follows
-    bool announced = true;        // nobody else does the same
+    uint32_t flags = CHANGE_MADE; // for the cues and palettes that are changed
+    bool announced = true;        // false: linked consoles make the same change themselves
 
     bool concerns(const ChannelEntry &entry) const { return entry.palette == reference; }
 };
 
-// A reference to a palette that is gone becomes a plain value.
+// Gives referring entries the palette's present values. References to a deleted palette become plain values.
 bool follow_all(ChannelEntry *entries, uint32_t count, const PaletteChange &change)
 {
     // Both lists are in the order of their channels, so the palette's next entry is mostly the one wanted.
@@ -119,7 +119,7 @@ PaletteChange change_of(int id, int remote, int remote_sync)
 
 void update_cues(const PaletteChange &change)
 {
-    // Of a soft palette it is known which cues use it.
+    // Soft palettes list the cues that use them, so only those are checked.
     const Palette *palette = pal_by_id(change.reference);
     const bool known = palette && (palette->flags & PALETTE_SOFT);
     std::vector<bool> users(CUE_MAX + 1, !known);
@@ -158,7 +158,7 @@ void pal_cues_follow_entry(const Palette &palette, int channel)
 namespace
 {
 
-// A palette that lost the channel no longer lends it a value.
+// Updates a palette that refers to the changed one. References to channels that are gone there end.
 bool update_referrer(Palette &palette, const PaletteChange &change)
 {
     const Palette *changed = pal_by_id(change.reference);
@@ -174,8 +174,8 @@ bool update_referrer(Palette &palette, const PaletteChange &change)
             entry.value = changed->entries[position].value;
     }
     if (refers)
-        pal_update_attr_mask(&palette); // it may have lost its last reference
-    if (refers && change.announced)     // else undo would bring back a reference to what has gone
+        pal_update_attr_mask(&palette); // the palette may have lost its last reference
+    if (refers && change.announced)     // otherwise undo would restore a reference to a deleted palette
         sync_palette_changed(&palette);
     return refers;
 }
@@ -266,7 +266,7 @@ bool repoint_fx(WaveInst &instance, PaletteMove move)
 {
     if (!fx_refers(instance, {move.from}))
         return false;
-    // Behind a list the array is filled with zeros, which don't stand for the first palette.
+    // Zeros fill the array behind a list of palettes. They don't stand for the first palette.
     const bool listed = instance.type >> 16 & fx_lists_palettes;
     std::replace(instance.palettes,
                  instance.palettes + (listed ? wave_palette_ref_count(&instance) : fx_palettes),

@@ -20,7 +20,7 @@ int pal_copy_values(Palette *target, const Palette *source)
     }
     free_palette_extra(target->extra);
 
-    // What belongs to the target's own block of memory stays.
+    // The target keeps the fields that describe its own block of memory.
     const Palette own = *target;
     *target = *source;
     target->extra = extra;

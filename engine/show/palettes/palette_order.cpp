@@ -30,7 +30,7 @@ ChannelEntry *pal_ordered_entry(const Palette *palette, uint32_t channel)
         return nullptr;
     if (palette->id != pal_order_current)
         pal_set_head_order_rec(palette);
-    // Channels that aren't in this palette still have their places in others.
+    // work_time can be left from another palette when this one lacks the channel, so the entry is checked.
     const uint32_t position = head_table[channel].work_time;
     ChannelEntry *entry = palette->entries + position;
     return position < palette->count && entry->channel == channel ? entry : nullptr;

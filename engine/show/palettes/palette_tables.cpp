@@ -110,7 +110,7 @@ Palette **pal_free_slot(uint16_t *id)
 Palette **pal_find_by_name(const char *name, uint32_t icon, int type)
 {
     const int row = table_row(type);
-    if (row < 0 || !*name) // those without a name have nothing in common
+    if (row < 0 || !*name) // an empty name matches no palette
         return nullptr;
     for (Palette *&palette : palette_tables[row])
         if (palette && !strcasecmp(palette->name, name) && (!icon || palette->icon == icon))

@@ -32,7 +32,7 @@ constexpr int pal_type(int id)
     return id & PALETTE_TYPE_MASK;
 }
 
-// Its row in palette_tables, and in the two lists below, when the type is one of the four.
+// The row of an id's type in palette_tables, and in the two lists below, when the type is one of the four.
 constexpr int pal_type_row(int id)
 {
     return (pal_type(id) >> 12) - 1;
@@ -107,7 +107,7 @@ Palette **pal_slot_by_id(int id);
 Palette **pal_free_slot(uint16_t *id); // looks in the table of the id's type and sets its index
 Palette **pal_find_by_name(const char *name, uint32_t icon, int type); // any icon when it is 0
 constexpr int PALETTE_NAME_SIZE = 16;
-void pal_name(char *buffer, int id); // its name, or "C12"
+void pal_name(char *buffer, int id); // the palette's name, or "C12"
 const char *pal_name_ptr(int id);
 int pal_flags_text(char *buffer, const Palette *palette); // "ICLS"; up to PALETTE_NAME_SIZE
 void pal_format_xyz_metres(char *buffer, int value);      // up to PALETTE_NAME_SIZE
@@ -130,7 +130,8 @@ inline bool pal_cmp_entry(const ChannelEntry &a, const ChannelEntry &b)
 
 // Sets or inserts an entry. With `propagate`, whatever refers to the palette follows a changed value.
 int pal_set_entry(int channel, int value, int reference, Palette **slot, int propagate);
-// Many at once, in any order; a new record takes the slot. The first keeps the entries of other channels.
+// Put many entries, in any order, into a new record that takes the slot. pal_merge_entries keeps the entries
+// of other channels.
 int pal_merge_entries(Palette **slot, std::span<const ChannelEntry> entries);
 int pal_store_entries(Palette **slot, std::span<const ChannelEntry> entries);
 int pal_create_single(int channel, int value, const char *name, int id, Palette **slot, uint32_t icon);
@@ -139,7 +140,7 @@ Palette *pal_clone_with_room(const Palette *palette, uint32_t extra);
 int pal_remove_head(int channel, Palette *palette);
 int pal_remove_head_all(int channel);
 int pal_remove_duplicate_heads(int id);      // 1 when no channel came twice
-int pal_keep_last_entries(Palette *palette); // the same
+int pal_keep_last_entries(Palette *palette); // like pal_remove_duplicate_heads, for any palette
 // The table has the new value for each of the 256 old ones.
 void pal_remap_channel_values(int channel, const uint8_t *table);
 
@@ -158,7 +159,7 @@ int pal_set_head_order(int id);
 int pal_set_head_order_rec(const Palette *palette);
 ChannelEntry *pal_ordered_entry(const Palette *palette, uint32_t channel);
 
-// For whatever gives entries of a palette another place.
+// Call this after entries of a palette got other indices.
 inline void pal_entries_moved(Palette *palette)
 {
     pal_order_current = PALETTE_NO_ORDER;
@@ -168,20 +169,21 @@ inline void pal_entries_moved(Palette *palette)
 constexpr uint32_t PALETTE_NO_ENTRY = 0x7FFFFFFF;
 // The entry that serves a channel: its own, else that of the head's first element.
 uint32_t pal_find_head_entry(int channel, const Palette *palette);
-const ChannelEntry *pal_serving_entry(const Palette *palette, int channel); // the same; null = none
+// Like pal_find_head_entry; null = none.
+const ChannelEntry *pal_serving_entry(const Palette *palette, int channel);
 ChannelEntry *pal_own_entry(const Palette *palette, uint32_t channel); // by a search, for single look-ups
 
-// Among the values that belong to no head.
+// Whether the palette has a value for the attribute that belongs to no head.
 bool pal_has_generic_value(const Palette *palette, int attribute);
 
 // The value for a channel. Without `matched` only the channel's own entry counts; with it, heads that aren't
 // in the palette get the most fitting value, and `matched` the channel it came from.
 int pal_head_values(int channel, int id, int *matched);
-int pal_element_values(int channel, int id, int *bytes);        // the same in 16 bits
+int pal_element_values(int channel, int id, int *bytes);        // like pal_head_values, in 16 bits
 int pal_value_for_channel(uint8_t *value, int channel, int id); // leaves the value when there is none
 
-// While one lives no palette may change, and what serves heads that aren't in one is searched once for each
-// kind of channel.
+// While a PaletteLookups exists, no palette may change. Values for heads that aren't in a palette are then
+// searched once for each kind of channel.
 class PaletteLookups
 {
 public:
@@ -198,22 +200,24 @@ int pal_select_heads(int id);
 // ---- What uses palettes ----
 
 std::vector<uint32_t> &pal_cue_refs(int id);
-void pal_add_cue_refs(int cue_id); // to the lists of the soft palettes that the cue refers to
+void pal_add_cue_refs(int cue_id); // adds the cue to the lists of the soft palettes that it refers to
 void pal_cue_refs_rebuild();
 void pal_mark_exec_item_use(const ExecGridItem *item); // the palette of the button becomes soft
 void pal_mark_exec_grid_use();
 
-// Brings everything that refers to a palette up to date after it changed or went. The flags are 1 for a
-// change that came from another console.
+// Brings everything that refers to a palette up to date after the palette changed or went. The flags are 1
+// for a change that came from another console.
 void pal_propagate_change(int id, int remote, int remote_sync);
-void pal_update_cues(int id, int remote, int remote_sync);                       // and cue stacks
-void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync); // and the cues that use it
+void pal_update_cues(int id, int remote, int remote_sync); // updates cues and cue stacks
+// Updates the palette and the cues that use it.
+void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync);
 void pal_refresh_programmer_refs(int id);
-void pal_announce_change(int id); // made here: other consoles, what refers to it and the host follow
+// For a change made here: other consoles, what refers to the palette and the host follow.
+void pal_announce_change(int id);
 // A channel came back into the palette: cues that still refer to it for the channel take its value.
 void pal_cues_follow_entry(const Palette &palette, int channel);
 
-// The palette gets another id.
+// References to palette `from` become references to palette `to`.
 void pal_replace_refs(int from, int to);                 // in cues and cue stacks
 int pal_replace_refs_in(Scene *scene, int from, int to); // by its groups and FX
 
@@ -237,5 +241,6 @@ void pal_forget_last_applied();
 void pal_save_last_applied();
 void pal_restore_last_applied();
 
-// What goes out now, for the selected heads or else all. The time is in show units. 1 when a value changed.
+// Puts the present output into the programmer, for the selected heads or else all. `time` is in show units. 1
+// when a value changed.
 int prog_set_from_output(const AttribMask &attributes, int time);

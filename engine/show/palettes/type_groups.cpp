@@ -74,7 +74,7 @@ std::vector<uint32_t> heads_of_type(const Personality &personality, bool with_el
     return heads;
 }
 
-// By element number: those that have channels in the part.
+// The elements that have channels in the part, by element number; 0 = the element has none.
 std::vector<uint32_t> elements_of_part(const Personality &personality, int part)
 {
     std::vector<uint32_t> elements;
@@ -97,7 +97,7 @@ const HeadRecord *first_record_of(const Personality &personality)
     return record;
 }
 
-// What the elements of a multi-element head are patched as, null for other heads.
+// The type that the elements of a multi-element head are patched as; null for other heads.
 const Personality *element_type_of(const Personality &personality)
 {
     const HeadRecord *record = first_record_of(personality);

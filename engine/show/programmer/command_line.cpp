@@ -48,7 +48,7 @@ void cmd_clear()
 
 void cmd_set_text(const char *text)
 {
-    const std::string copy(text); // it may lie in the line itself
+    const std::string copy(text); // `text` may point into cmd_line itself
     memset(cmd_tags, 0, sizeof cmd_tags);
     snprintf(cmd_line, sizeof cmd_line, "%s", copy.c_str());
 }

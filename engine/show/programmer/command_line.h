@@ -28,12 +28,12 @@ enum KeyCode {
 
 void cmd_clear();
 void cmd_set_text(const char *text);
-// Both clear the line, so read it first.
+// Both functions clear the command line, so read it first.
 void cmd_report(const char *text, int is_error);
 void cmd_messagef2(int is_error, const char *format, ...) __attribute__((format(printf, 2, 3)));
 void cmd_clear_message(); // clears the line too
 
-// Operations that need the line for themselves put the user's aside.
+// Operations that need the command line put the user's text aside with these functions.
 void cmd_push();
 void cmd_push_clear();
 void cmd_pop();

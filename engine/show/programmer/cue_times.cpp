@@ -154,8 +154,8 @@ void cmd_parse_fade_times_into(const char *text, CueTimes *times)
         take_fan_settings(*times);
 }
 
-// In stored flags what stands above CTF_STEPS moves down by one. It stands at the top itself, where older
-// programs drop it.
+// Stored flags have CTF_STEPS in the top bit, which older programs drop. The flags above CTF_STEPS move down
+// by one bit there.
 constexpr uint32_t flags_below_steps = CTF_STEPS - 1;
 constexpr uint32_t stored_steps = 0x80000000;
 

@@ -13,7 +13,7 @@ enum CueTimesFlag : uint32_t {
     CTF_ORDER = 0x3C0,       // fan order 0 to 15
     CTF_MODE = 0x3C00,       // 1 = mirrored
     CTF_GROUP_FAN = 0x3C000, // 0 none, 2 by group, else by position in the group
-    CTF_KEEP_FADE = 0x40000, // both times stood in one fan text
+    CTF_KEEP_FADE = 0x40000, // with CTF_TOTAL: a fade was typed, too, as in "3/1*"
     CTF_STEPS = 0x80000,
 };
 

@@ -15,7 +15,8 @@ AttrTypeFilter sel_attr_type_filter;
 namespace
 {
 
-// Channels are asked for one after another, as they stand in the list: the next one is looked at first.
+// Whether a channel is in the list. Calls mostly come in the list's order, so the entry after the last hit is
+// compared first.
 bool is_listed(uint32_t channel)
 {
     static size_t last_hit;

@@ -143,7 +143,7 @@ std::vector<const Group *> selected_groups()
     return groups;
 }
 
-// An item of several groups belongs to the one with the lowest number.
+// Numbers the items of each group. An item of several groups belongs to the one with the lowest number.
 void number_within_groups(const Items &items, Places &places)
 {
     auto groups = selected_groups();
@@ -155,7 +155,7 @@ void number_within_groups(const Items &items, Places &places)
     }
 }
 
-// ... and here to the one selected first.
+// Numbers the groups. An item of several groups belongs to the one selected first.
 void number_by_group(const Items &items, Places &places)
 {
     const auto groups = selected_groups();

@@ -51,12 +51,12 @@ struct FanPosition {
 
 using FanKey = std::pair<int, int>; // a head's first channel, and an element
 
-// From the fan settings, or from values of the same form: repeat and group size less one.
+// Makes a fan from the fan settings, or from values in the same form: `repeat` and `group_size` less one.
 void selection_range_from_globals(FanRange &fan, uint32_t count);
 void selection_range_init(FanRange &fan, uint32_t count, uint32_t shape, uint32_t repeat, uint32_t group_size,
                           uint32_t blocks);
-// The same with the items numbered as fan_spread_mode says: over all, within or by the selected groups, or by
-// the rows of their grids.
+// Makes a fan from the fan settings and numbers its items as fan_spread_mode says: over all, within or by the
+// selected groups, or by the rows of their grids.
 FanRange &head_states_pass(FanRange &fan, uint32_t count, const std::function<FanKey(uint32_t item)> &key);
 void group_values_collect(const Grid &grid, const std::map<FanKey, uint32_t> &items,
                           std::vector<FanRange::Place> &positions);
@@ -68,7 +68,7 @@ void fan_position_update(FanPosition &place);
 // Walks the selection and stops once at every element that takes part.
 struct SelectionIterator {
     const HeadRecord *record = nullptr; // null at the end
-    std::set<uint16_t> elements;        // those of this head so far
+    std::set<uint16_t> elements;        // the elements of this head that were visited already
 };
 using SelectionStep = std::pair<const HeadRecord *, std::set<uint16_t>>;
 

@@ -19,7 +19,7 @@ const Group *group_of(int group)
     return group >= 1 && group <= GROUP_MAX ? group_table[group] : nullptr;
 }
 
-// What the group says about elements becomes the selection's.
+// Selects the elements that the group is limited to.
 void take_elements(const Group &group)
 {
     if (group.element_count) {
@@ -47,7 +47,7 @@ void take_sub_selection(const Group &group)
     sel_subselect_step();
 }
 
-// First channels, each once.
+// Sorts first channels and removes duplicates.
 template <typename Channels> Channels sorted(Channels channels)
 {
     std::sort(channels.begin(), channels.end());
@@ -55,7 +55,7 @@ template <typename Channels> Channels sorted(Channels channels)
     return channels;
 }
 
-// Without those that the sub-selection leaves out.
+// The selected heads, without those that the sub-selection leaves out.
 std::vector<uint32_t> heads_taking_part()
 {
     std::vector<uint32_t> heads;
@@ -136,7 +136,7 @@ bool has_elements_selected()
     return false;
 }
 
-// False when the user has picked elements since, which a value of the group would not heed.
+// False when the user has chosen other elements than the groups have: a value of a group would ignore that.
 bool choice_comes_from(const std::vector<uint16_t> &groups)
 {
     if (!has_elements_selected())

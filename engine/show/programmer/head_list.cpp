@@ -90,7 +90,7 @@ int head_index_of(uint32_t head_number)
 {
     if (const int head = indexed_head(head_number))
         return head;
-    int first = 0; // serves when no head of this number has the type selected last
+    int first = 0; // the fallback when no head of this number has the type selected last
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched) {
         if (record->head_offset != 0 || record->head_number != head_number ||
             (record->state & STATE_VDIM_RECORD))

@@ -23,7 +23,8 @@ int level_of(uint32_t channel)
                                                : int(channel_output[record->index] >> 8 & 0xff);
 }
 
-// The same speed in the other direction, in a range that runs the same way or the opposite one.
+// For each type of rotation range, the types with the opposite direction: one where the speed runs the same
+// way over the range, one where it runs the other way.
 struct TurningRange {
     uint32_t type;
     uint32_t same_way;

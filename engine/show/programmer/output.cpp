@@ -66,7 +66,7 @@ void output_set_group_words(std::vector<uint32_t> words)
         if (!given && (record->index >= before.size() || !before[record->index]))
             continue;
         output_refresh(*record);
-        if (!(record->state & STATE_IN_PROGRAMMER)) // its level is also read there
+        if (!(record->state & STATE_IN_PROGRAMMER)) // other channels' prog_level is read, too
             record->prog_level =
                 given ? uint8_t(group_word(record->index) >> 8) : uint8_t(record->default_value);
     }

@@ -8,9 +8,10 @@
 struct HeadRecord;
 
 void output_refresh(const HeadRecord &record);
-void output_forget(uint32_t channel); // it leaves the patch
+void output_forget(uint32_t channel); // the channel leaves the patch
 void output_reset();                  // nothing drives any channel
 
-// By channel: the word that the programmer's groups give it, 0 = none. Values of its own win over them.
+// Sets the words that the programmer's groups give, by channel index; 0 = none. A channel's own value wins
+// over its word.
 void output_set_group_words(std::vector<uint32_t> words);
 uint32_t output_word(uint32_t source, uint8_t level, uint16_t palette = 0);

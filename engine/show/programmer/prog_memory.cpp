@@ -29,7 +29,7 @@ constexpr int PROG_STACK_ID = STACK_MAX + 1;
 constexpr int PARK_STACK_ID = STACK_MAX + 2;
 constexpr int KEY_LED_PROGRAMMER = 53;
 
-// Nothing works without this memory.
+// Ends the program when the memory couldn't be had: nothing works without it.
 template <typename T> T *required(T *block, const char *message)
 {
     if (!block) {
@@ -54,7 +54,7 @@ CueStack *make_stack(int id, const char *name)
     return stack;
 }
 
-// The scene has room for every channel and starts empty.
+// Makes prog_scene, which has room for every channel and starts empty.
 void make_programmer()
 {
     constexpr const char *message = "Not enough room for programmer";

@@ -36,8 +36,8 @@ namespace
 
 int open_edits;
 bool change_waits;
-bool channels_ahead; // they have changes that the programmer's scene lacks
-bool groups_ahead;   // their values may give the output something else
+bool channels_ahead; // channels have changes that prog_scene lacks
+bool groups_ahead;   // changed group values may change the output
 
 std::vector<HeadRecord *> listed_channels()
 {
@@ -61,7 +61,7 @@ void link_channels(const std::vector<HeadRecord *> &channels)
     prog_channel_count = uint32_t(channels.size());
 }
 
-// The patch may have changed its order since the channels were linked.
+// Sorts the channels: the patch may have changed its order since they were linked.
 void restore_order(std::vector<HeadRecord *> &channels)
 {
     const auto by_order = [](const HeadRecord *a, const HeadRecord *b) {
@@ -83,7 +83,7 @@ ChannelTime channel_time(const HeadRecord &record)
 
 void write_scene(std::vector<HeadRecord *> channels)
 {
-    if (!std::is_sorted(channels.begin(), channels.end())) // as in the head table
+    if (!std::is_sorted(channels.begin(), channels.end())) // by address, as in the head table
         std::sort(channels.begin(), channels.end());
     uint32_t count = 0;
     bool timed = false;
@@ -97,7 +97,7 @@ void write_scene(std::vector<HeadRecord *> channels)
     prog_scene->time_count = timed ? count : 0;
 }
 
-// Brings the scene up to date when this channel is all that changed.
+// Updates prog_scene when only this channel has changed.
 void write_one_channel(const HeadRecord &record)
 {
     Scene &scene = *prog_scene;
@@ -140,7 +140,7 @@ static void catch_up()
     host_programmer_updated();
 }
 
-// To see what a rig makes of the programming of one head.
+// For debugging: copies the programming of one head to all others.
 static void copy_to_all_heads(int source)
 {
     ++open_edits; // the copies belong to the change
@@ -212,7 +212,7 @@ uint64_t last_snapshot = UINT64_MAX; // engine_tick
 
 void link_channel(HeadRecord &record)
 {
-    // Channels mostly come in the order of the patch, one behind another.
+    // The channel linked last. Channels mostly come in the patch's order, so the next one belongs behind it.
     static HeadRecord *last_linked;
     const bool goes_on = last_linked && (last_linked->state & STATE_IN_PROGRAMMER) &&
                          last_linked->order_pos <= record.order_pos;
@@ -250,7 +250,7 @@ void unlink_channel(HeadRecord &record)
     --prog_channel_count;
 }
 
-// Back to what a channel holds outside the programmer.
+// Gives a channel the values that it has outside the programmer.
 void reset_channel(HeadRecord &record)
 {
     channels_ahead = true;

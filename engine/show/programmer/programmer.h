@@ -36,10 +36,10 @@ extern AttribFilter record_filter;
 // Values
 void prog_output_update();
 void prog_changed(int unused = 0);
-void prog_scene_changed();       // the same when no channel changed, only FX or values of groups
-void prog_groups_follow_patch(); // their heads may be others now; nobody changed a value
+void prog_scene_changed();       // like prog_changed, when only FX or values of groups changed
+void prog_groups_follow_patch(); // groups may have other heads now, but no value was changed
 
-// While one lives, many calls of prog_changed rebuild the level list once.
+// While a ProgrammerEdit exists, many calls of prog_changed rebuild the level list once.
 class ProgrammerEdit
 {
 public:
@@ -50,12 +50,13 @@ public:
 
 // A snapshot for undo. Values that are added in the same tick make no further one.
 void prog_keep_for_undo();
-void prog_keep_before_value(); // one command may add hundreds of them, and there are few snapshots
+void prog_keep_before_value(); // at most one a tick: a command may add hundreds of values
 
 int prog_add_channel(int channel); // with its present value
 // Times in stored units, with the flags of a cue's channel time.
 int prog_put_value(int channel, int level, int palette, int delay, int fade, uint32_t time_flags);
-int prog_take_value(const ChannelEntry &entry, const ChannelTime &time); // the same; other consoles have it
+// Like prog_put_value, for a value that other consoles have already.
+int prog_take_value(const ChannelEntry &entry, const ChannelTime &time);
 int prog_set_channel(int channel, int level, const CueTimes *times, int mark);
 int prog_clear_channel(int channel, int unused = 0);
 void prog_hand_over_channel(int from, int to);                   // values, times and FX; `to` had none
@@ -68,7 +69,7 @@ int prog_is_empty();
 // Puts an FX in front of the others. Its channels leave the FX that held them.
 void prog_add_fx(WaveInst *instance);
 void prog_clear_fx();
-void prog_include_scene(const Scene *scene); // what another console's programmer holds
+void prog_include_scene(const Scene *scene); // adds what another console's programmer holds
 
 // For the selected heads
 int prog_set_attr(int attribute, int value, int unused = 0, int flags = 0);
@@ -95,4 +96,4 @@ extern uint16_t program_stores[PROGRAM_STORES]; // cue ids
 void prog_store_scan();
 void park_update_playback();
 void park_update_playback2();
-void park_forget_channel(int channel); // it leaves the patch
+void park_forget_channel(int channel); // the channel leaves the patch

@@ -114,7 +114,8 @@ bool holds_foreign_group(const Scene &scene)
 
 void prog_include_scene(const Scene *scene)
 {
-    if (holds_foreign_group(*scene)) { // some of its heads may still be the user's
+    // The user may not edit such a group, but may control some of its heads.
+    if (holds_foreign_group(*scene)) {
         if (Scene *heads = gcue_expand(scene, 1, 0)) {
             prog_include_scene(heads);
             free_scene(heads);

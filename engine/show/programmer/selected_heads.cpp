@@ -111,7 +111,7 @@ std::vector<uint32_t> first_channels(const std::vector<SelectedHead> &heads)
 std::vector<uint32_t> pick(std::vector<uint32_t> heads, const SubSelection &settings)
 {
     Group selection = {};
-    selection.id = first_selected_group; // its grid counts
+    selection.id = first_selected_group; // derived_heads finds the group's grid by this id
     selection.heads = heads.data();
     selection.head_count = uint32_t(heads.size());
 

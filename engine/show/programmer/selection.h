@@ -45,12 +45,13 @@ extern uint16_t sel_add_state;
 // Fan: how a range of values spreads over the selected heads.
 extern uint16_t fan_active;
 extern uint16_t fan_shape;      // 0 centred, 1 mirrored, 2 plain
-extern uint16_t fan_repeat;     // minus one, 0 = none
-extern uint16_t fan_group_size; // minus one, 0 = none
+extern uint16_t fan_repeat;     // heads after which the fan repeats, less one; 0 = never
+extern uint16_t fan_group_size; // heads that share a place, less one
 extern uint16_t fan_blocks;
 extern uint16_t fan_spread_mode; // 0 selection order, 1 within groups, 2 by group, 3 by grid row
 
-// While one lives, many changes of the selection count as one: what depends on it follows once.
+// While a SelectionEdit exists, many changes of the selection count as one: what depends on the selection
+// follows once.
 class SelectionEdit
 {
 public:
@@ -74,8 +75,8 @@ void sel_all_pan_tilt();
 std::vector<HeadRecord *> sel_records_of_head(int channel);
 // True for a dimmer that is there only with the head whose colours it dims.
 bool sel_comes_along(const HeadRecord &record);
-void sel_remove_record(HeadRecord &record); // it alone, before its slot is freed
-// Exactly these, in their order. What the sub-selection leaves out stays out.
+void sel_remove_record(HeadRecord &record); // only this record, before its slot is freed
+// Selects exactly these records, in their order. What the sub-selection leaves out stays out.
 void sel_select_records(const std::vector<HeadRecord *> &records);
 
 void sel_save();
@@ -86,7 +87,8 @@ void sel_restore();
 void sel_group_heads(int group, int mode, int unused = 0); // 1 adds them
 int sel_select_group(int group);
 int sel_group_mode();
-// Values go to the selected groups: exactly what they hold is selected, and the user may control all of it.
+// Whether values go to the selected groups: the selection is exactly what these hold, and the user may
+// control all of it.
 int sel_use_group_programming();
 
 // ---- What takes part ----
@@ -95,7 +97,7 @@ void sel_order_clear();
 void sel_clear_subselection();
 int sel_element_included(const HeadRecord *record);
 int sel_element_included(int channel);
-bool sel_takes_part(const HeadRecord *record); // that, and the sub-selection doesn't leave its head out
+bool sel_takes_part(const HeadRecord *record); // sel_element_included, and the sub-selection takes the head
 void sel_subselect_all(int unused = 1);        // ends the sub-selection
 void sel_subselect_set_mode(int mode);         // as a derived group's; the selected heads take that order
 void sel_subselect_step();                     // leaves out the heads that sub_selection doesn't keep
@@ -105,6 +107,7 @@ void sel_subselect_step();                     // leaves out the heads that sub_
 HeadRecord *sel_iter_first(int fan_order);
 HeadRecord *sel_iter_next();
 
-// Sets the first range type that each selected head has; 0 = none. The third one runs from its high end.
+// Sets an attribute to a range type: to the first of the three that each selected head has; 0 = none. The
+// third one runs from its high end.
 int sel_set_attr_range(int attribute, int type, int type2, int type3, int position);
 int sel_keeps_selection(); // the next head is added instead of replacing the others

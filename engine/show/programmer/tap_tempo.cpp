@@ -53,7 +53,7 @@ uint32_t tap_tempo_add(TapBuffer &taps, uint16_t capacity)
         }
     }
 
-    // The oldest taps make room.
+    // The oldest taps are dropped to make room.
     const int kept = std::min<int>(taps.count, limit - 1);
     memmove(taps.times, taps.times + taps.count - kept, kept * sizeof taps.times[0]);
     taps.times[kept] = now;

@@ -1,4 +1,4 @@
-// What the programmer and the output follow up after a load or a change of the patch.
+// Updates of the programmer and the output after a load or a change of the patch.
 
 #include <algorithm>
 #include <iterator>

@@ -48,7 +48,8 @@ void user_settings_free(int user);
 void user_settings_set(int user, const char *text, int length);
 int user_current_may_control(int channel);
 int user_may_edit_group(int group);
-void user_group_gone(int group); // the next group with this number isn't theirs
+// Call this when a new group takes a deleted group's number: users of the deleted one don't get its heads.
+void user_group_gone(int group);
 void user_mark_allowed_channels();
 int user_select(int user);
 void user_select_default();

@@ -27,9 +27,9 @@ const char IN_PLACE[] = "EXE";
 QDir datadir;
 bool datadir_mode; // false: names are used as they are
 QString git_root;
-QString lost_path;   // remembered, but not there at the start
-QString show_folder; // of the data directory that datadir_init found or made
-bool lacks_files;    // which the template has
+QString lost_path;   // the remembered data directory, if it was missing at the start
+QString show_folder; // the "show" folder of the data directory that datadir_init found or made
+bool lacks_files;    // files of the template are missing in the data directory
 
 bool is_resource(const QString &name)
 {
@@ -72,8 +72,9 @@ QString text_of(const QString &path)
     return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll().constData()) : QString();
 }
 
-// The mount point of a disk that is out is an empty folder. Without this it would look as if the user had
-// thrown his files away. The disk that has this file, too, can't be out when it is read.
+// Notes the mount point of the data directory's disk. When that disk is missing later, the mount point is an
+// empty folder, as if the user had thrown his files away. No note is needed when the settings lie on the same
+// disk: it can't be missing when they are read.
 void remember_mount_point()
 {
     const QStorageInfo disk(datadir), settings_disk(datadir_app_data_path());
@@ -95,7 +96,7 @@ bool is_data_directory(const QString &path)
     return QDir(path).exists() && (QDir(path + "/show").exists() || !is_bare_mount_point(path));
 }
 
-// Empty when the settings say to work in place, or name no folder.
+// The remembered data directory. Empty when the settings say to work in place, or name no folder.
 QString remembered_path()
 {
     const QString path = text_of(settings_file());
@@ -104,7 +105,8 @@ QString remembered_path()
     if (is_data_directory(path))
         return QDir(path).absolutePath();
     lost_path = path;
-    // The home may have come from a user of another name. There the folder lies where it always did.
+    // The user may have had another name when the path was remembered. The data directory is then at its
+    // usual place in the home.
     const QString usual = datadir_default_path();
     if (QDir::cleanPath(path).endsWith('/' + QDir::home().relativeFilePath(usual)) &&
         is_data_directory(usual))
@@ -119,9 +121,9 @@ QString path_in_home(const QString &path)
     return homes.relativeFilePath(QDir::cleanPath(path)).section('/', 1);
 }
 
-// The usual folder is thrown away or renamed by people who want to begin anew. So is the documents folder
-// that it lay in, which also has another name when the desktop's language has changed. Where a link is left
-// of them, or something outside the home is missing, too, a disk is out.
+// Users who want to begin anew throw the usual folder away or rename it, or the documents folder around it,
+// which also has another name when the desktop's language has changed. Where a link is left that leads
+// nowhere, or a folder outside the home is missing, too, the user has removed nothing: the disk isn't there.
 bool usual_folder_was_thrown_away()
 {
     const QString usual = QDir::cleanPath(datadir_default_path()), home = QDir::homePath() + '/';
@@ -140,7 +142,7 @@ bool usual_folder_was_thrown_away()
     return left.isWritable() && !is_bare_mount_point(left.filePath());
 }
 
-// A folder "show" beside the program is the work of who can write it. For others it doesn't count.
+// A folder "show" beside the program counts only for users who can write to it: they have made it.
 bool works_in_installation()
 {
     const QFileInfo show("show");
@@ -164,7 +166,8 @@ bool copy_template(const QString &path, bool newer_only, bool skip_existing, con
     return !lacks_files;
 }
 
-// Adds what a data directory misses. A first start that was cut short is completed by the next one.
+// Adds the files that the usual data directory lacks. So a first start that was cut short is completed by the
+// next one.
 QString seed_default_path()
 {
     const QString path = datadir_default_path();
@@ -427,7 +430,7 @@ bool datadir_copy_tree(const QString &destination, const QString &source, bool n
     return true;
 }
 
-// What a newer file of an update will replace can hold the user's own work: it goes to the backups.
+// Copies files that an update will replace to the backups: they can hold the user's own work.
 static bool keep_replaced_files(const QString &folder)
 {
     const auto digest = [](const QString &file) { return fs_file_digest(file, QCryptographicHash::Md5); };

@@ -22,7 +22,6 @@ int file_probe_writable(const char *path)
     const QString file = datadir_file_path(QString::fromUtf8(path));
     if (!fs_make_parent_dir(file))
         return 0;
-    // When both programs start at once, one may remove the other's file. That proves as well that it was
-    // written.
+    // When both programs start at once, one may remove the other's test file. It was written all the same.
     return file_recreate_empty(QFile::encodeName(file)) && (fs_remove_file(file) || !QFile::exists(file));
 }

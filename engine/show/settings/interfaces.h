@@ -62,7 +62,7 @@ struct NetAddress {
 
 // The usable interfaces that carry a kind of traffic.
 std::vector<NetAddress> net_iface_list(int kind);
-// Whether `ip` is 127.0.0.1 or one of the interfaces that carry this kind.
+// Whether `ip` is 127.0.0.1 or an address of an interface that carries this kind of traffic.
 bool net_is_own_address(uint32_t ip, int kind);
 bool net_is_iface_address(uint32_t ip);
 

@@ -29,7 +29,7 @@ static constexpr int64_t KEEP = INT64_MIN;
     SP_TEN(8), SP(90), SP_TEN(9), SP(100)
 // clang-format on
 
-// Each list ends with an entry that doesn't count, since some have no other.
+// Each list of value names ends with an unused entry: some options have no names, and no array may be empty.
 #define OPTION(id, type, variable, kind, at_start, in_new_show, label, ...)                                  \
     static constexpr OptionValueName names_##id[] = {__VA_ARGS__ __VA_OPT__(, ){0, ""}};
 #include "engine/show/settings/options.def"

@@ -7,7 +7,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/show/settings/data_dir.h"
 
-// Within a show's folder: what it has from another. Hidden, so that it doesn't count for the show's own.
+// The subfolder for files lent by another show. Hidden, so that its files don't count as the show's own.
 static const char LENT[] = "/.lent";
 
 static QMutex mutex; // guards what follows
@@ -31,7 +31,7 @@ static bool copy_files(const QString &from, const QString &to)
          each.hasNext();) {
         const QString file = each.next(), other = to + file.mid(from.size());
         fs_make_parent_dir(other);
-        // Hundreds of gobos would wait for the disk one by one.
+        // A plain link doesn't wait for the disk, as fs_second_file does: there may be hundreds of gobos.
         all &= !link(QFile::encodeName(file), QFile::encodeName(other)) || fs_second_file(file, other);
     }
     return all;

@@ -7,13 +7,14 @@
 #include <QString>
 
 QString own_files_folder(const QString &show_path); // of "tour.shw" it is "tour.console"
-void own_files_use(const QString &show_path);       // from here on that show is used
-// Another show gets them, too. False when one can't be written.
+void own_files_use(const QString &show_path);       // makes this the show in use
+// Copies a show's own and lent files for another show. False when a file can't be written.
 bool own_files_copy(const QString &show_path, const QString &other_show_path);
-// Another show has them, or only those that are lent already, where it has none of its own. False when there
-// are none. It may take long: not all disks have second names.
+// Lends a show's files to another show, which uses them where it has none of its own. Without `own_too`, only
+// files that were lent to the first show are passed on. False when there are none. Copying takes long on
+// disks without hard links.
 bool own_files_lend(const QString &show_path, const QString &other_show_path, bool own_too);
 
-// For a path in the show folder or the data directory, on any thread.
+// Find the file for a path in the show folder or the data directory. On any thread.
 QString own_file(const QString &path);    // where the show in use would have its own; empty = nowhere
-QString file_in_use(const QString &path); // that or a lent one when it is there, else the path itself
+QString file_in_use(const QString &path); // the show's own or lent file if there is one, else the path itself

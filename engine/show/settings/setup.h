@@ -121,7 +121,7 @@ extern ControlNetLive control_net_live;
 
 // ---- Identity ----
 
-// In the media server these are its own settings.
+// The identity words. Vendrel keeps its own settings in them.
 enum IdentityWord {
     IDENTITY_OPTIONS,
     IDENTITY_DMX_PROTOCOL,

@@ -84,9 +84,9 @@ void univ_set_out_address(int universe, int address);
 void univ_set_in_address(int universe, int address);
 
 int universes_in_use(); // universe_count, at most 400
-// Whether any of them has one of these live flags.
+// Whether any universe has one of these live flags.
 bool universes_use(uint32_t flags);
-// Whether any of them sends or receives by a protocol.
+// Whether any universe sends or receives by a protocol.
 bool universes_need_socket(uint32_t in_flag, uint32_t out_flag);
 
 // Changes of the set-up. Each gives 1, or 0 for a universe that isn't in use.

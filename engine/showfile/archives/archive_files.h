@@ -6,20 +6,21 @@
 
 struct archive;
 
-// The archive takes the place of an older one only when it is complete; else they give false.
+// An archive replaces an older one only when it is complete. Otherwise these functions give false.
 bool archive_write_pax(const QString &archive_path, const QStringList &names, const QString &base_folder);
-bool archive_zip_files(const QString &archive_path, const QStringList &paths); // by their names alone
-bool archive_zip_tree(const QString &archive_path, const QString &folder);     // without hidden files
+// Stores the files under their names, without folders.
+bool archive_zip_files(const QString &archive_path, const QStringList &paths);
+bool archive_zip_tree(const QString &archive_path, const QString &folder); // without hidden files
 
-// Of any format. Only regular files come out, and only below the destination. Gives the names of those that
-// were left out as larger than `max_size`; 0 or less is no limit. `whole` tells whether the archive was read
-// to its end and all the others are there.
+// Unpacks an archive of any format. Only regular files come out, and only below the destination. Gives the
+// names of files that were left out as larger than `max_size`; 0 or less is no limit. `whole` tells whether
+// the archive was read to its end and all other files are there.
 QStringList archive_extract(const QString &archive_path, const QString &destination, int64_t max_size,
                             bool *whole = nullptr);
-// Where a stored name leads. Empty when that is, or through a link could be, outside the folder.
+// The path for a stored name. Empty when that is, or through a link could be, outside the folder.
 QString archive_place_below(const QString &folder, const QString &name);
-bool archive_is_readable(const QString &archive_path); // as far as its first entry
+bool archive_is_readable(const QString &archive_path); // reads up to the first entry
 
-// They log what failed: a call of libarchive, and one of the system.
+// Log a failed call of libarchive, or of the system, and give false.
 bool archive_check(int result, const QString &what, archive *handle);
 bool archive_check_errno(int64_t result, const QString &what, const QString &archive_name);

@@ -27,7 +27,7 @@ public:
                                "Open archive:" + path, handle.get());
     }
 
-    // Null at the end, or where the archive can't be followed any further.
+    // The next entry. Null at the end, or where the archive can't be followed any further.
     archive_entry *next()
     {
         archive_entry *entry;
@@ -44,7 +44,7 @@ public:
     // After the last entry: whether all of the archive was there and has come out.
     bool whole() const { return opened && !damaged && has_end(); }
 
-    // A file that is there stays unless all of the new one has come.
+    // Writes an entry to a file. An existing file stays unless all of the new one has come.
     Outcome extract(archive_entry *entry, const QString &target, int64_t max_size)
     {
         if (archive_entry_size(entry) > max_size)
@@ -73,7 +73,7 @@ private:
         return WRITTEN;
     }
 
-    // To the library, a tar archive that was cut between two entries looks whole.
+    // Whether the archive has its end mark. libarchive accepts a tar archive without one.
     bool has_end() const
     {
         constexpr int end_mark = 1024;

@@ -91,7 +91,7 @@ private:
 
     const Utf8Names utf8;
     QString path;
-    ReplaceFile target; // outlives the handle, which writes when it is freed
+    ReplaceFile target; // must outlive the archive's handle, which still writes when it is freed
     std::unique_ptr<archive, int (*)(archive *)> handle{archive_write_new(), archive_write_free};
 };
 

@@ -75,7 +75,8 @@ void add_exec_grid_files(QStringList &files, const ExecGrid &grid)
     for (const ExecGridItem *item : std::span(grid.items, size_t(grid.columns) * grid.rows)) {
         QString image = item ? item->image : "";
         add_named_file(files, image);
-        if (const int up = image.lastIndexOf("up."); up >= 0) // the button has another picture while pressed
+        // A button has another picture while it is pressed.
+        if (const int up = image.lastIndexOf("up."); up >= 0)
             add_named_file(files, image.replace(up, 2, "dn"));
     }
 }

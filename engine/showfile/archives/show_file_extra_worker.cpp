@@ -125,7 +125,8 @@ QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit, b
     archiveName.clear();
     filename = find_archive(filename);
     const QFileInfo archive(filename);
-    *loaded = archive.exists() && !archive.size(); // so a backup has it when there are no extras
+    // An empty archive counts as loaded: it belongs to a backup without extras.
+    *loaded = archive.exists() && !archive.size();
     if (*loaded)
         return {};
     if (!archive.exists() || !archive_is_readable(filename)) {
@@ -133,9 +134,9 @@ QStringList ShowFileExtraWorker::load(QString filename, int64_t fileSizeLimit, b
         return {};
     }
     report_extras("Loading Archive:" + filename);
-    // Beside the files that they will replace, so that only names change in the end.
+    // Files are unpacked on the show folder's disk, so that they only need to be renamed in the end.
     const QString unpacked = QFileInfo(datadir_show_file(".unpacked-extras")).absoluteFilePath();
-    fs_remove_dir_recursive(unpacked); // of a program that was killed
+    fs_remove_dir_recursive(unpacked); // left by a program that was killed
     bool whole = false;
     const QStringList tooLarge = archive_extract(filename, unpacked, fileSizeLimit, &whole);
     QStringList names;

@@ -30,7 +30,7 @@ struct LogFile {
     time_t written;
 };
 
-// The oldest first.
+// The log files, the oldest first.
 std::vector<LogFile> log_files(const char *name_pattern, const char *folder = "log")
 {
     const QRegularExpression wanted(name_pattern);
@@ -79,7 +79,7 @@ QByteArray session_ending(QFile &log)
     constexpr qint64 searched = 1000, shown_before = 5000;
     const qint64 tail = std::max<qint64>(log.size() - searched, 0);
     log.seek(tail);
-    next_log_line(log); // only a part of one
+    next_log_line(log); // the first line may be cut
     for (QByteArray line; !(line = next_log_line(log)).isEmpty();)
         if (is_end_record(line))
             return line;

@@ -11,7 +11,7 @@
 #include "engine/showfile/archives/extras.h"
 #include "engine/showfile/show_file.h"
 
-// On the operator's thread.
+// Runs on the thread of `files`.
 static void queue_backup(FileOperator *files, const ShowBackup &saved, const QFileInfo &destination)
 {
     const QString base = destination.completeBaseName();
@@ -19,7 +19,7 @@ static void queue_backup(FileOperator *files, const ShowBackup &saved, const QFi
     files->addCopyToQueue(destination.dir().filePath(base + ".xhw"), saved.extras, false);
     files->addDeleteToQueue(saved.show, false);
     files->addDeleteToQueue(saved.extras, false);
-    // With this the first error ends the queue, and the text below is never shown.
+    // With checksums the first error ends the queue, and the text below is never shown.
     files->setCheckSum(true);
     files->setQueueCompletedString(
         QCoreApplication::translate("FileOperator", "Saved %1 to USB.  It is safe to remove the USB stick.")

@@ -13,9 +13,10 @@ struct ShowBackup {
 ShowBackup show_backup_save(const QString &path);
 ShowBackup show_save_to_folder(const QString &folder); // under the show's own name
 
-// Saves on the local disk and leaves the slow copying to the operator, which tells how it ended.
+// Saves the show on the local disk. `files` then copies it to the stick, which is slow, and tells how that
+// ended.
 void show_backup_to_usb(const QString &destination, FileOperator *files);
 
-// Whoever is logged in now will be when the show is loaded.
+// Marks the present user in the show. When the show is loaded, this user is logged in.
 void users_mark_auto_login();
 int show_save_auto_login(const char *path, int write_status);

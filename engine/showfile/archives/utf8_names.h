@@ -3,7 +3,7 @@
 #include <clocale>
 
 // libarchive takes names in the encoding of the locale, and the programs run in "C", which has only ASCII.
-// While one of these lives, this thread's names are UTF-8.
+// While a Utf8Names object exists, this thread's names are UTF-8.
 class Utf8Names
 {
 public:

@@ -70,14 +70,14 @@ public:
     {
         mended(value, [otherwise](T stored) { return stored ? stored : T(otherwise); });
     }
-    // Values that no longer count, or never did, become others.
+    // Stored values that are out of date or were never valid are replaced by `mend`.
     template <typename T, typename Mend> void mended(T &value, Mend mend, int = 0)
     {
         hex(value);
         if (take)
             value = T(mend(value));
     }
-    // Old files have them. An empty one says nothing.
+    // Secrets come only from old files. An empty field doesn't replace the present secret.
     template <size_t size> void secret(char (&text)[size])
     {
         char stored[size] = {};
@@ -101,7 +101,7 @@ public:
     bool had_secrets = false;
 
 private:
-    // Behind the last field stands an empty one: a 0 there is no value.
+    // A record may end with an empty field, which reads as 0. That 0 isn't taken as a value.
     template <typename T, typename Read> void read(T &value, Read read_field)
     {
         if (!more())
@@ -116,7 +116,7 @@ private:
     bool take = true;
 };
 
-// An array of which the record has `count` entries. Those that it has too many are dropped.
+// An array with `count` entries in the record. Entries that don't fit the array are dropped.
 template <typename Fields, typename Array, typename Each>
 void list_fields(Fields &fields, uint32_t count, Array &array, Each each)
 {

@@ -35,7 +35,7 @@ UnitTiming in_units(uint32_t period_ms, uint16_t proportion, uint16_t size, uint
     return timing;
 }
 
-// An instance and a part of it have the same timing.
+// Sets the timing of an FX instance or of one of its parts from show units.
 template <typename Timed> void take_units(const UnitTiming &timing, Timed &timed, const Wave &wave)
 {
     timed.period = uint32_t(time_units_to_ms(timing.period));
@@ -106,7 +106,7 @@ template <typename Fields> void exact_instance_fields(Fields &fields, WaveInst &
 
 // ---- What follows the channels and the FX ----
 
-// The times of the channels: as many as the record has, of which those without a channel are passed over.
+// The times of the channels: as many as the record has. Times without a channel are skipped.
 template <typename Fields, typename Each>
 void channel_time_fields(Fields &fields, ChannelTime *times, uint32_t held, uint32_t stored, int per_line,
                          Each each)
@@ -122,11 +122,11 @@ void channel_time_fields(Fields &fields, ChannelTime *times, uint32_t held, uint
     }
 }
 
-// `lost` instances are in the record without a wave.
+// What the record of a cue holds besides its channels. `lost` counts FX instances whose wave is missing.
 struct StoredCounts {
     uint32_t times;
     int lost;
-    bool exact; // whether the record has the exact times
+    bool exact; // the record also has times in milliseconds
 };
 
 template <typename Fields>
@@ -297,7 +297,8 @@ void read_channels(FieldReader &fields, SceneDraft &draft, uint32_t count)
 
 std::vector<WavePart> read_parts(FieldReader &fields, const Wave &wave, uint32_t count)
 {
-    constexpr uint32_t highest_channel = 204801; // of the largest engine, whatever the size of this one
+    // The highest channel of the largest engine, whatever this one's size.
+    constexpr uint32_t highest_channel = 204801;
     std::vector<WavePart> parts;
     bool ended = false;
     for (uint32_t i = 0; i < count && fields.more(); ++i) {
@@ -355,7 +356,7 @@ void log_parts(const Scene &scene)
     });
 }
 
-// Such files had no times for the FX as a whole.
+// Gives an FX the cue's times, for files that had no times for the FX as a whole.
 void fade_fx_with_cue(Scene &scene)
 {
     scene.time_words[TIME_DELAY_FX_IN] = 0;

@@ -12,7 +12,7 @@
 namespace
 {
 
-// Channels stand in runs: one that follows the last one is an empty field.
+// Channels are stored in runs: a channel that follows the last one is an empty field.
 class ChannelRun
 {
 public:
@@ -25,7 +25,7 @@ public:
         last = channel;
     }
 
-    // 0 for what is no channel of this engine.
+    // The next channel; 0 when this engine doesn't have it.
     uint32_t read(FieldReader &fields)
     {
         uint32_t channel = 0;
@@ -54,7 +54,7 @@ bool same_time(const ChannelTime &a, const ChannelTime &b)
 
 bool repeats(const ChannelEntry &entry, const ChannelTime &time, const ReduceTemplate &like)
 {
-    // The value of a palette's channel is the palette's.
+    // A channel that refers to a palette has the palette's value, so only the reference is compared.
     const bool same_value = entry.palette & PALETTE_REF || entry.value == like.entry.value;
     return entry.palette == like.entry.palette && same_value && same_time(time, like.time);
 }
@@ -67,8 +67,8 @@ std::vector<uint32_t> find_marked(const Scene &scene)
     for (uint32_t i = 0; i < scene.channel_count; ++i) {
         const ChannelEntry &entry = scene.channels[i];
         const ChannelTime time = time_of(scene, i);
-        // Without a like, a channel reads back as 0. So an empty template is right for one that holds
-        // nothing.
+        // A channel that is left out reads back as 0 when no similar channel came before. So a new, empty
+        // template is right for a channel that holds 0.
         ReduceTemplate *like = reduce_template_of(entry.channel);
         if (like && repeats(entry, time, *like))
             continue;
@@ -113,7 +113,7 @@ bool same_head(uint32_t a, uint32_t b, bool groups)
     return first.head_number == second.head_number && first.element == second.element;
 }
 
-// Gives the parts what follows from the instance and their channels.
+// Sets the fields of the parts that follow from the instance and from their channels.
 void lay_out_parts(WaveInst &instance)
 {
     constexpr int everything = 0xf6ff;
@@ -295,7 +295,7 @@ uint8_t palette_value(uint32_t channel, uint16_t palette)
     return uint8_t(pal_head_values(int(channel), palette, &matched));
 }
 
-// Which of the channels had values of their own.
+// Reads the channels that are written in full, and tells which entries of the draft these are.
 std::vector<bool> read_marked_channels(FieldReader &fields, SceneDraft &draft)
 {
     std::vector<bool> marked(draft.entries.size());

@@ -94,7 +94,7 @@ int show_read_fx(FILE *file, const uint16_t *waves, int replace)
         if (has_scene) {
             fx->scene = show_read_cue(file, /*embedded=*/1, waves, /*replace=*/0);
             if (!fx->scene)
-                return 1; // and where it ends isn't known
+                return 1; // the end of a scene that can't be read is unknown, and so are the fields behind it
             fx->scene->owner_fx = fx->id;
         }
     }

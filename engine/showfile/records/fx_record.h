@@ -8,15 +8,16 @@
 
 struct Wave;
 
-// Gives the wave that the record now stands for, which can be one that was there before. `stored_id`, which
-// may be null, gets the id in the file. With `keep_ids` (shows, other consoles) the wave keeps it, with
-// `replace` it takes the place of the one with that id, or else with its name. With `notify` other consoles
+// Gives the wave that the record now stands for, which may have existed before. `stored_id`, which may be
+// null, gets the id in the file. With `keep_ids` (shows, other consoles) the wave keeps this id, with
+// `replace` it replaces the wave with the same id, or else with the same name. With `notify` other consoles
 // are told.
 Wave *show_read_wave(FILE *file, int keep_ids, uint16_t *stored_id, int replace, int notify);
-// All but the steps, into a wave that stands for itself.
+// Reads a wave's settings, without its steps, into a wave outside the table.
 int show_read_wave_settings(FILE *file, Wave *wave);
 int show_write_wave(FILE *file, const Wave *wave);
-// The id that records have for the wave. In a cue's, 0 means "no FX": the wave 0 gets one that no other has.
+// The wave's id in records. In the record of a cue, 0 means "no FX", so wave 0 is stored under an id that no
+// other wave has.
 uint16_t wave_stored_id(const Wave &wave);
 int show_write_waves(FILE *file);
 

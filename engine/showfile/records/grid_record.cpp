@@ -51,7 +51,8 @@ template <typename Fields, typename Cell> void cell_fields(Fields &fields, Cell 
 
 uint32_t largest_value(uint32_t kind)
 {
-    // Beside groups there are three kinds of cell whose numbers are only stored.
+    // The largest numbers in cells that hold no head. Group cells are used; the other three kinds are only
+    // kept in the file.
     constexpr struct {
         uint32_t kind, largest;
     } limits[] = {{CELL_GROUP, GROUP_MAX}, {0x100, 500}, {0x400, 1000}, {0x200, UINT32_MAX}};
@@ -148,7 +149,7 @@ template <typename Fields, typename AnyGrid> void closing_fields(Fields &fields,
 
 // ---- Reading ----
 
-// A damaged record ends early. Its grid ends there, too, however large it says it is.
+// Reads the cells. A damaged record ends early, and its grid with it, however large it says it is.
 std::vector<GridCell> read_cells(FieldReader &fields, int width, int height)
 {
     std::vector<GridCell> cells;
@@ -172,7 +173,7 @@ void mend_old_grid(Grid &grid)
     std::fill(std::begin(grid.media_values) + 2, std::end(grid.media_values), 1.0f);
 }
 
-// The element isn't stored; the head's channels tell it.
+// Finds a cell's element from the head's channels, as the record doesn't have it.
 void find_element(GridCell &cell)
 {
     constexpr uint32_t element_cell = CELL_USED | CELL_ELEMENT;

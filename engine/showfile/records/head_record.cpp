@@ -37,7 +37,7 @@ struct HeadValues {
 
 enum StoredState { STORED_PARKED = 1, STORED_SILENCED = 2 };
 
-// Most heads have none of these.
+// Data that most heads don't have. The record leaves it out when it is all empty.
 struct HeadExtras {
     char label[HEAD_NAME_SIZE] = "";
     uint32_t addresses[HEAD_EXTRA_ADDRESSES] = {};
@@ -173,7 +173,7 @@ bool place_record(const HeadPlace &place)
     return true;
 }
 
-// Which flags a file of this version may carry.
+// The CHAN_TYPE flags that a file of this version may have.
 uint32_t known_flags()
 {
     if (show_file_version < FV_KESTO_24BIT)
@@ -309,7 +309,7 @@ int show_write_head(FILE *file, const HeadRecord *record)
     value_fields(fields, values);
     if (!extras.empty())
         extra_fields(fields, extras);
-    // Heads stand as blocks.
+    // Each head is a block of lines.
     const bool last = record->head_offset + 1 == record->personality->channel_count;
     fields.put(last ? ";\n\n" : ";\n");
     return 1;

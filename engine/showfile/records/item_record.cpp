@@ -15,7 +15,7 @@
 
 int item_record_oldest_version;
 
-// How many fields follow the placement.
+// The number of fields behind the placement.
 constexpr int head_fields = 5;
 constexpr int object_fields = 10;
 constexpr int object_fields_without_parameters = 7;
@@ -226,7 +226,7 @@ static void read_fields(FILE *file, StageItem *item, int count)
         item->style = 1;
 }
 
-// Empties an item that is to be read anew. It stays the same object to the list and to other consoles.
+// Empties an item before it is read anew. For the list and other consoles it stays the same object.
 static StageItem clear_for_reading(StageItem *item)
 {
     const StageItem before = *item;

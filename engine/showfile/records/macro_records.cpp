@@ -43,7 +43,7 @@ template <typename Fields> static void macro_fields(Fields &fields, KeyMacro &ma
         fields.number(macro.number);
 }
 
-// The keys of wings were numbered behind those of the panel.
+// In old shows, the keys of wings were numbered behind those of the panel.
 static void convert_wing_keys(KeyMacro &macro)
 {
     constexpr int panel_key = 1, wing_key = 5, panel_keys = 157;

@@ -12,6 +12,6 @@ int show_write_markers(FILE *file, const QMap<uint16_t, Marker> &markers);
 int show_write_marker_sets(FILE *file);
 
 class AudioMetadata;
-int show_read_metadata(FILE *file); // takes nothing from the record
+int show_read_metadata(FILE *file); // skips the record's contents
 int show_write_metadata(FILE *file, const AudioMetadata &item);
 int show_write_metadata_all(FILE *file);

@@ -21,7 +21,7 @@ static void playback_fields(Fields &fields, Page &page, int count, Each each)
     fields.line_end();
 }
 
-// Levels are stored for each user.
+// Whether levels belong to the user and not to the show.
 static bool levels_are_users()
 {
     return net_session_mode && option_playback_sync == PLAYBACK_SYNC_USER;
@@ -30,7 +30,7 @@ static bool levels_are_users()
 template <typename Fields> static void page_fields(Fields &fields, Page &page)
 {
     uint16_t playbacks = PLAYBACK_COUNT;
-    uint16_t groups = 0; // of five values, which nothing uses any more
+    uint16_t groups = 0; // the number of groups of five values, which are no longer used
     fields.text(page.name);
     fields.hex(playbacks);
     if (fields.since(FV_KESTO))

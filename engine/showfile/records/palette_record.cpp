@@ -166,7 +166,7 @@ void read_entries(FieldReader &fields, PaletteDraft &draft, uint32_t count)
     }
 }
 
-// An empty channel follows the one before.
+// Reads a channel. An empty field means the channel after `last`.
 uint32_t read_next_channel(FieldReader &fields, uint32_t last)
 {
     uint32_t channel = 0;
@@ -199,7 +199,7 @@ std::vector<bool> read_marked_values(FieldReader &fields, std::vector<ChannelEnt
     return marked;
 }
 
-// The others repeat the last marked one of their kind.
+// Entries without a mark get the values of the last marked entry of their kind.
 void fill_from_templates(std::vector<ChannelEntry> &entries, const std::vector<bool> &marked)
 {
     reduce_templates_clear();
@@ -303,7 +303,7 @@ void write_unless(FieldWriter &fields, uint32_t value, uint32_t expected)
         fields.shortest_hex(value);
 }
 
-// In a record an id has no mark of a reference.
+// The palette's id in a record, without the bit that marks references.
 uint16_t stored_id(const Palette &palette)
 {
     return palette.id & ~PALETTE_REF;
@@ -315,7 +315,7 @@ bool needs_own_values(const ChannelEntry &entry)
         return false;
     ReduceTemplate *last = reduce_template_of(entry.channel);
     if (last && last->entry.value == entry.value && last->entry.palette == entry.palette)
-        return false; // also before there is one: then both are 0
+        return false; // also when the first entry of a kind is all 0: the reader starts from 0, too
     if (last)
         last->entry = entry;
     return true;

@@ -42,7 +42,7 @@ template <typename Fields> void device_fields(Fields &fields, RdmDevice &device)
 
 void load_device(const RdmDevice &read)
 {
-    constexpr int port = 1, order = 0; // the record has them further down
+    constexpr int port = 1, order = 0; // port and order come later in the record
     RdmDevice *device = rdm_add_device(read.route | read.flags, read.universe, read.net_universe, read.uid,
                                        read.node_ip, port, order, read.interface_id);
     if (!device)
@@ -72,7 +72,8 @@ template <typename Each> void each_device_line(FieldReader &fields, uint32_t cou
     }
 }
 
-// Without `load` they are only read over: the devices in the table know better.
+// Reads port, label, order and footprint of the devices. Without `load` these fields are skipped: the devices
+// in the table have newer data.
 void read_device_details(FieldReader &fields, uint32_t count, const std::vector<uint64_t> &uids, bool load)
 {
     if (fields.since(FV_KESTO_RDM_PORT))
@@ -94,8 +95,8 @@ void read_device_details(FieldReader &fields, uint32_t count, const std::vector<
 
 void write_devices(FieldWriter &fields)
 {
-    // Heads are linked in this order when the show is loaded. Others may have the same address: one that was
-    // replaced, or one that is fresh from its box.
+    // Devices are linked to heads in this order when the show is loaded, so a head's own device comes first.
+    // Another one may have the same address: one that was replaced, or a new one.
     std::vector<RdmDevice *> devices;
     for (const bool owners : {true, false})
         for (RdmDevice &device : rdm_devices())

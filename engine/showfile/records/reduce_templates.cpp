@@ -10,7 +10,8 @@ constexpr int PERSONALITY_IDS = 203;
 constexpr int HEAD_OFFSETS = 128;
 
 ReduceTemplate cue_reduce_templates[PERSONALITY_IDS][HEAD_OFFSETS];
-uint32_t pass = 1; // a template of an earlier pass is empty: clearing them all takes longer than most records
+// Templates with an older pass number count as empty, which is faster than clearing them for each record.
+uint32_t pass = 1;
 
 } // namespace
 

@@ -1,20 +1,20 @@
-// What the reduced records of cues and palettes leave out: the values of a channel that repeat those of the
-// last one at the same place of a head of the same type.
+// Reduced records of cues and palettes leave out a channel's values when they repeat those of the last
+// similar channel: the one at the same place of a head of the same type.
 #pragma once
 
 #include <cstdint>
 
 #include "engine/show/cues/cues.h"
 
-// What the last channel of its kind held. The entry's channel is 0 as long as there was none.
+// The values of the last channel of a kind. entry.channel is 0 while there was none.
 struct ReduceTemplate {
     ChannelEntry entry;
     ChannelTime time;
     uint32_t pass;
 };
 
-// Call it before each record, written or read.
+// Call this before each record that is written or read.
 void reduce_templates_clear();
-// The template that a channel of the patch shares with its like. Null for a channel that has no like: it is
-// written in full.
+// The template that a channel shares with similar channels. Null for a channel that has none: it is written
+// in full.
 ReduceTemplate *reduce_template_of(uint32_t channel);

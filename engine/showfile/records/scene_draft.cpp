@@ -133,7 +133,7 @@ static void tidy_parts(WaveInst &instance, bool embedded)
         std::remove_if(instance.parts, instance.parts + instance.part_count,
                        [&](const WavePart &part) { return !part_is_good(part, groups, embedded); });
     instance.part_count = uint32_t(end - instance.parts);
-    // A wave over several heads means nothing to some of them.
+    // A wave that spans several heads can't run when some of them are missing.
     const Wave &wave = *instance.wave;
     if (!groups && !(wave.flags & WAVE_PALETTE_FX) && instance.part_count < wave.head_count)
         instance.part_count = 0;
@@ -192,7 +192,7 @@ int read_group_elements(FieldReader &fields, Scene &scene)
         uint32_t group = 0, entries = 0;
         fields.hex(group);
         fields.hex(entries);
-        // A scene has one element for each group; what else a record holds is passed over.
+        // Only the first element for a group is taken; a scene has one for each.
         GroupScene *element = nullptr;
         if (group >= 1 && group <= GROUP_MAX && !taken[group]) {
             taken[group] = true;

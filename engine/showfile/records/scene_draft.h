@@ -1,4 +1,4 @@
-// A scene while its record is read. Only at the end it shows how many of its channels are good.
+// A scene while its record is read. The number of its valid channels is known only at the end.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 struct SceneDraft {
     Scene scene = {};                  // everything but the channels
     std::vector<ChannelEntry> entries; // channel 0: a place in the record that holds nothing
-    std::vector<ChannelTime> times;    // as many, when the scene has some
+    std::vector<ChannelTime> times;    // empty, or one for each entry
     WaveInst *last_instance = nullptr;
     bool embedded = false;
 
@@ -27,13 +27,14 @@ bool scene_knows_wave(uint16_t id, const uint16_t *waves);
 // An instance of the wave that a record names. Without a wave, after a report, when there is none. `waves` as
 // in show_read_cue.
 WaveInst scene_start_instance(uint16_t wave_id, const uint16_t *waves);
-// Puts a copy of the instance, with these parts, behind the scene's others. Null without memory.
+// Appends a copy of the instance with these parts to the scene's FX. Null without memory.
 WaveInst *scene_append_instance(SceneDraft &draft, const WaveInst &instance,
                                 const std::vector<WavePart> &parts);
-void instance_mark_parts(WaveInst &instance); // when its settings say so and no part is marked
+// Marks all parts when the instance's settings have the mark and no part has it.
+void instance_mark_parts(WaveInst &instance);
 
-// Scenes are searched by channel: ascending order, each channel once. The first of a double stays.
+// Sorts the entries by channel, as searches need them. Of several entries for a channel the first stays.
 void scene_draft_sort(SceneDraft &draft);
-// Leaves out what the patch doesn't have, and makes the scene; a cue takes its place in the table. Null
-// without memory.
+// Makes the scene, without channels that aren't patched. A cue takes its place in the table. Null when memory
+// runs out.
 Scene *scene_draft_finish(SceneDraft &draft);

@@ -55,7 +55,7 @@ template <typename Fields, typename Times> void fx_time_words(Fields &fields, Ti
         fields.hex(times[word]);
 }
 
-// The counts of a scene hold over its lists.
+// Walks a scene's list as far as its count says.
 template <typename Visit> void each_instance(const Scene &scene, Visit visit)
 {
     WaveInst *instance = scene.fx;
@@ -132,7 +132,7 @@ template <typename Fields> void instance_type_fields(Fields &fields, WaveInst &i
     }
 }
 
-constexpr uint16_t settings_own_bits = 0x1ff; // the record keeps the parts setting above them
+constexpr uint16_t settings_own_bits = 0x1ff; // the record has the parts setting in the bits above
 
 inline uint16_t settings_in_file(const WaveInst &instance)
 {

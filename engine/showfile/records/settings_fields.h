@@ -70,7 +70,7 @@ template <typename Fields> void settings_step_fields(Fields &fields)
     if (!fields.since(FV_KESTO_RELEASE))
         single_step_defaults.options &= ~STACK_RELEASE_OPTION;
     fields.line_end();
-    // The set-up holds these three.
+    // These three values are in the set-up and skipped here.
     if (!fields.from(35))
         option_ltp_activate_level = option_fader_hysteresis = option_start_mode = 0;
     fields.unused(4, option_ltp_activate_level);
@@ -167,7 +167,7 @@ template <typename Fields> void settings_crossfade_fields(Fields &fields)
     fields.unused(4, option_run_in_execute);
 }
 
-// The set-up holds them since it has room for them.
+// The takeover settings. Newer files have them in the set-up, and their values here are skipped.
 template <typename Fields> void settings_takeover_fields(Fields &fields)
 {
     char text[16];
@@ -257,7 +257,7 @@ template <typename Fields> void settings_cue_fields(Fields &fields)
     fields.line_end();
 }
 
-// Only old shows have something to say here, and only when nobody else has.
+// A display value of old shows. It is taken only when the present value is 0.
 template <typename Fields> void old_display_field(Fields &fields, uint16_t &value)
 {
     fields.in(!fields.since(FV_KESTO_NUM_BOXS_PER_MONITOR) && !value ? SETTINGS_ALWAYS : NO_GROUP);
@@ -305,7 +305,7 @@ template <typename Fields> void settings_display_fields(Fields &fields)
     fields.line_end();
 }
 
-// The second time is the panel's.
+// The mark times. The second one isn't read but follows the panel's settings.
 template <typename Fields>
 void settings_mark_fields(Fields &fields, uint16_t (&times)[2], uint16_t panel_time)
 {
@@ -423,7 +423,7 @@ template <typename Fields> void settings_fields(Fields &fields)
     settings_palette_fields(fields);
     fields.from(0);
     if constexpr (Fields::reading)
-        fields.skip(fields.version - 202); // of later consoles
+        fields.skip(fields.version - 202); // skips the fields of later consoles
     settings_wing_fields(fields, wings);
     fields.in(SETTINGS_ALWAYS);
     if (fields.since(FV_KESTO_CUE_STACK_FAVOURITE))

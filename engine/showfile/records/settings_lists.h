@@ -78,7 +78,7 @@ inline void favourite_list_fields(SettingsReader &fields)
     }
 }
 
-// An array behind the count of its entries.
+// An array with the count of its entries in front.
 template <typename Fields, typename Array> void settings_list(Fields &fields, Array &array)
 {
     fields.in(EVERY_GROUP);
@@ -95,7 +95,7 @@ template <typename Fields> void settings_page_fields(Fields &fields)
     fields.hex(console_setup.layout[1]);
     settings_list(fields, console_setup.layout_entries);
 
-    // A record of its own sets them. The host hears of those that a user stored.
+    // The pages on the wings are set by another record. The pages in this one are only reported to the host.
     uint16_t pages[WING_COUNT];
     std::copy(std::begin(wing_pages), std::end(wing_pages), pages);
     settings_list(fields, pages);

@@ -57,7 +57,7 @@ int show_read_settings_file(const char *path)
         host_error_message("Can't open settings file");
         return 0;
     }
-    // How this console follows others is none of a settings file's business.
+    // These options stay: how this console follows others is no matter of a settings file.
     uint16_t *const own[] = {&option_playback_sync_type, &option_takeover_fade_type,
                              &option_takeover_detect_time, &option_takeover_fade_time};
     uint16_t kept[std::size(own)];

@@ -7,7 +7,7 @@
 constexpr int settings_version = 201;
 
 constexpr uint32_t SETTINGS_ALWAYS = 0x1;
-constexpr uint32_t SETTINGS_PANEL = 0x2; // not when the panel keeps its own
+constexpr uint32_t SETTINGS_PANEL = 0x2; // not taken when the panel keeps its own levels
 constexpr uint32_t SETTINGS_VALUES = 0x4;
 constexpr uint32_t SETTINGS_IMAGES = 0x8;
 
@@ -80,7 +80,7 @@ public:
     }
 
     const int version;
-    const bool keep; // what an older record doesn't have stays
+    const bool keep; // true: values that an older record lacks stay as they are
 
 private:
     bool there = true;

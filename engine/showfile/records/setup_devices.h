@@ -8,7 +8,7 @@
 #include "engine/showfile/records/chosen_fields.h"
 #include "engine/showfile/records/setup_record.h"
 
-constexpr uint16_t TNET_STORED_PRODUCT = 0x334A; // the others report what they are themselves
+constexpr uint16_t TNET_STORED_PRODUCT = 0x334A; // other nodes report their product themselves
 
 inline bool tnet_is_stored(const TolvNetDevice &device)
 {

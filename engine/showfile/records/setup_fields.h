@@ -17,7 +17,7 @@ template <typename Fields> void setup_hardware_fields(Fields &fields)
     fields.hex_or(option_web_server_port, 8080);
     fields.line_end();
 
-    // A list that nobody uses.
+    // A list that isn't used.
     uint16_t reserved = 16;
     fields.in(EVERY_GROUP);
     fields.hex(reserved);
@@ -60,7 +60,7 @@ template <typename Fields> void setup_colour_fields(Fields &fields, SetupRun &ru
     universe_unicast_fields(fields, run.universes);
 }
 
-// Times below it were seconds of an older kind.
+// Stored times below 67 come from an older unit, and become the default.
 inline uint16_t takeover_detect_time(uint16_t stored)
 {
     return stored < 67 ? 166 : stored;
@@ -425,7 +425,7 @@ template <typename Fields> void setup_relay_fields(Fields &fields)
 
 template <typename Fields> void setup_login_fields(Fields &fields)
 {
-    // In decimal, unlike all others.
+    // This field is decimal, unlike all others.
     fields.in(SETUP_TIMECODE);
     for (uint16_t *option :
          {&option_dj_deck_1_mixer_channel, &option_dj_deck_2_mixer_channel, &option_dj_deck_3_mixer_channel,

@@ -8,7 +8,7 @@
 #include "engine/show/settings/setup.h"
 #include "engine/showfile/records/setup_universes.h"
 
-// Beside the parts of the set-up.
+// Groups of fields besides the SetupGroup values.
 constexpr uint32_t SETUP_WHOLE = 0x10000; // taken whenever the whole record is read
 constexpr uint32_t SETUP_LIGHT = 0x20000; // taken by the light reader
 constexpr uint32_t SETUP_CALIBRATION = 0x40000;
@@ -60,7 +60,7 @@ template <typename Fields> void setup_wing_fields(Fields &fields, SetupRun &run)
     fields.hex(option_colour_scheme);
     fields.in(SETUP_CONSOLE);
     if (Fields::reading && fields.taking()) {
-        option_colour_scheme = 3; // the only one left
+        option_colour_scheme = 3; // the only colour scheme left
         host_setup_loaded();
     }
     fields.in(EVERY_GROUP);

@@ -59,7 +59,7 @@ void take_media_server(const MediaServerEntry &stored, int index, bool append)
     if (append) {
         if (is_free(stored))
             return;
-        // Behind the last one: the order of the servers stays.
+        // An appended server goes behind the last one, so that the others keep their places.
         index = MEDIA_SERVERS;
         while (index > 0 && is_free(media_server_copy(index - 1)))
             --index;
@@ -82,7 +82,7 @@ uint32_t screen_save_end_from_file(uint32_t stored)
 
 // ---- After reading ---------------------------------------------------------------------------------------
 
-// To version 107 one word said what the execute window shows.
+// Up to version 107, one word said what the execute window shows.
 static void apply_old_execute_word(uint16_t word)
 {
     constexpr uint16_t first_special = 0x8001;
@@ -96,7 +96,7 @@ static void apply_old_execute_word(uint16_t word)
     }
 }
 
-// To version 151 the interfaces followed from the options.
+// Up to version 151, the interfaces were set by the options.
 static void set_interfaces_by_options()
 {
     constexpr uint32_t all_services = 0x3FF000;

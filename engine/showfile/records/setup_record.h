@@ -19,7 +19,8 @@ enum SetupGroup : uint32_t {
     SETUP_PANEL = 0x200,
     SETUP_DEVICES = 0x400,
     SETUP_ALL = 0x7FF,
-    SETUP_MERGE_UNIVERSES = 0x80000000, // without SETUP_UNIVERSES: only the addresses of those that send
+    // Without SETUP_UNIVERSES: takes only the addresses of universes that send.
+    SETUP_MERGE_UNIVERSES = 0x80000000,
 };
 extern uint32_t setup_load_mask;
 // Set by setup_read when the record held passwords or keys, as old ones do. The caller clears it.

@@ -1,4 +1,4 @@
-// The console's universes in its set-up. Their words stand in several places of the record.
+// The console's universes in its set-up. Their fields are in several places of the record.
 #pragma once
 
 #include <bitset>
@@ -9,7 +9,8 @@
 #include "engine/showfile/records/chosen_fields.h"
 #include "engine/showfile/records/setup_record.h"
 
-// Which universes take what is stored: all, or with SETUP_MERGE_UNIVERSES those that the file sends out.
+// The universes that take their settings from the file: all, or with SETUP_MERGE_UNIVERSES those that the
+// file sends out.
 struct UniverseChoice {
     explicit UniverseChoice(uint32_t groups)
         : all(groups & SETUP_UNIVERSES), merge(!all && groups & SETUP_MERGE_UNIVERSES)
@@ -28,7 +29,7 @@ struct UniverseChoice {
     uint32_t old_subnet = 0;
 };
 
-// Runs through the universes of the record. Of those beyond ours nothing is taken.
+// Runs through the universes of the record. Those beyond MAX_UNIVERSES are dropped.
 template <typename Fields, typename Each>
 void each_universe(Fields &fields, const UniverseChoice &universes, Each each)
 {
@@ -36,7 +37,7 @@ void each_universe(Fields &fields, const UniverseChoice &universes, Each each)
         each(universe, std::min(universe, MAX_UNIVERSES - 1));
 }
 
-// What `stored` puts into the bits of `mask`.
+// `word` with the bits of `mask` taken from `stored`.
 inline uint32_t with_bits(uint32_t word, uint32_t mask, uint32_t stored)
 {
     return (word & ~mask) | (stored & mask);
@@ -62,7 +63,7 @@ template <typename Fields> void universe_flags_fields(Fields &fields, UniverseCh
     });
 }
 
-// To version 21 all universes shared one sub-net.
+// Up to version 21, all universes shared one sub-net.
 inline void set_old_subnet(uint32_t subnet, int count)
 {
     for (int universe = 0; universe < std::min(count, MAX_UNIVERSES); ++universe)
@@ -109,7 +110,7 @@ template <typename Fields> void universe_name_fields(Fields &fields, const Unive
     });
 }
 
-// To version 49 there were 32. The others come back as a new console has them.
+// Files up to version 49 had 32 universes. The others get the settings of a new console.
 inline void reset_later_universes()
 {
     for (int universe = 32; universe < MAX_UNIVERSES; ++universe) {

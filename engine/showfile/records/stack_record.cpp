@@ -161,7 +161,7 @@ void read_period(FieldReader &fields, ChaseTiming &chase)
 {
     if (fields.since(FV_KESTO_CHASE_MTICKS)) {
         fields.hex(chase.period);
-        fields.skip(); // the same in show units
+        fields.skip(); // skips the same time in show units
         return;
     }
     uint16_t fraction = 0, whole = 0;
@@ -258,12 +258,12 @@ int read_stack(FieldReader &fields, CueStack &stack)
         return 0;
     closing_fields(fields, stack, {stack.steps, stack.step_count});
     stack.change_count = std::max(stack.change_count, 1u);
-    stack.word35 &= 0xffff; // the file has no more of it
+    stack.word35 &= 0xffff; // the file has only the low 16 bits
     convert_more_options(stack);
     return 1;
 }
 
-// Playbacks hold on to the record: it stays, with what runs on it.
+// Puts the read stack into the old record, to which playbacks point. What runs there goes on.
 void replace_contents(CueStack &stack, CueStack &read)
 {
     read.current_step = stack.current_step < read.step_count ? stack.current_step : 0;
@@ -335,7 +335,7 @@ int show_write_cue_stack(FILE *file, const CueStack *stored)
     if (!stored || !stored->id || stored->flags & CHANGE_NEVER_SAVED)
         return 0;
     CueStack stack = *stored;
-    if (!stack.override_count) // its last one went
+    if (!stack.override_count) // the array remains when the last override is removed
         stack.overrides = nullptr;
     const Steps steps = {stack.steps, stack.step_count};
 

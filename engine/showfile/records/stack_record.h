@@ -9,5 +9,5 @@ int show_read_cue_stack(FILE *file, int replace);
 int show_read_cue_stack_checked(FILE *file, int replace); // passes over the stacks of the oldest files
 
 int show_write_cue_stack(FILE *file, const CueStack *stack);
-// For saving in steps. Returns where to go on; STACK_MAX + 1 at the end.
+// For saving in steps. Returns the id to go on with; STACK_MAX + 1 at the end.
 int show_write_cue_stacks_from(FILE *file, int first_id, int count);

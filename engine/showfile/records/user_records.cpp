@@ -11,7 +11,7 @@
 
 // ---- Users -----------------------------------------------------------------------------------------------
 
-// What older consoles show where the password stood: letters that follow from its digest.
+// Letters for the password field, which older consoles show. They are derived from the digest.
 static const char *password_form(const User &user)
 {
     static char form[15];
@@ -102,7 +102,7 @@ int user_capture_settings(int user)
     show_write_settings(nullptr);
     size_t length = rf_memory_length();
     rf_open_memory_write(nullptr, 0);
-    if (!length) // too long: the settings that the user has stay
+    if (!length) // too long: the user's stored settings stay
         return 0;
     while (length && text[length - 1] == '\n')
         --length;
@@ -121,7 +121,7 @@ int user_apply_settings(int user, int keep, int value)
     rf_read_token(nullptr, nullptr);
     const uint16_t stored_version = rf_read_hex16(nullptr);
     rf_set_version(stored_version, rf_read_hex16(nullptr));
-    rf_read_text(nullptr, nullptr, 0); // the kind
+    rf_read_text(nullptr, nullptr, 0); // the record's letter
     show_read_settings(/*file=*/nullptr, keep, value, /*no_images=*/1);
     rf_set_version(version, minor);
     return 1;
@@ -150,7 +150,7 @@ int show_read_user_settings(FILE *file, int replace)
     const int user = rf_read_hex16(file);
     if (!has_settings(user) || (!replace && !user_settings[user].isEmpty()))
         return 0;
-    rf_read_text(file, nullptr, 0); // both stand on the line that the text begins with
+    rf_read_text(file, nullptr, 0); // the two versions: the user's text begins with their line
     rf_read_text(file, nullptr, 0);
     std::vector<char> text(longest_settings);
     if (!rf_read_record_raw(file, text.data(), text.size()))

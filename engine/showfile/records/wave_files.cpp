@@ -16,7 +16,7 @@
 namespace
 {
 
-// Hands each record to `read`, which gives false to end it.
+// Gives each record of a file to `read`, which returns false to stop.
 template <typename Read> bool read_file(const char *path, const char *refusal, Read read)
 {
     rf_clear_errors();

@@ -36,7 +36,8 @@ template <typename Fields, typename AnyWave> void setting_fields(Fields &fields,
     fields.line_end();
 }
 
-// The first three attributes stand among the settings. `attributes` may be more than a wave can have.
+// The fields for a wave's attributes. The first three are among the settings. `attributes` may be more than a
+// wave can have.
 template <typename Fields, typename AnyWave>
 void closing_fields(Fields &fields, AnyWave &wave, int attributes)
 {
@@ -80,7 +81,7 @@ uint16_t &cell_of(const Wave &wave, int head, int attribute, int step)
 // ---- Reading ----
 
 struct WaveDraft {
-    Wave wave = {}; // its settings; attribute_count is at most EFFECT_ATTRIBUTES
+    Wave wave = {}; // the wave's settings; attribute_count is at most EFFECT_ATTRIBUTES
     int attributes; // as many as the record has
     std::vector<uint8_t> values;
     std::vector<uint8_t> curves;
@@ -307,7 +308,7 @@ int show_read_wave_settings(FILE *file, Wave *wave)
 
 // ---- Writing ----
 
-// While a palette FX runs, its cells count in the list of its palettes.
+// The cells of a running palette FX are indices into its list of palettes. The file stores the palettes.
 static uint8_t stored_value(const Wave &wave, uint16_t cell)
 {
     const auto value = uint8_t(cell);

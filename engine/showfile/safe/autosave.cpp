@@ -31,11 +31,11 @@ namespace
 constexpr double ticks_between_checks = 1999.998;
 constexpr int busy_seconds = 300;
 constexpr int cues_at_once = 100;
-// Someone who edits all the time pauses for a second or two after most edits, and the steps of a large show
-// take almost as long: they begin soon after an edit.
+// An autosave begins soon after an edit: users who edit all the time pause for a second or two after most
+// edits, and writing the steps of a large show takes almost as long.
 constexpr uint64_t ticks_of_rest = 5;
 constexpr uint64_t ticks_in_steps = 2000;
-// The complete file goes to the disk by itself meanwhile, so that little is left to wait for.
+// The system writes the complete file to the disk during this time, so that the final wait is short.
 constexpr uint64_t ticks_of_writing_out = 33;
 
 // Which part of the show comes next.
@@ -45,7 +45,7 @@ struct Autosave {
     Stage stage;
     int next_cue;
     int write_status;
-    bool outdated;      // the show has changed since it was begun
+    bool outdated;      // the show has changed since this autosave began
     uint64_t completed; // when the last part was written
     std::unique_ptr<UnfinishedFile> temporary;
     char target[PATH_FIELD_SIZE];
@@ -54,7 +54,7 @@ Autosave autosave;
 
 bool running;
 bool requested;
-uint64_t last_resort; // when the show is written in one go; 0: no change has ended an attempt
+uint64_t last_resort; // the tick when the show is written in one go; 0: no change has ended an attempt
 bool show_changed;
 uint64_t last_change;
 uint64_t next_check;
@@ -74,7 +74,7 @@ int give_up()
     return 0;
 }
 
-// What was written before a change doesn't go with what would be written after it.
+// Starts again after the show has changed: the parts written before don't fit those written after it.
 int begin_anew()
 {
     autosave = {};
@@ -116,8 +116,8 @@ void write_stage(FILE *file)
     }
 }
 
-// The parts stay in memory until all are there: to remove a file that is on its way to the disk takes as long
-// as the disk, and each edit ends an attempt.
+// Parts aren't sent to the disk until the last one is written. Each edit ends an attempt, and removing a file
+// that is being written to the disk takes as long as the disk.
 bool close_part(FILE *file)
 {
     const bool written = !ferror(file) && fflush(file) == 0;
@@ -128,7 +128,7 @@ bool close_part(FILE *file)
     return fclose(file) == 0 && written;
 }
 
-// The only tick that waits for the disk.
+// Puts the complete file in its place. No other tick of an autosave waits for the disk.
 int finish()
 {
     FILE *file = autosave.temporary->open();
@@ -200,7 +200,7 @@ void autosave_step()
         running = autosave.stage != IDLE && autosave_write_stage();
         return;
     }
-    // A show that never rests is saved between two of its changes.
+    // A show that changes all the time is written in one go, between two changes.
     const bool in_one_go = last_resort && engine_tick >= last_resort;
     const bool waits = last_resort && !in_one_go && engine_tick < last_change + ticks_of_rest;
     if (!requested || waits)
@@ -250,11 +250,11 @@ int autosave_write_stage()
         autosave_discard_temp();
         return 0;
     }
-    if (autosave.stage == DONE) // a change since then is for the next one
+    if (autosave.stage == DONE) // changes after the last part are left to the next autosave
         return engine_tick < autosave.completed + ticks_of_writing_out || finish();
     if (autosave.outdated)
         return begin_anew();
-    // A file that somebody removed meanwhile isn't begun anew in its middle.
+    // If somebody has removed the file meanwhile, it isn't begun again in its middle.
     FILE *file = autosave.temporary->open();
     if (!file)
         return give_up();

@@ -24,7 +24,7 @@ constexpr int64_t day = 24 * hour;
 
 int64_t last_weekday_backup_day; // since 1970, as all times here in UTC
 
-// What the host is told of a backup.
+// The window that shows backups, and the notices that it gets.
 constexpr int backup_window = 16;
 enum BackupNotice { WEEKDAY_BACKUP = 1, TIMED_BACKUP = 2, BACKUP_FAILED = 0x8000 };
 
@@ -65,8 +65,8 @@ bool move_to_archive(const QString &path, const QString &backup, int notice)
     return moved;
 }
 
-// A second name for the file, or a copy where the file system has no links. Null when there is nothing to
-// keep, or no room for it: that is no reason to lose the new show.
+// A second name for the old file, or a copy where the file system has no links. Null when there is no old
+// file, or no room for a copy: that is no reason to lose the new show.
 std::unique_ptr<UnfinishedFile> second_name(const QString &path)
 {
     if (!QFile::exists(path))
@@ -85,10 +85,11 @@ std::unique_ptr<UnfinishedFile> second_name(const QString &path)
 int show_replace_file(const char *temporary, const char *target, const char *keep_as)
 {
     const QString path = QFile::decodeName(target);
-    // That of a stick which was pulled out would be made anew, on the computer's own disk.
+    // A missing folder outside the data directory isn't made. It may be on a stick that was pulled out, and
+    // would then be made on the computer's own disk.
     if (!QFileInfo(path).dir().exists() && datadir_relative_path(path) == path)
         return 0;
-    // What undo keeps is no show of the user's, and would take the place of one.
+    // The show that undo keeps isn't archived: it would take the place of a backup of the user's.
     const bool archived = option_backup_archive && undo_file_path(SHOW_BEFORE_UNDO) != target;
     const auto old = archived || keep_as ? second_name(path) : nullptr;
     if (!fs_move_file_overwrite(QFile::decodeName(temporary), path, true))

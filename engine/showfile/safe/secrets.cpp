@@ -18,11 +18,11 @@
 namespace
 {
 
-// By name, as the file has them: a line "name=value" for each, the value percent-encoded. So blanks around
-// either, and the line ends of other systems, are those of a user's editor.
+// Secrets by name. The file has a line "name=value" for each, with the value percent-encoded. Blanks around
+// either, and line ends of other systems, come from a user's editor and are dropped.
 using StoredSecrets = QMap<QByteArray, QByteArray>;
 
-// Where one lives while the console runs.
+// A password, key or address: its name in the file and its variable in memory.
 struct Secret {
     QByteArray name;
     char *place;
@@ -39,7 +39,7 @@ struct Secret {
 
     bool fits(const QByteArray &value) const { return size_t(value.size()) <= (is_text ? size - 1 : size); }
 
-    // Half of a password opens nothing, and half of an address is another's.
+    // Sets the variable, or empties it when the value is too long: half of a password or address is useless.
     void set(const QByteArray &value) const
     {
         memset(place, 0, size);
@@ -63,7 +63,7 @@ QVector<Secret> all_secrets()
         {"node_password", chauvet_password, sizeof chauvet_password},
         {"node_address", chauvet_password_addresses, sizeof chauvet_password_addresses},
     };
-    // They belong to the panel at an address, wherever it stands in the table.
+    // The secrets of a panel are named by its address, so its place in the table doesn't matter.
     for (LyntecPanel &panel : lyntec_panels) {
         if (!panel.address)
             continue;
@@ -82,8 +82,8 @@ bool read_secrets(StoredSecrets &stored)
         return true;
     if (!file.open(QIODevice::ReadOnly))
         return false;
-    fchmod(file.handle(),
-           owner_only); // the user may have written it, with an editor that knows nothing of it
+    // The user may have made the file with an editor, which sets other rights.
+    fchmod(file.handle(), owner_only);
     for (const QByteArray &line : file.readAll().split('\n')) {
         const int end = line.indexOf('=');
         if (end > 0)
@@ -109,7 +109,7 @@ int failed(const char *what)
     return 0;
 }
 
-// Until they were read, an empty one says nothing.
+// True when the file was read. Before that, an empty variable doesn't mean that the user removed a secret.
 bool loaded;
 
 } // namespace
@@ -138,7 +138,7 @@ int secrets_save()
     if (!loaded || !read_secrets(stored))
         return failed("read");
 
-    // The others stay: another show may bring back a panel that isn't there now.
+    // Secrets of other panels stay in the file: another show may bring these panels back.
     StoredSecrets secrets = stored;
     for (const Secret &secret : all_secrets())
         if (secret.fits(stored.value(secret.name)))

@@ -6,8 +6,8 @@ class QString;
 
 QString secrets_path();
 
-// Both are called by the reader and the writer of the set-up.
-void secrets_load(); // takes the stored value of each that is empty
+// Both functions are called by the reader and the writer of the set-up.
+void secrets_load(); // fills each empty secret with its stored value
 int secrets_save();
 
-void secrets_forget(); // after the set-up went back to its defaults: the file holds them still
+void secrets_forget(); // after the set-up went back to its defaults: the file still has the secrets

@@ -8,7 +8,7 @@
 namespace
 {
 
-// Of lamps that went, by lamp: undo may bring those back.
+// RDM devices of deleted lamps, by the lamp's number. Undo may bring these lamps back.
 std::unordered_map<uint32_t, uint64_t> waiting_devices;
 
 } // namespace
@@ -29,7 +29,7 @@ void devices_came_back(const LampsBack &lamps)
         return;
     for (const NotedLamp &before : lamps.noted)
         head_table[before.index].rdm_uid = 0;
-    std::unordered_set<uint64_t> taken; // by a lamp that was patched for them meanwhile
+    std::unordered_set<uint64_t> taken; // devices of lamps that were patched meanwhile
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched)
         if (record->rdm_uid)
             taken.insert(record->rdm_uid);

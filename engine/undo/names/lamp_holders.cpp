@@ -1,4 +1,4 @@
-// Who names lamps by their channels.
+// Everything that names lamps by their channels, and how it follows them.
 
 #include <algorithm>
 
@@ -122,7 +122,7 @@ void leave_palettes(int first, int count)
     lamps_leave_palettes(first, count);
 }
 
-// While a head is replaced, its successor takes its place there.
+// Grids keep the cells of a head that is being replaced: the new head takes them over.
 void leave_grids(int first, int count)
 {
     if (!morph_in_progress)
@@ -146,8 +146,8 @@ void release_dimmers(int first, int count)
     vdims_let_go(records(first, count));
 }
 
-// Whoever reads the others must find no lamp there that has gone: what the programmer gives its groups is
-// worked out of the groups and the dimmers.
+// Group values in the programmer are worked out from groups and virtual dimmers, so only after every row here
+// has dropped the lamp.
 const LampHolder lamp_holders[] = {
     {"selection", nullptr, leave_selection, programmer_came_back},
     {"programmer", nullptr, leave_programmer, nullptr}, // comes back with the selection

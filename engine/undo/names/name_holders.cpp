@@ -1,4 +1,4 @@
-// Who names groups, palettes and cues by their ids.
+// Everything that names groups, palettes and cues by their ids, and how it follows them.
 
 #include <algorithm>
 #include <iterator>
@@ -42,7 +42,8 @@ void renumber_in_users(int from, int to)
     sync_users_changed();
 }
 
-// The user of a deleted group controls no heads, and has them again when undo brings it back.
+// Users of a deleted group control no heads until undo brings the group back. When another group takes its
+// number, they lose it for good.
 void leave_users(int group)
 {
     if (!some_user_has(group))
@@ -144,7 +145,7 @@ void end_group_fx(int group)
         prog_scene_changed();
 }
 
-// The next group with this number is a stranger to those that were made of the deleted one.
+// Groups that were made of a deleted group must not take heads from the next group with its number.
 void end_relations_to(int id)
 {
     for (Group *group : group_table) {
@@ -213,7 +214,7 @@ const NameHolder name_holders[] = {
     {SYNC_KIND_GROUP,   "groups",            renumber_in_groups,     nullptr,              end_relations_to,      nullptr},
     {SYNC_KIND_GROUP,   "grids",             renumber_in_grids,      nullptr,              nullptr,               nullptr},
 
-    // For single channels that refer to it, a palette that goes is a change like others: pal_propagate_change.
+    // References of single channels to a deleted palette aren't listed here: pal_propagate_change ends them.
     {SYNC_KIND_PALETTE, "references",        pal_replace_refs,       nullptr,              nullptr,               nullptr},
     {SYNC_KIND_PALETTE, "values of groups",  nullptr,                all_attributes_going, nullptr,               nullptr},
     {SYNC_KIND_PALETTE, "programmer's undo", undo_renumber_palette,  nullptr,              undo_forget_palette,   nullptr},
@@ -242,7 +243,7 @@ bool scene_forget_group(Scene &scene, int group)
 bool scene_renumber_group(Scene &scene, int from, int to)
 {
     const Renumbering move = {uint32_t(from), uint32_t(to)};
-    // What it still holds for a deleted group with the new number isn't meant for this one.
+    // Values left from a deleted group with the new number must not become this group's.
     bool changed = scene_forget_group(scene, to);
     for (WaveInst *instance = scene.fx; instance; instance = instance->next)
         if (instance->settings2 & WAVE_INST_SETTINGS2_USE_GROUPS)

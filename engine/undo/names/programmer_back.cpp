@@ -18,9 +18,11 @@ namespace
 
 constexpr uint32_t IN_PROGRAMMER = STATE_SELECTED | STATE_IN_PROGRAMMER | STATE_PROG_FX;
 
-// Its groups aren't worked out meanwhile: they would find heads and dimmers of which only a part is there.
+// The programmer while it waits. Its group values can't be worked out while some heads and dimmers are
+// missing, so the edit stays open.
 struct WaitingProgrammer {
-    std::unique_ptr<UndoRecord, void (*)(UndoRecord *)> copy = {nullptr, free_undo}; // null: untouched
+    // Null: no lamp of the programmer was noted.
+    std::unique_ptr<UndoRecord, void (*)(UndoRecord *)> copy = {nullptr, free_undo};
     uint16_t changed_since_selection = 0;
     const ProgrammerEdit programmer_edit;
     std::optional<SelectionEdit> selection_edit;
@@ -89,6 +91,6 @@ void programmer_waits_no_more()
     const bool selection_followed = waiting && waiting->selection_edit;
     const uint16_t changed = selection_followed ? waiting->changed_since_selection : 0;
     waiting.reset();
-    if (selection_followed) // the user hasn't selected anything
+    if (selection_followed) // restoring the selection doesn't count as selecting
         prog_changed_since_selection = changed;
 }

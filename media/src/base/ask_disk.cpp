@@ -27,7 +27,7 @@ struct Folder {
     std::deque<Question> waiting;
 };
 
-// Never deleted: a thread that hangs outlives the program's end.
+// The folders are never deleted: a thread that hangs outlives the program's end.
 struct Folders {
     std::mutex mutex;
     std::map<QString, Folder> asked;
@@ -61,7 +61,8 @@ void ask_next(const QString &folder)
     waiting.pop_front();
 }
 
-// What follows may take long, too: a large picture is decoded. The next question doesn't wait for that.
+// Reads a byte of the file, and then calls `then`. The folder's next question doesn't wait for that call,
+// which may take long: it may decode a large picture.
 void ask(const Question &question)
 {
     QFile file(question.path);

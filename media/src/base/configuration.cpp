@@ -40,7 +40,7 @@ bool change(IdentityWord word, uint32_t value)
     return setting(word).exchange(value) != value;
 }
 
-// Consoles name a protocol by the flag that it has among their outputs.
+// The DmxProtocol for a console's code, which is the protocol's flag among the console's outputs.
 uint32_t protocol_of_code(int code, uint32_t otherwise)
 {
     switch (code) {
@@ -66,7 +66,7 @@ void log_window(const char *format, const QRect &rect)
 
 Configuration::Configuration(QObject *parent) : QObject(parent)
 {
-    // Files of the first versions come from a window that always had its own menu.
+    // Settings from the first versions come from a window that always had its own menu.
     constexpr int last_with_own_menu = 64;
     if (show_file_version >= 1 && show_file_version <= last_with_own_menu)
         setOption(VO_OWN_MENU, true);
@@ -234,7 +234,7 @@ void Configuration::fullScreen(bool on)
 
 QRect Configuration::windowRect() const
 {
-    // The file may be damaged, and a window larger than any desktop takes the display with it.
+    // The settings file may be damaged, and a window larger than any desktop takes the display with it.
     const auto isPossible = [](IdentityWord word) {
         return std::abs(int64_t(int32_t(identity_words[word]))) <= LARGEST_DESKTOP;
     };

@@ -29,7 +29,7 @@ class Configuration : public QObject
     Q_OBJECT
 
 public:
-    // Needs the settings that initPlayerEngine read.
+    // Call initPlayerEngine first, which reads the settings.
     explicit Configuration(QObject *parent = nullptr);
 
     void save();
@@ -39,7 +39,8 @@ public:
     void setDmxChannelOffset(unsigned channel);
     void setDmxProtocol(unsigned protocol);
     void setAudioDevice(unsigned device);
-    void chooseAudioDevice(unsigned device, const QString &name); // the user's choice is kept by its name
+    // Saves the name, too, as numbers of devices change.
+    void chooseAudioDevice(unsigned device, const QString &name);
     void setScreenSetting(unsigned screen);
     void setOption(unsigned mask, bool on);
 
@@ -47,12 +48,12 @@ public:
     unsigned dmxChannel() const;
     unsigned dmxProtocol() const;
     unsigned audioDevice() const;
-    QString audioDeviceName() const; // that was chosen, and may be away
+    QString audioDeviceName() const; // the name of the chosen device, which may be unplugged
     bool hasOption(unsigned mask) const;
     bool isFullScreen() const { return hasOption(VO_FULL_SCREEN); }
 
-    // The output window tells what becomes of it. That counts only while geometryTracking is on, so that the
-    // steps of its set-up aren't kept.
+    // The output window reports its place and size here. They are kept only while geometryTracking is on, so
+    // that the steps of the window's set-up don't count.
     void windowGeometryChanged(const QRect &rect);
     void fullScreen(bool on);
     bool geometryTracking = false;
@@ -60,24 +61,27 @@ public:
     QRect windowRect() const;
     void setWindowRect(const QRect &rect);
 
-    // The screen that it belongs on, and where that was. Without a name when it isn't known.
+    // The screen that the output window belongs on, and that screen's place on the desktop. The name is empty
+    // when the screen isn't known.
     QString outputScreen() const;
     QRect outputScreenArea() const;
-    void setOutputScreen(const QString &name, const QRect &area); // the next change of a setting saves it
+    // Saved only with the next change of a setting.
+    void setOutputScreen(const QString &name, const QRect &area);
 
     static QString versionText() { return QStringLiteral("1.9.8.3"); }
 
-    // A change also becomes the operating system's, where it keeps its network in `interfacesFile`.
+    // This machine's address. A change also goes into the operating system's settings, where they are in
+    // `interfacesFile`.
     QHostAddress ipAddress() const;
     QHostAddress subnetMask() const;
     void setNetwork(const QHostAddress &address, const QHostAddress &mask);
-    void followNetwork(); // once a second: the address may come late, or change
+    void followNetwork(); // call this once a second: the address may come late, or change
     void writeNetworkInterfaces() const;
     static void runCommand(const char *command); // split at blanks, without a shell
     QString interfacesFile = QStringLiteral("/etc/network/interfaces");
 
 public slots:
-    // On a console's request.
+    // Takes the DMX settings that a console has sent.
     void setDMXConfig(int protocolCode, int universe, int channel, bool quickMode);
 
 signals:
@@ -86,10 +90,10 @@ signals:
     void dmxProtocolChanged(int protocol);
     void interfaceChanged(const QHostAddress &address);
     void audioDeviceChanged(int device);
-    // Comes after the signal of the value itself: by then the universes listen to the new addresses, and
-    // sockets that are opened anew join the right groups.
+    // networkSettingsChanged comes after the signal of the changed value: by then the universes listen to the
+    // new addresses, and sockets that are opened anew join the right groups.
     void networkSettingsChanged();
-    void saveFailed(); // both from the thread that writes
+    void saveFailed(); // this signal and `saved` come from the thread that writes
     void saved();
 
 private:

@@ -37,13 +37,13 @@ bool initPlayerEngine()
     statusFileWasRead = status_read_capture_file(VENDREL_STATUS_FILE);
 
     initEngineBuffers(applyDravikPortConfig);
-    status_write_server_file(VENDREL_STATUS_FILE); // in the current form
+    status_write_server_file(VENDREL_STATUS_FILE); // brings a file of an older version into the current form
     return true;
 }
 
 void applyDravikPortConfig()
 {
-    constexpr uint32_t inputs[] = {UF_ARTNET_IN, UF_SACN_IN, UF_PATHPORT_IN}; // by DmxProtocol
+    constexpr uint32_t inputs[] = {UF_ARTNET_IN, UF_SACN_IN, UF_PATHPORT_IN}; // in the order of DmxProtocol
 
     QMutexLocker lock(&enginePassMutex);
     const uint32_t protocol = identity_words[IDENTITY_DMX_PROTOCOL];

@@ -10,12 +10,13 @@ extern QMutex enginePassMutex;
 // Whether the settings came from a file. Otherwise the first window is placed anew.
 extern bool statusFileWasRead;
 
-// Starts the engine. False when the installation isn't complete. Call it before anything asks for a setting.
+// Starts the engine. False when the installation isn't complete. Call this before anything asks for a
+// setting.
 bool initPlayerEngine();
 
 // Lets the two universes listen to the protocol and addresses of the settings, or starts the USB interface.
 void applyDravikPortConfig();
 void reopenDmxInputSockets();
 
-// One pass. It is due every 30 ms.
+// Runs one pass of the engine, which is due every 30 ms.
 void runEngineTick();

@@ -1,5 +1,5 @@
-// Saves a small file on a thread of its own: a disk can take half a second, and the caller draws. What is
-// replaced before its turn comes is never written.
+// Saves small files on a thread of its own, as a disk can take half a second while the caller draws. Content
+// that is replaced before its turn comes is never written.
 #pragma once
 
 #include <QByteArray>
@@ -13,11 +13,12 @@ class FileSaver
 {
 public:
     FileSaver() { writer.setMaxThreadCount(1); }
-    ~FileSaver() { writer.waitForDone(); } // the last content is on the disk then
+    ~FileSaver() { writer.waitForDone(); } // waits until the last content is on the disk
 
     void save(const QString &path, const QByteArray &content);
 
-    std::function<void(const QString &path)> onFailure; // on that thread. Set both before the first save
+    // Called on the saving thread. Set both functions before the first save.
+    std::function<void(const QString &path)> onFailure;
     std::function<void()> onSuccess;
 
 private:

@@ -20,7 +20,7 @@ void Frame::setFrame(AVFrame *decoded)
     frame = std::shared_ptr<AVFrame>(decoded, [](AVFrame *last) { av_frame_free(&last); });
 }
 
-// Rounds as it always did: positions of sound that was cut before stay where they are.
+// The time of a sample. The rounding to float must stay: saved positions of cut sound rely on it.
 Pts_us Frame::sampleTime(int sampleIndex) const
 {
     if (frame->sample_rate <= 0)

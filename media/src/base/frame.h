@@ -1,4 +1,4 @@
-// The record that travels through a layer: a frame that is asked for, the picture or sound that answers, or a
+// The record that travels through a layer: a request for a frame, the picture or sound that answers it, or a
 // marker without either. Copies share the decoded data.
 #pragma once
 
@@ -21,7 +21,7 @@ enum class FrameKind : int32_t {
 // What a frame means for the play range.
 enum class FrameAction : int32_t { CONTINUE, RESTART, REVERSE, STOP, STOP_BLACK };
 
-// How sound stands to a picture.
+// Whether sound is behind or ahead of a picture.
 enum class SyncState : int32_t {
     NEVER_COMPARED,
     BEHIND,
@@ -36,9 +36,10 @@ class Frame
 public:
     Frame() = default;
     Frame(FrameKind kind, int64_t mediaSequence);
-    Frame(SequenceNumber sequence, FrameNumber frameNumber, FrameAction action, float intensity); // a request
+    // Makes a request.
+    Frame(SequenceNumber sequence, FrameNumber frameNumber, FrameAction action, float intensity);
 
-    void setFrame(AVFrame *decoded); // takes it over
+    void setFrame(AVFrame *decoded); // takes ownership of `decoded`
     void updateEnd();
     void setStart(Pts_us t) { start = position = t; }
     void setPosition(int sampleIndex); // needs `frame`
@@ -48,23 +49,23 @@ public:
 
     bool containsTime(Pts_us t) const { return position <= t && t <= end; }
     bool stops() const { return action == FrameAction::STOP || action == FrameAction::STOP_BLACK; }
-    bool isMarker() const { return !frame; } // among sound
+    bool isMarker() const { return !frame; } // a frame without samples, among sound
     int samplesLeft() const;
     bool isInPlay() const { return syncState >= SyncState::KEPT && syncState <= SyncState::AHEAD; }
-    bool isFinished() const; // at most one sample is left
+    bool isFinished() const; // true when at most one sample is left
     bool isVisible() const { return intensity > 0 || action == FrameAction::STOP; }
 
     std::shared_ptr<AVFrame> frame;
-    SequenceNumber sequence = 0; // the clock's, or of sound the decoder's own count
-    int64_t mediaSequence = -1;  // of the open media
+    SequenceNumber sequence = 0; // the clock's count; for sound the decoder's own
+    int64_t mediaSequence = -1;  // MediaInfo::mediaSequence of the open media
     FrameNumber frameNumber = 0;
     FrameKind kind = FrameKind::VIDEO;
     bool rendered = false;
     Pts_us start = 0;
-    Pts_us end = 0;      // of sound, when its last sample plays
-    float intensity = 0; // of the layer when it asked
+    Pts_us end = 0;      // when the last sample of sound plays
+    float intensity = 0; // the layer's intensity when it made the request
     FrameAction action = FrameAction::STOP;
-    bool discard = false; // eraseDiscarded takes it out of its queue
+    bool discard = false; // eraseDiscarded takes the frame out of its queue
     SyncState syncState = SyncState::NEVER_COMPARED;
     Pts_us position = 0; // the next sample to play, as a time
     int32_t sampleOffset = 0;
@@ -74,9 +75,9 @@ private:
 };
 Q_DECLARE_METATYPE(Frame)
 
-AVFrame *allocFrame(); // null without memory
+AVFrame *allocFrame(); // null when memory runs out
 void eraseDiscarded(std::deque<Frame> &queue);
 
 const char *frameKindName(FrameKind kind);
 const char *frameActionName(FrameAction action);
-const char *frameActionTag(FrameAction action); // the same for log lines
+const char *frameActionTag(FrameAction action); // a short form of the name, for log lines

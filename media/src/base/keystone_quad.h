@@ -1,5 +1,5 @@
-// The quadrilateral that the output is drawn into. A picture can only be fitted into one whose corners all
-// turn the same way.
+// The quadrilateral that the output is drawn into. A picture fits only when its corners all turn the same
+// way.
 #pragma once
 
 #include <QLineF>
@@ -8,7 +8,7 @@
 class KeystoneQuad
 {
 public:
-    // In drawing order: top left, top right, bottom right, bottom left.
+    // The corners in drawing order: top left, top right, bottom right, bottom left.
     KeystoneQuad(const QPointF &p0, const QPointF &p1, const QPointF &p2, const QPointF &p3);
 
     bool anglesValid() const;

@@ -22,11 +22,11 @@ public:
     LayerContext(int index, const char *name);
 
     static LayerContext copyNamed(const LayerContext &other, const char *name);
-    static const LayerContext &none(); // of objects that belong to no layer
+    static const LayerContext &none(); // for objects that belong to no layer
 
     int32_t index = LAYER_NONE;
     char id = '-';      // tags the layer's lines in the log
-    char name[21] = ""; // longer ones are cut
+    char name[21] = ""; // longer names are cut
     QSharedPointer<RenderContext> renderContext;
 };
 Q_DECLARE_METATYPE(LayerContext)

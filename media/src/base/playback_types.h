@@ -19,9 +19,9 @@ constexpr int MEDIA_LAYER_COUNT = 8;
 // The streams of the open media.
 enum class MediaMode : int32_t { NONE, VIDEO, AUDIO, VIDEO_AND_AUDIO };
 
-// What a layer reports whenever it decided on a picture.
+// The report of a layer whenever it has decided on a picture.
 struct PlaybackStatus {
-    const char *name = ""; // stands in the layer, and lives as long as it
+    const char *name = ""; // a text of the layer, which lives as long as the layer
     uint32_t start = 0;
     uint32_t current = 0;
     uint32_t end = 0;

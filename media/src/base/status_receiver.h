@@ -1,4 +1,4 @@
-// Where work that takes long reports to.
+// The receiver of reports from work that takes long.
 #pragma once
 
 #include <QString>
@@ -11,7 +11,7 @@ public:
     virtual void error(const QString &) {}
     virtual void status(const QString &) {}
     virtual void progress(size_t /*done*/, size_t /*total*/, const QString &) {}
-    // Of a part of the work, such as one file of many. The speed is in units a second.
+    // Progress of a part of the work, such as one file of many. The speed is in units a second.
     virtual void partProgress(size_t /*done*/, size_t /*total*/, const QString &) {}
     virtual void partProgressSpeed(size_t /*done*/, size_t /*total*/, const QString &, float /*speed*/) {}
 };

@@ -10,4 +10,4 @@ const char *transitionTypeName(const int &type);
 int transitionTypeFromValue(unsigned value); // a DMX value: its low byte counts
 
 extern const float dmxLevelCurve[256]; // the intensity of a picture at each level
-float dmxLevelToFloat(unsigned level); // the same curve mirrored, for masks
+float dmxLevelToFloat(unsigned level); // dmxLevelCurve mirrored, for the intensity of masks

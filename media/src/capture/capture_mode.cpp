@@ -28,7 +28,8 @@ bool initCaptureMode()
     engine_tick = 0;
     const ScreenCapture::SavedFeeds feeds;
     status_read_capture_file(CAPTURE_STATUS_FILE);
-    dmxnet_program.only_watches = true; // it only sends: what comes here is for the other programs
+    // The screen capture only sends: packets that arrive here are for other programs.
+    dmxnet_program.only_watches = true;
     net_console_ip = primary.address;
     net_console_mask = primary.mask;
 

@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-// A program's pipes close a moment before it has ended.
+// The wait for the end of a program whose pipes are closed: they close a moment before.
 static constexpr int LAST_MOMENT_MS = 2;
 
 // ---- Pipes -----------------------------------------------------------------------------------------------
@@ -74,12 +74,12 @@ struct Launch {
     pid_t parent;
 };
 
-// Until the program replaces it, the child works in our memory while our thread waits: it may only make
-// system calls.
+// Runs in the child process, which works in our memory until the program replaces it, while our thread waits.
+// So it may only make system calls.
 [[noreturn]] void become_program(const Launch &launch, volatile int &problem)
 {
     prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (getppid() != launch.parent) // it was gone before
+    if (getppid() != launch.parent) // our process had ended before the call of prctl
         _exit(1);
     if (dup2(launch.input, STDIN_FILENO) >= 0 && dup2(launch.output, STDOUT_FILENO) >= 0 &&
         dup2(launch.errors, STDERR_FILENO) >= 0 && chdir(launch.folder) == 0)
@@ -146,10 +146,11 @@ bool ChildProgram::waitForEnd(int milliseconds)
     QElapsedTimer time;
     time.start();
     while (!ended && time.elapsed() < milliseconds) {
-        pollfd pipes[] = {{outputPipe.ours, POLLIN, 0}, {errorPipe.ours, POLLIN, 0}}; // -1 is left out
+        // -1, a pipe that is closed, is ignored by poll.
+        pollfd pipes[] = {{outputPipe.ours, POLLIN, 0}, {errorPipe.ours, POLLIN, 0}};
         const bool is_closed = outputPipe.ours < 0 && errorPipe.ours < 0;
         poll(pipes, std::size(pipes), is_closed ? LAST_MOMENT_MS : int(milliseconds - time.elapsed()));
-        // What it wrote last is in the pipes by the time it has ended.
+        // Read the pipes after waitpid: when the program has ended, its last output is in them.
         ended = waitpid(pid, &status, WNOHANG) != 0;
         readPipes();
     }

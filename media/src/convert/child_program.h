@@ -12,18 +12,18 @@ public:
     ChildProgram(const ChildProgram &) = delete;
     ~ChildProgram();
 
-    // Starts a program, named before its arguments, in a folder and with an empty standard input. Returns
-    // what went wrong, or nothing.
+    // Starts a program in a folder, with an empty standard input. `command` has its name, then its arguments.
+    // Returns what went wrong, or nothing.
     QString start(const QStringList &command, const QString &folder);
-    // Takes what it writes. True once it has ended.
+    // Waits for the program, and takes what it writes. True once it has ended.
     bool waitForEnd(int milliseconds);
     void kill();
 
     pid_t id() const { return pid; }
     bool hasCrashed() const;
-    int exitCode() const; // the signal of one that has crashed
+    int exitCode() const; // the number of the signal when the program has crashed
 
-    // What it has written and nobody has taken yet.
+    // Output of the program that nobody has taken yet.
     QByteArray output;
     QByteArray errorOutput;
 
@@ -34,7 +34,7 @@ private:
         Pipe();
         ~Pipe();
         static void close(int &end);
-        bool read(QByteArray &text); // false at its end
+        bool read(QByteArray &text); // false at the end of the pipe
     };
 
     void readPipes();

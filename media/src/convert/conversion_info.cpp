@@ -15,8 +15,8 @@ ConversionInfo::ConversionInfo(const QFileInfo &file)
 {
 }
 
-// The index has no quotes, so its names are without commas, and those of its folders without blanks. FFmpeg
-// takes "%20d" in the name of a picture for a counter.
+// A name that the index can hold. The index has no quotes, so names are without commas, and names of folders
+// without blanks. FFmpeg takes "%20d" in the name of a picture for a counter.
 static QString index_name(const QString &name)
 {
     QString fitting = fs_safe_name(name);
@@ -25,7 +25,7 @@ static QString index_name(const QString &name)
 
 QString ConversionInfo::targetFolder() const
 {
-    // A second folder with the number of a library would hide all that it has.
+    // Use the folder that the library has: a second one with its number would hide all its media.
     for (const QFileInfo &folder : libraryFolders(fs_join2(dataDir, MEDIA_FOLDER))) {
         const QString known = folder.fileName();
         if (folderNumber(known) == uint32_t(library) && !known.contains(' ') &&
@@ -54,7 +54,7 @@ QList<QFileInfo> ConversionInfo::earlierResults() const
         names += destination.fileName();
         fs_replace_extension(names.last(), extension);
     }
-    // That of its own name may be there beside the one that the library has.
+    // The film may also be in a folder named as in "convert", beside the folder that the library uses.
     QStringList folders = {destination.path(), fs_join3(dataDir, MEDIA_FOLDER, index_name(libraryFolder))};
     names.removeDuplicates();
     folders.removeDuplicates();

@@ -10,12 +10,14 @@
 
 struct ConversionInfo {
     ConversionInfo() = default;
-    explicit ConversionInfo(const QFileInfo &file); // numbers and folder come from its path
+    // Takes the numbers and the library's folder from the file's path.
+    explicit ConversionInfo(const QFileInfo &file);
 
-    // That of the library, when it has media; else `libraryFolder`, or the number in three digits.
+    // The library's present folder when it has media; else `libraryFolder`, or the library's number in three
+    // digits.
     QString targetFolder() const;
-    QString destinationPath() const; // of the media file
-    // What was made of the file before, if it is in the library. Its ending may be another one.
+    QString destinationPath() const; // path of the converted media file
+    // The library's files that were made of this file before. Their endings may be others.
     QList<QFileInfo> earlierResults() const;
 
     QFileInfo file;
@@ -25,8 +27,8 @@ struct ConversionInfo {
     int32_t library = 0;
     int32_t element = 0;
     QString libraryFolder;
-    bool convert = true;     // otherwise the file is copied as it is
-    bool takesNumber = true; // else that stays with the film that has it
-    FileStamp version;       // of the file, when its conversion was asked for
+    bool convert = true;     // false: the file is copied as it is
+    bool takesNumber = true; // false: another film has the number, and keeps it
+    FileStamp version;       // the file's version when its conversion was asked for
 };
 Q_DECLARE_METATYPE(ConversionInfo)

@@ -14,7 +14,8 @@
 namespace
 {
 
-constexpr char LEVELS_FILE[] = "convertlogging"; // in the working folder
+// A file in the working folder, which sets the levels of the conversion log.
+constexpr char LEVELS_FILE[] = "convertlogging";
 constexpr int LOOK_MS = 100;
 
 // ffmpeg is silent while it writes the index of a film, after the last pictures.
@@ -61,11 +62,12 @@ struct ConversionRunner::Run {
     bool hangs(int limitMs);
 
 private:
-    QElapsedTimer silence, rest; // without output; without computing
+    QElapsedTimer silence, rest; // the time without output, and the time without computing
     qint64 computed = 0, computedAtOutput = 0;
 };
 
-// A program that waits for processors, which the show takes first, can be silent for long without hanging.
+// True when the program hangs. It may also be silent for long while it waits for processors, which the show
+// takes first.
 bool ConversionRunner::Run::hangs(int limitMs)
 {
     const qint64 now = computed_ms(program.id());
@@ -138,7 +140,7 @@ QString ConversionRunner::failure(const Run &run) const
     const int code = run.program.exitCode();
     if (run.program.hasCrashed())
         return QStringLiteral("Didn't exit normally (%1)").arg(code);
-    // The exit code doesn't tell when the disk was full at the very end.
+    // FFmpeg's exit code is 0 even when the disk was full at the very end.
     if (code == 0)
         return errorOutput.contains("Error closing file") ? QStringLiteral("The output isn't complete")
                                                           : QString();
@@ -226,7 +228,7 @@ void ConversionRunner::writeDetails(const QByteArray &text)
         details.write(text + '\n');
 }
 
-// Folder, folder and file.
+// The last two folders and the name of a path.
 QString ConversionRunner::progressLabel(const QString &path)
 {
     static const QRegularExpression ending("([^/]+/[^/]+/[^/]+)$");

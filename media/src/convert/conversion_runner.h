@@ -1,4 +1,4 @@
-// What all jobs of the conversion share: running ffmpeg, the log of the conversion, and the reports of a job.
+// What all jobs of the conversion share: running ffmpeg, the conversion's log, and the reports of a job.
 #pragma once
 
 #include "engine/foundation/host/logger.h"
@@ -12,35 +12,35 @@ class ConversionRunner
 {
 public:
     explicit ConversionRunner(IStatusReceiver &status) : status(status) {}
-    void openLog(); // on the thread of the jobs: it may wait for the disk
+    void openLog(); // call this on the thread of the jobs, as it may wait for the disk
 
-    // From any thread, and for good: it ends the program that runs, the job, and those that still wait.
+    // Ends the running program, its job and all jobs that wait, for good. Any thread may call this.
     void stop() { stopped = true; }
     bool isStopped() const { return stopped; }
 
     // Runs a program, named before its arguments, to its end. Returns its output or throws ConversionError.
     QByteArray run(const QString &title, const QStringList &command, uint32_t expectedFrames = 0);
-    static QString commandText(const QStringList &command); // to show
+    static QString commandText(const QStringList &command); // the command as a text for the user
 
-    // The end of a job, told once.
+    // Reports the end of a job. Call this once a job.
     void finish(const QString &text, size_t count, size_t errors);
     void reportError(const QString &text);
     void logHeader(const QString &title, const QString &file = {});
 
-    // A file that gets all that the programs write, to show how a film was converted.
+    // The details are a file with all output of the programs, to show how a film was converted.
     bool openDetails(const QString &path);
     void writeDetails(const QByteArray &text);
     void closeDetails() { details.close(); }
 
     static QString progressLabel(const QString &path);
-    QString label; // of the progress of parts
+    QString label; // names the part of the job in progress reports
 
-    int longestSilenceMs = 30000; // a program that says nothing for so long hangs
+    int longestSilenceMs = 30000; // a program that is silent for so long may hang
 
 protected:
     Logger log;
     IStatusReceiver &status;
-    QByteArray errorOutput; // of the last program
+    QByteArray errorOutput; // the errors that the last program wrote
 
 private:
     struct Run;

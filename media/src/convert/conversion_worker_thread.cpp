@@ -34,7 +34,8 @@ ConversionWorkerThread::ConversionWorkerThread(IStatusReceiver *receiver)
 void ConversionWorkerThread::stopAndDelete()
 {
     stopConversion();
-    connect(&thread, &QThread::finished, this, &QObject::deleteLater); // after its last reports
+    // The object is deleted after its last reports.
+    connect(&thread, &QThread::finished, this, &QObject::deleteLater);
     thread.quit();
 }
 

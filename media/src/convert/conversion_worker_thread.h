@@ -10,19 +10,20 @@ class ConversionWorkerThread : public WorkerObject, public IStatusReceiver
     Q_OBJECT
 
 public:
-    explicit ConversionWorkerThread(IStatusReceiver *receiver); // reports go there, on this thread
-    ~ConversionWorkerThread() override;                         // ends what runs
+    // `receiver` gets the reports, on the thread that calls this.
+    explicit ConversionWorkerThread(IStatusReceiver *receiver);
+    ~ConversionWorkerThread() override; // stops the running job
 
-    // Each only asks for the work.
+    // These functions return at once; the work is done on the thread "convert".
     void convert(const QList<ConversionInfo> &list) { emit convertSignal(list); }
     void convertToZMV(const ZMVConvertInfo &info) { emit convertToZMVSignal(info); }
     void updateThumbs(const QList<ConversionInfo> &list) { emit updateThumbsSignal(list); }
     void clearThumbs() { emit clearThumbsSignal(); }
     void rebuildIndex() { emit rebuildIndexSignal(); }
 
-    // Ends the job that runs and all that wait. The thread takes no more: stop() it, too.
+    // Ends the running job and all that wait. The thread takes no more jobs: stop() it, too.
     void stopConversion() { conversion.stop(); }
-    void stopAndDelete(); // without waiting for it
+    void stopAndDelete(); // returns before the thread has ended
 
     void error(const QString &text) override { receiver->error(text); }
     void status(const QString &text) override { receiver->status(text); }
@@ -46,12 +47,13 @@ signals:
     void clearThumbsSignal();
     void rebuildIndexSignal();
     void thumbnailHasChanged(uint library, uint element);
-    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded); // these three as those
-    void txProgress(int library, int element, double progress);                       // of FormatConversion
+    // mediaTreated, txProgress and converted are the signals of FormatConversion.
+    void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
+    void txProgress(int library, int element, double progress);
     void converted(const ConversionInfo &request, bool succeeded);
 
 private:
     IStatusReceiver *receiver;
-    ThreadStatusSender sender; // lives there, as does the conversion
+    ThreadStatusSender sender; // lives on the thread "convert", as does the conversion
     FormatConversion conversion;
 };

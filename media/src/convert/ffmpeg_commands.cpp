@@ -9,15 +9,16 @@
 namespace
 {
 
-// What both passes over the pictures share.
+// The options that both passes over the pictures share.
 QStringList vp9_pass(const char *number, const QString &pass_log)
 {
     return {"-c:v", "libvpx-vp9", "-pass",   number, "-passlogfile",  pass_log, "-b:v", "0",
             "-crf", "30",         "-row-mt", "1",    "-tile-columns", "4"};
 }
 
-// White stands at 203 cd/m². What is brighter, up to 1000, is pressed into the uppermost part. Not all films
-// name the colours that go with their range, or name what the filter refuses, as it does odd sizes.
+// The filter from HDR to a screen's range. White stands at 203 cd/m². Brighter parts, up to 1000, are pressed
+// into the uppermost part. Not all films name the colours that go with their range, or they name some that
+// the filter refuses, as it does odd sizes.
 QString to_screen_range(const MediaAnalysis &media)
 {
     const bool isPlain = media.info.colourSpace == AVCOL_SPC_BT709;
@@ -49,7 +50,7 @@ QStringList filter_arguments(const QStringList &filters)
     return filters.isEmpty() ? QStringList() : QStringList{"-vf", filters.join(',')};
 }
 
-constexpr int LONGEST_THUMBNAIL = 8; // times its shorter side
+constexpr int LONGEST_THUMBNAIL = 8; // the longest side of a thumbnail, as a multiple of the shorter one
 
 QStringList map_stream(int index)
 {
@@ -71,14 +72,15 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
     arguments += {"-qmin",     "15",       "-qmax",  "30", "-frame-parallel", "1",
                   "-deadline", "realtime", "-speed", "8",  "-pix_fmt",        "yuv420p",
                   "-g",        "1",        "-bf",    "0"};
-    // Without sound the layers count pictures, so each stands for the same time.
+    // The rate has to be constant: without sound the layers count pictures.
     arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den), "-fps_mode", "cfr"};
     if (media.info.colourSpace == AVCOL_SPC_BT709 || media.hasHighRange())
         arguments += {"-colorspace", "bt709"};
     return arguments + filter_arguments(filters);
 }
 
-// Where each side has a track of its own, the longer one decides how long the sound is.
+// The options for the sound. Where left and right have a track each, the longer one decides how long the
+// sound is.
 QStringList sound_arguments(const MediaInfo &info)
 {
     const QString resample = "aresample=44100";
@@ -104,8 +106,8 @@ QStringList ffmpegCommand(const QString &input, const QStringList &inputOptions)
 QStringList firstPassCommand(const MediaAnalysis &media, const QString &passLog)
 {
     return ffmpegCommand(media.source) + map_stream(media.info.videoStream) + vp9_pass("1", passLog) +
-           filter_arguments(size_filter(media)) + // the encoder has its limit, too
-           QStringList{"-an", "-f", "matroska", "/dev/null"};
+           // The first pass, too, gets pictures of the reduced size, as the encoder has a size limit.
+           filter_arguments(size_filter(media)) + QStringList{"-an", "-f", "matroska", "/dev/null"};
 }
 
 QStringList secondPassCommand(const MediaAnalysis &media, const QString &passLog, const QString &output)
@@ -147,16 +149,17 @@ QStringList stillCommand(const MediaAnalysis &media, const QString &output)
 QStringList thumbnailCommand(const MediaAnalysis &media, const QString &output, bool firstPicture)
 {
     QStringList start;
-    if (media.info.frameCount > 1 && !firstPicture) { // which is black in many films
+    if (media.info.frameCount > 1 && !firstPicture) { // the first picture is black in many films
         float seconds = float(media.info.duration) / 1000;
         if (seconds == 0 && media.frameRate() > 0)
             seconds = float(media.info.frameCount) / media.frameRate();
-        // To decode all that comes before takes a long film so much time that it seems to hang.
+        // -ss stands before the input, which jumps there. Decoding all that comes before takes so long in a
+        // long film that ffmpeg seems to hang.
         start << "-ss" << QString::number(double(seconds * 10 / 100), 'f', 3);
     }
     int leastWidth = 2 * media.request.thumbnailWidth;
     QString crop;
-    // Films for LED strips can be a hundred times as wide as high. Of these, the middle is shown.
+    // Films for LED strips can be a hundred times as wide as high. Their thumbnail shows the middle.
     const int width = media.info.size.width(), height = media.info.size.height();
     if (qMax(width, height) > LONGEST_THUMBNAIL * qMin(width, height)) {
         crop = QStringLiteral("crop=w='min(iw\\,%1*ih)':h='min(ih\\,%1*iw)':exact=1,").arg(LONGEST_THUMBNAIL);

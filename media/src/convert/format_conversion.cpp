@@ -1,4 +1,4 @@
-// Media into the library.
+// Converts or copies media into the library.
 #include "media/src/convert/format_conversion.h"
 
 #include "engine/foundation/files/files.h"
@@ -15,7 +15,7 @@
 #include <set>
 #include <utility>
 
-// Files count their pictures in ways that differ a little.
+// A converted film may be a little shorter, as files count their pictures in different ways.
 static constexpr double LEAST_MISSING_SECONDS = 1, LEAST_MISSING_PART = 0.05;
 
 void FormatConversion::started()
@@ -70,7 +70,7 @@ void FormatConversion::convertMedia(const QList<ConversionInfo> &list)
             reportHidden(request);
 }
 
-// A library has one file for each number, the youngest.
+// Reports files that the new one hides: a library plays one file for each number, the youngest.
 void FormatConversion::reportHidden(const ConversionInfo &request)
 {
     bool isCalled = true;
@@ -97,7 +97,7 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
     bool succeeded = false;
     if (!QFileInfo::exists(input)) {
         reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
-    } else if (request.file == QFileInfo(media.destination)) { // perhaps by way of a link
+    } else if (request.file == QFileInfo(media.destination)) { // the path may lead there over a link
         reportError("Output file would overwrite input file: " + input);
     } else {
         succeeded = attempt(input, [&] { convertEntryFiles(media, workFolder); });
@@ -112,7 +112,7 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
     return succeeded;
 }
 
-// FFmpeg could take a name with "%" for that of many pictures.
+// Reads a file with "%" in its name over a link: FFmpeg could take the name for a series of pictures.
 void FormatConversion::linkIfSeries(MediaAnalysis &media, const QString &workFolder)
 {
     const QString input = media.request.file.absoluteFilePath();
@@ -132,12 +132,13 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         throw ConversionError{"Couldn't create output directories"};
     label = progressLabel(input);
     status.partProgress(0, 1, label);
-    // The last picture of a GIF often stays for a while. That pause is lost.
+    // The expected length is unknown for a GIF: its last picture often stays for a while, and that pause is
+    // lost.
     const bool unknown = media.info.videoCodec == AV_CODEC_ID_GIF || media.info.timesMayJump;
     const double expected = unknown ? 0 : media.pictureSeconds();
     convertOrCopy(media);
     status.partProgress(1, 1, label);
-    if (media.request.takesNumber) // the thumbnail belongs to that
+    if (media.request.takesNumber) // the thumbnail belongs to the film that has the number
         createThumbnail(media, workFolder);
     else
         media.analyseDestination();
@@ -146,7 +147,8 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
         (media.request.takesNumber && !listNewMedia(line)))
         throw ConversionError{"Couldn't add to the media index: " + media.destination};
 
-    // FFmpeg is content with what it can read of a damaged film. That can be played, but it isn't all.
+    // FFmpeg reports no error when it can read only a part of a damaged film. That part can be played, but
+    // the user has to know.
     const double missing = expected - media.pictureSeconds();
     if (missing > qMax(LEAST_MISSING_SECONDS, expected * LEAST_MISSING_PART))
         throw ConversionError{QStringLiteral("The last %1 of %2 seconds of '%3' are missing")
@@ -157,7 +159,8 @@ void FormatConversion::convertEntryFiles(MediaAnalysis &media, const QString &wo
 
 void FormatConversion::convertOrCopy(MediaAnalysis &media)
 {
-    // On the library's own disk, so that the file arrives in one step. Half of one would count as a film.
+    // The temporary folder is on the library's own disk, so that the file arrives in one step: half a file
+    // would count as a film.
     const QTemporaryDir folder(QFileInfo(media.destination).dir().filePath(unfinishedFolderName()));
     if (!folder.isValid())
         throw ConversionError{"Could not create temporary directory"};
@@ -174,7 +177,8 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
         if (media.request.convert && (media.videoNeedsConversion() || media.audioNeedsConversion())) {
             log.printf(LEVEL_INFO, "%s", media.conversionReasons().toUtf8().constData());
             fs_replace_extension(media.destination, extension);
-            if (media.isStill()) // masks are read from picture files, and a film has no alpha
+            // A still stays a picture file: masks are read from these, and a film has no alpha.
+            if (media.isStill())
                 run("Converting media format", stillCommand(media, result));
             else {
                 chooseSides(media);
@@ -190,11 +194,12 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
     if (!complete || !fs_move_file_overwrite(result, media.destination))
         throw ConversionError{QStringLiteral("Couldn't copy '%1' to '%2'").arg(input, media.destination)};
     fs_touch(media.destination);
-    if (media.hasHighRange()) // the thumbnail needs its new colours
+    if (media.hasHighRange()) // the thumbnail needs the converted colours
         media.source = media.destination;
 }
 
-// The thread that draws waits for this when it stops a conversion.
+// Copies in blocks, so that stopping is quick: the thread that draws waits for the end of a stopped
+// conversion.
 bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) const
 {
     constexpr qint64 blockSize = 1024 * 1024;
@@ -207,7 +212,8 @@ bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) 
     return good && output.flush();
 }
 
-// Many cameras record a second track also without a microphone for it. The first then plays on both sides.
+// Drops one of two tracks when it is silent, as many cameras record a second track without a microphone for
+// it. The other track then plays on both sides.
 void FormatConversion::chooseSides(MediaAnalysis &media)
 {
     int &one = media.info.audioStream, &other = media.info.otherSideStream;
@@ -221,7 +227,7 @@ void FormatConversion::chooseSides(MediaAnalysis &media)
 
 bool FormatConversion::isSilent(const MediaAnalysis &media, int stream)
 {
-    constexpr double loudestNoise = -50; // of an open input, in dB
+    constexpr double loudestNoise = -50; // the noise of an open input, in dB
     static const QRegularExpression peak("max_volume: (\\S+) dB");
     run("Measuring a track", loudnessCommand(media, stream));
     return peak.match(QString::fromUtf8(errorOutput)).captured(1).toDouble() < loudestNoise;
@@ -245,7 +251,7 @@ void FormatConversion::runPass(int number, const QStringList &command, uint32_t 
     static constexpr const char *ORDINALS[] = {"1st", "2nd", "3rd"};
     writeDetails(QStringLiteral("PASS%1: \n%2").arg(number).arg(commandText(command)).toUtf8());
     if (number == 3)
-        closeDetails(); // it is attached now
+        closeDetails(); // the third pass attaches the file of details, so it must be complete
     label = QStringLiteral("Encoding %1 pass").arg(ORDINALS[number - 1]);
     run(number == 1 ? "Pre-processing" : "Converting media format", command, frames);
 }

@@ -22,7 +22,7 @@ class FormatConversion : public QObject, public ConversionRunner
 public:
     explicit FormatConversion(IStatusReceiver &status) : ConversionRunner(status) {}
 
-    void started(); // the thread runs
+    void started(); // call this when the thread has started
     void convertMedia(const QList<ConversionInfo> &list);
     void updateThumbnails(const QList<ConversionInfo> &list);
     void clearThumbnails();
@@ -31,7 +31,7 @@ public:
 
 signals:
     void thumbnailChanged(uint library, uint element);
-    // The thumbnail of a file in the library has been made of this version, or can't be.
+    // mediaTreated tells that the thumbnail of this version of a file was made, or can't be.
     void mediaTreated(const QString &path, const FileStamp &version, bool succeeded);
     void txProgress(int library, int element, double progress); // 0 at the start, 1 at the end, -1 on failure
     void converted(const ConversionInfo &request, bool succeeded);
@@ -43,7 +43,7 @@ private:
     using Step = std::function<bool(const ConversionInfo &request, const QString &workFolder)>;
     void doAll(const QList<ConversionInfo> &list, const JobTexts &texts, const Step &step);
 
-    // Media into the library.
+    // Converting media into the library.
     bool convertEntry(const ConversionInfo &request, const QString &workFolder);
     static void linkIfSeries(MediaAnalysis &media, const QString &workFolder);
     void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
@@ -55,14 +55,15 @@ private:
     void convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media);
     void runPass(int number, const QStringList &command, uint32_t frames);
 
-    // Thumbnails.
+    // Making thumbnails.
     void createThumbnail(MediaAnalysis &media, const QString &workFolder);
     QImage takePicture(const MediaAnalysis &media, const QString &workFolder);
     bool updateThumbnail(const ConversionInfo &request, const QString &workFolder);
 
-    // The index.
-    std::map<uint32_t, QList<QFileInfo>> findMedia(); // by mediaKey, the youngest first
+    // Rebuilding the index.
+    std::map<uint32_t, QList<QFileInfo>> findMedia(); // files by mediaKey, the youngest first
     QString indexLineOf(const QFileInfo &file);
 
-    bool attempt(const QString &file, const std::function<void()> &work); // reports what goes wrong
+    // Runs `work` and reports its errors.
+    bool attempt(const QString &file, const std::function<void()> &work);
 };

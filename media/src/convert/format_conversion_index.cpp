@@ -20,7 +20,8 @@ void FormatConversion::rebuildIndex()
                         QStringLiteral("Writing index %1/%2").arg(done).arg(media.size()));
         status.partProgress(1, 1, progressLabel(files.first().absoluteFilePath()));
         QString line;
-        for (int i = 0; i < files.size() && line.isEmpty(); ++i) // subtitles beside a film must not hide it
+        // The youngest may be no media file: subtitles mustn't hide their film.
+        for (int i = 0; i < files.size() && line.isEmpty(); ++i)
             line = indexLineOf(files[i]);
         if (!line.isEmpty())
             lines += line;
@@ -71,7 +72,7 @@ std::map<uint32_t, QList<QFileInfo>> FormatConversion::findMedia()
     return media;
 }
 
-// One bad file never ends the rebuild.
+// The file's line for the index, empty when it can't be read: one bad file mustn't end the rebuild.
 QString FormatConversion::indexLineOf(const QFileInfo &file)
 {
     QString problem;

@@ -36,12 +36,12 @@ QImage FormatConversion::takePicture(const MediaAnalysis &media, const QString &
     try {
         run("Create thumbnail step 1", thumbnailCommand(media, picture));
         image.load(picture);
-    } catch (const ConversionError &) { // FFmpeg 7 fails where no picture follows, older ones only make none
+    } catch (const ConversionError &) { // FFmpeg 7 fails when no picture follows; older ones only write none
         if (isStopped())
             throw;
     }
     status.partProgress(1, 2, label);
-    if (image.isNull()) { // some films can only be read from their start
+    if (image.isNull()) { // try again from the start, as some films can't be read from elsewhere
         run("Create thumbnail step 1", thumbnailCommand(media, picture, true));
         image.load(picture);
     }
@@ -54,16 +54,16 @@ bool FormatConversion::updateThumbnail(const ConversionInfo &request, const QStr
 {
     const QString path = request.file.absoluteFilePath();
     const FileStamp version = FileStamp::of(path);
-    if (!version.exists()) // its disk may have gone meanwhile
+    if (!version.exists()) // the film's disk may have been unplugged meanwhile
         return true;
     if (!thumbnailsHaveRoom())
         return false;
     MediaAnalysis media(request);
-    media.destination = path; // it is in the library
+    media.destination = path; // the film is in the library already
     logHeader("Updating thumbnail", path);
     linkIfSeries(media, workFolder);
     const bool succeeded = attempt(path, [&] { createThumbnail(media, workFolder); });
-    // It isn't the file's fault when it was stopped or the disk is full.
+    // A stopped job or a full disk isn't the file's fault: its thumbnail is tried again later.
     if (succeeded || (!isStopped() && thumbnailsHaveRoom()))
         emit mediaTreated(path, version, succeeded);
     return succeeded;

@@ -1,4 +1,4 @@
-// A film as plain frames.
+// Writes a film as plain frames, for consoles.
 #include "media/src/convert/format_conversion.h"
 
 #include "engine/foundation/files/files.h"

@@ -4,5 +4,6 @@
 #include <QFileInfo>
 #include <QString>
 
-// Empty for what isn't media, and for what a reader of the index would refuse. `problem` tells why.
+// The file's line for the index. Empty when the file isn't media, or when a reader of the index would refuse
+// the line; `problem` tells why.
 QString makeIndexLine(const QFileInfo &file, QString &problem);

@@ -33,14 +33,14 @@ constexpr int MOST_CHANNELS = 2;
 constexpr AVRational PLAYED_RATE{25, 1};
 constexpr double HIGHEST_RATE_WITH_SOUND = 40;
 constexpr double LOWEST_RATE_WITH_SOUND = 25;
-constexpr double HIGHEST_RATE = 100; // the library takes none above it
+constexpr double HIGHEST_RATE = 100; // the library takes no film with a higher rate
 
 bool is_text(const QString &path)
 {
     return QFileInfo(path).suffix().compare("txt", Qt::CaseInsensitive) == 0;
 }
 
-// FFmpeg refuses to copy the others into it, or writes what nobody can read.
+// False for codecs that FFmpeg refuses to copy into a Matroska file, or copies so that nobody can read them.
 bool fits_matroska(AVCodecID codec)
 {
     return codec != AV_CODEC_ID_RAWVIDEO && codec != AV_CODEC_ID_QTRLE && codec != AV_CODEC_ID_SMC &&
@@ -74,8 +74,9 @@ void MediaAnalysis::analyse()
 // The layers play films without sound by counting their pictures.
 void MediaAnalysis::findSteadyRate()
 {
-    constexpr double mostUneven = 0.25; // seconds. Below that, a copy is better than a film encoded anew, and
-                                        // so it is where that would lose its alpha channel
+    // In seconds. A film that is less uneven is better copied than encoded anew. So is any film with an alpha
+    // channel, which would be lost.
+    constexpr double mostUneven = 0.25;
     steadyRate = info.frameRate;
     isUneven = false;
     if (!hasVideo() || hasAudio() || isStill() || info.timesMayJump)
@@ -89,10 +90,10 @@ void MediaAnalysis::analyseDestination()
 {
     if (!read(destination, true))
         throw NotMediaFileFormat{destination};
-    hasCover |= info.attachedPicture; // a converted sound has lost its own
+    hasCover |= info.attachedPicture; // the source may have had a cover: converted sound has lost it
 }
 
-// A quick look takes all pictures for whole ones.
+// Reads what the file holds. A quick look decodes nothing, and takes each picture for a key frame.
 bool MediaAnalysis::read(const QString &path, bool quick)
 {
     info = {};
@@ -133,7 +134,8 @@ float MediaAnalysis::frameRate() const
     return hasVideo() && info.frameCount > 1 ? float(av_q2d(info.frameRate)) : 0;
 }
 
-// When pictures last unequally long, their rate is a guess.
+// The film's length. When its pictures last unequally long, their rate is a guess, so the duration counts,
+// too.
 double MediaAnalysis::pictureSeconds() const
 {
     const double counted = info.frameCount / av_q2d(info.frameRate);
@@ -169,11 +171,12 @@ bool MediaAnalysis::isTooLarge() const
 bool MediaAnalysis::codecToChange() const
 {
     return info.videoCodec == AV_CODEC_ID_JPEG2000 || info.videoCodec == AV_CODEC_ID_CINEPAK ||
-           (audioNeedsConversion() && // which means a new file, where pictures that are copied lie as stored
+           (audioNeedsConversion() && // new sound means a new file, where copied pictures would lie as stored
             (info.isTurned || !fits_matroska(info.videoCodec)));
 }
 
-// Both go by the rate that the file names: a film whose pictures can't be counted has one too.
+// reducesFrameRate and raisesFrameRate go by the rate that the file names: a film whose pictures can't be
+// counted has one, too.
 bool MediaAnalysis::reducesFrameRate() const
 {
     return hasVideo() && !isStill() && av_q2d(info.frameRate) > highestRate();

@@ -9,12 +9,12 @@ class Logger;
 class MediaAnalysis
 {
 public:
-    explicit MediaAnalysis(const ConversionInfo &request);                  // of a file to convert
-    MediaAnalysis(uint32_t library, uint32_t element, const QString &path); // of one in the library
+    explicit MediaAnalysis(const ConversionInfo &request);                  // for a file to convert
+    MediaAnalysis(uint32_t library, uint32_t element, const QString &path); // for a file in the library
 
-    // Both throw NotMediaFileFormat. The first decodes some pictures, too.
-    void analyse();            // the request's file
-    void analyseDestination(); // what the index tells of it
+    // Both functions throw NotMediaFileFormat. The first decodes some pictures, too.
+    void analyse();            // looks at the request's file
+    void analyseDestination(); // looks at the file in the library, for its line in the index
 
     bool isTextFile() const;
     bool hasVideo() const { return info.videoStream >= 0; }
@@ -22,14 +22,14 @@ public:
     bool isStill() const { return hasVideo() && !hasAudio() && info.frameCount == 1; }
     bool hasAlpha() const;
     bool hasPictureThumbnail() const { return !isTextFile() && (!hasAudio() || hasVideo() || hasCover); }
-    float frameRate() const; // 0 of a still
+    float frameRate() const; // 0 for a still picture
     double pictureSeconds() const;
     QString thumbnailPath() const;
 
-    // What has to be converted, and what it becomes.
+    // The reasons for a conversion, and its results.
     bool isInterlaced() const { return interlaced; }
-    bool hasHighRange() const; // HDR, brighter than a screen
-    bool isTooLarge() const;   // for the graphics card
+    bool hasHighRange() const; // HDR: brighter than a screen can show
+    bool isTooLarge() const;   // larger than the graphics card takes
     bool videoNeedsConversion() const;
     bool audioNeedsConversion() const;
     QString conversionReasons() const;
@@ -41,7 +41,7 @@ public:
     QString indexLine() const;
 
     ConversionInfo request;
-    QString source; // what is read: the request's file, or a link to it
+    QString source; // the file that is read: the request's, or a link to it
     QString destination;
     MediaInfo info;
 
@@ -55,7 +55,7 @@ private:
 
     bool allKeyFrames = true;
     bool interlaced = false;
-    bool hasCover = false;       // a sound file with a picture
-    AVRational steadyRate{0, 1}; // of pictures without sound
-    bool isUneven = false;       // so that everybody sees it when they are counted
+    bool hasCover = false;       // the source has a cover picture
+    AVRational steadyRate{0, 1}; // the rate for a film without sound: steadyRateOf
+    bool isUneven = false;       // the pictures' times are so uneven that counting them would be seen
 };

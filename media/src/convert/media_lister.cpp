@@ -40,7 +40,7 @@ void MediaLister::listNext()
         if (line.isEmpty() && Logger::isEnabled(LEVEL_WARNING))
             log_printf(LEVEL_WARNING, "%s", problem.toUtf8().constData());
         lock.relock();
-        current.clear(); // who hears of it may want it once more
+        current.clear(); // clear this before the signal: its receiver may ask for the same file again
         lock.unlock();
         emit listed(file, version, line);
     }

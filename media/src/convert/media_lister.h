@@ -16,12 +16,12 @@ public:
     MediaLister();
     ~MediaLister() override;
 
-    void list(const QStringList &files); // from any thread, in place of those that still wait
+    void list(const QStringList &files); // replaces the files that still wait; any thread may call this
 
 signals:
-    // The line tells of this version. It is empty for what isn't media.
+    // `indexLine` describes this version of the file. It is empty when the file isn't media.
     void listed(const QString &file, const FileStamp &version, const QString &indexLine);
-    void finished(); // none waits any more
+    void finished(); // no file waits any more
 
 private:
     void listNext();

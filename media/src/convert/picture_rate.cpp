@@ -10,8 +10,8 @@ extern "C" {
 
 std::vector<double> pictureTimes(const QString &path, int stream)
 {
-    // By then something has moved, or nothing does. Who ends the program waits for this, also where a slow
-    // disk holds large pictures.
+    // Enough pictures to find a lively part, if there is any. Who ends the program waits for this reading,
+    // also where a slow disk holds large pictures.
     constexpr int mostPackets = 3000, mostBytes = 256 << 20;
     AVFormatContext *opened = nullptr;
     if (avformat_open_input(&opened, path.toUtf8().constData(), nullptr, nullptr) < 0)
@@ -45,11 +45,11 @@ double countingError(std::vector<double> times, AVRational rate)
 AVRational steadyRateOf(std::vector<double> times, AVRational named)
 {
     constexpr double leastSmooth = 22.5;
-    constexpr double tolerance = 0.05; // seconds. A phone's come a little early or late
+    constexpr double tolerance = 0.05; // in seconds: pictures of a phone come a little early or late
     std::sort(times.begin(), times.end());
     if (times.size() < 2 || countingError(times, named) <= tolerance)
         return named;
-    // Over some pictures, early and late ones even out.
+    // The length of a picture is the mean over some pictures, so that early and late ones even out.
     const size_t some = std::clamp<size_t>(times.size() / 10, 1, 10);
     std::vector<double> lengths;
     for (size_t i = some; i < times.size(); ++i)
@@ -58,7 +58,7 @@ AVRational steadyRateOf(std::vector<double> times, AVRational named)
     std::nth_element(lengths.begin(), lively, lengths.end());
     if (*lively <= 0 || std::abs(1 / *lively / av_q2d(named) - 1) < 0.05)
         return named;
-    // A multiple of a low rate keeps the pauses' lengths.
+    // A low rate is raised to a multiple of it, which keeps the lengths of pauses.
     const int rate = std::max(1, int(std::lround(std::min(1 / *lively, 1000.0))));
     return {rate * int(std::ceil(leastSmooth / rate)), 1};
 }

@@ -9,11 +9,14 @@ extern "C" {
 #include <libavutil/rational.h>
 }
 
-// When its pictures come, in seconds. Of a long film the beginning; empty when it can't be told.
+// The times of a film's pictures in seconds, for a long film those of its beginning. Empty when the file
+// doesn't tell them.
 std::vector<double> pictureTimes(const QString &path, int stream);
 
-// By how many seconds a picture comes too early or too late, at the most, when pictures are counted.
+// How many seconds a picture comes too early or too late, at the most, when the film is played by counting
+// its pictures at this rate.
 double countingError(std::vector<double> times, AVRational rate);
 
-// The rate that the file names, unless counting by it misses the pictures. Then that of its livelier parts.
+// The rate that the file names, unless the pictures don't keep to it. Then the rate of the film's livelier
+// parts.
 AVRational steadyRateOf(std::vector<double> times, AVRational named);

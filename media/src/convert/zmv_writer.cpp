@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr char MOVIES_FOLDER[] = "show/movies";
-constexpr int LAST_NUMBER = 254; // of folders and files
+constexpr int LAST_NUMBER = 254; // the highest number of a folder, and of a film in it
 constexpr uint32_t LARGEST_SIZE = 2047;
 constexpr int BASIC_INFO_SIZE = 40;
 constexpr int LARGEST_INFO_SIZE = 124;
@@ -24,7 +24,7 @@ struct BmpHeader {
         verticalResolution, coloursUsed, importantColours;
 };
 
-// The fields in the order of the file.
+// Visits the header's fields in the order of the file.
 template <class Header, class Field> void for_each_field(Header &h, Field field)
 {
     field(h.type), field(h.fileSize), field(h.reserved1), field(h.reserved2), field(h.pixelOffset);
@@ -149,7 +149,7 @@ bool ZmvWriter::writeFrame(const QString &path, uint32_t count)
     const QByteArray moreHeader = file.read(qMax(header.infoSize - BASIC_INFO_SIZE, 0));
     QByteArray pixels = read_pixels(file);
     if (pixels.size() != header.dataSize)
-        return fail("Reading data failed"); // a part of it would move all later frames
+        return fail("Reading data failed"); // half a frame would shift all later ones
     swap_red_and_blue(pixels);
     if (!hasHeader) {
         header.horizontalResolution = int32_t(count);

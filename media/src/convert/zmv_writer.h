@@ -17,7 +17,7 @@ struct ZMVConvertInfo {
     QString fileName;
     uint32_t width = 0;
     uint32_t height = 0;
-    bool keepFrameRate = false; // otherwise it becomes 33.3333
+    bool keepFrameRate = false; // false: the film gets 33.3333 frames a second
 };
 Q_DECLARE_METATYPE(ZMVConvertInfo)
 
@@ -27,17 +27,17 @@ public:
     using Progress = std::function<bool(size_t frame, size_t count)>; // false: stop, and drop the film
 
     ZmvWriter(const ZMVConvertInfo &info, Logger &log) : info(info), log(log) {}
-    ~ZmvWriter(); // drops a film without frames
+    ~ZmvWriter(); // deletes a film without frames
 
     bool hasFrames() const { return hasHeader; }
 
     bool isTooLarge() const;
     static QString outputDirectory();
-    QFile &openNextFile(); // with the first free number; not open when there is none
+    QFile &openNextFile(); // opens a film with the first free number; not open when all numbers are taken
     bool createTemporaryDirectory();
-    QString framePattern() const; // for the BMP files that make the film
+    QString framePattern() const; // names of the BMP files that the film is made of
 
-    size_t writeFrames(const Progress &progress); // the number of frames that failed
+    size_t writeFrames(const Progress &progress); // gives the number of frames that failed
 
 private:
     bool writeFrame(const QString &path, uint32_t count);

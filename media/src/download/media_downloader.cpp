@@ -189,7 +189,7 @@ void MediaDownloader::fileUnpacked(const QString &problem)
 {
     unpacking = false;
     if (problem.isEmpty()) {
-        fs_remove_file(testPicturePath()); // it has the first clip's number
+        fs_remove_file(testPicturePath()); // the test picture has the number of the first clip
         installed = true;
     } else {
         problems += tr("%1 couldn't be installed: %2").arg(BASIC_CLIPS[index].name, problem);

@@ -57,12 +57,13 @@ private:
     std::unique_ptr<QProgressDialog> progressDialog;
     std::unique_ptr<QTemporaryDir> temporaryFolder;
     QPointer<UrlDownloader> download;
-    size_t index = 0; // in the package
+    size_t index = 0; // of the current clip in the package
     int fileCounter = 1;
-    const int basicMediaCount; // these two as they were at the start
+    // Both counts are as they were at the start.
+    const int basicMediaCount;
     const int missingCount;
     const QString testPictureSource;
-    bool installed = true; // there is something to show, or nothing was tried
+    bool installed = true; // false when not even the test picture could be installed
     bool ended = false;
     bool unpacking = false;
     QStringList problems;       // a line for each clip that couldn't be installed

@@ -29,7 +29,8 @@ int pump_stream(z_stream &stream, FILE *source, FILE *dest, int64_t most, const 
         stream.next_out = out;
         stream.avail_out = ZIP_BLOCK;
         result = step();
-        // With room for output, only the end of the source can keep it from moving on.
+        // Z_BUF_ERROR says that zlib can't go on. There is room for output, so the source has ended too
+        // early.
         if (result == Z_BUF_ERROR || result == Z_NEED_DICT)
             return Z_DATA_ERROR;
         if (result < 0)

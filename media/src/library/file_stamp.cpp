@@ -12,7 +12,7 @@ FileStamp FileStamp::of(const QString &path)
     return {qint64(status.st_mtim.tv_sec) * 1000000000 + status.st_mtim.tv_nsec, status.st_size};
 }
 
-// Copying a film can take minutes, and it changes all the time.
+// A film that is being copied changes all the time, which can take minutes.
 bool FileStamp::isSettled() const
 {
     constexpr qint64 settledMs = 3000;

@@ -24,7 +24,7 @@ bool newMediaCanBeListed()
     const bool possible = file.open(QIODevice::Append);
     file.close();
     if (possible && file.size() == 0)
-        file.remove(); // it was only a trial
+        file.remove(); // this empty file has only shown that writing works
     return possible;
 }
 

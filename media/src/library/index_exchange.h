@@ -7,7 +7,7 @@
 #include <QStringList>
 
 // New media: their lines gather in "index.csv.part" until the manager merges them. Call newMediaCanBeListed
-// before a long conversion, and the other when its line is ready. The file is never held open in between,
+// before a long conversion, and listNewMedia when the line is ready. The file is never held open in between,
 // since the manager may remove it.
 bool newMediaCanBeListed();
 bool listNewMedia(const QString &indexLine);

@@ -12,7 +12,7 @@
 namespace
 {
 
-constexpr qint64 LONGEST_ABSENCE_MS = 60'000; // of a disk that fell out
+constexpr qint64 LONGEST_ABSENCE_MS = 60'000; // how long a disk that fell out may be away
 
 struct OwnFolder {
     QString name;
@@ -42,8 +42,8 @@ QStringList films_of_index(const QFileInfo &folder)
     return films;
 }
 
-// A folder of old versions has few films of the index. Names with blanks can't be a library's. File managers
-// make such ones: "012_Concert (copy)".
+// The better folder for a library has more films of the index: a folder of old versions has few. Folders with
+// blanks in their names come last: file managers made them as copies, such as "012_Concert (copy)".
 bool is_better_folder(const QFileInfo &folder, const QFileInfo &other, const QStringList &films)
 {
     const bool isName = !folder.fileName().contains(' '), isOther = !other.fileName().contains(' ');
@@ -58,7 +58,7 @@ bool is_better_folder(const QFileInfo &folder, const QFileInfo &other, const QSt
     return has != otherHas ? has > otherHas : fs_file_time(other) < fs_file_time(folder);
 }
 
-// Of those with one number.
+// Chooses the library's folder among all whose names begin with its number.
 QFileInfo choose_folder(const QList<QFileInfo> &folders)
 {
     OwnFolder &own = own_folders[own_key(folders.first())];

@@ -73,10 +73,11 @@ bool check_thumbnail(const MediaLibrary::Entry &entry, const Problems &problems)
 {
     static const QRegularExpression numbers("^\\w+_(\\d\\d\\d)_(\\d\\d\\d).+");
     const QString name = file_name(entry.thumbPath);
-    if (entry.thumbWidth < 1 && !is_file(entry.thumbPath)) { // with a size, it has just been read
+    // A thumbnail with a known size has just been read.
+    if (entry.thumbWidth < 1 && !is_file(entry.thumbPath)) {
         problems.warn("%u/%u thumb file missing '%s'", entry.library, entry.element,
                       shown(entry.thumbPath).constData());
-        return true; // it will be made
+        return true; // a missing thumbnail is made later
     }
     const QRegularExpressionMatch match = numbers.match(name);
     if (!match.hasMatch()) {
@@ -139,7 +140,7 @@ bool check_media_name(const MediaLibrary::Entry &entry, const Problems &problems
     return false;
 }
 
-// Cut to a whole number. An invalid rate becomes a value that every check refuses.
+// The frame rate, cut to a whole number. An invalid one becomes a value that every check refuses.
 float whole_frame_rate(const QString &field)
 {
     const double rate = field.toDouble();

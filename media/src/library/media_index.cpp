@@ -155,7 +155,7 @@ void MediaLibrary::Contents::keepNames(const Contents &before)
     }
 }
 
-// An index that is made of files has nothing of a disk that isn't there.
+// An index that was built from the files lacks the media of a disk that is away.
 void MediaLibrary::Contents::keepMissing(const Contents &before)
 {
     for (const auto &[key, line] : before.lines())

@@ -20,19 +20,21 @@ struct MediaLibrary::Contents {
         uint32_t serial = 1;
     };
 
-    void keepFolders(const Contents &before);        // one that isn't there may come back
-    void nameFolders(const QList<QFileInfo> &found); // those of the media folder
+    // Libraries keep their folders' names while a disk is away.
+    void keepFolders(const Contents &before);
+    void nameFolders(const QList<QFileInfo> &found); // `found` are the libraries' folders
     Entry parse(const QStringList &fields) const;
     void readLine(const QString &line);
     bool mayStore(const Entry &entry, bool replace) const; // tells the log why not
     void store(const Entry &entry);
     void remove(uint32_t key);
-    // As they stand in the index, with those that wait for their files.
+    // The lines of the index by mediaKey, also those of elements whose files are missing.
     std::map<uint32_t, QString> lines() const;
-    QString filePath(uint32_t key) const;     // empty when its folder was never seen
-    void keepNumbers(const Contents &before); // where younger films have left them
-    void keepNames(const Contents &before);   // of files that are still there
-    void keepMissing(const Contents &before); // the lines of files that may still come
+    QString filePath(uint32_t key) const; // empty when the library's folder was never seen
+    // Where two films have one number, the older film keeps it if MediaLibrary::keepNumber was called for it.
+    void keepNumbers(const Contents &before);
+    void keepNames(const Contents &before);   // elements keep their names while their files are the same
+    void keepMissing(const Contents &before); // lines of missing files stay: they may still come
     // Consoles compare serials, so none may fall when the same library is read anew.
     void continueSerials(const Contents &before);
 
@@ -56,10 +58,11 @@ constexpr uint32_t libraryOfKey(uint32_t key)
     return key / 65536;
 }
 
-// Whatever their serials are.
+// Whether two entries describe the same media, whatever their serials are.
 bool sameMedia(const MediaLibrary::Entry &a, const MediaLibrary::Entry &b);
 
-// Of the fields of an element line. Names that would lead out of their folders don't.
+// The media file that an element line names, made of the line's fields. Names such as "../film.mp4" can't
+// lead out of the library's folder.
 QString mediaPathOf(const QStringList &fields, const QString &libraryFolder, const MediaFolders &folders);
 MediaLibrary::Entry makeMediaEntry(const QStringList &fields, const QString &libraryFolder,
                                    const MediaFolders &folders = {});

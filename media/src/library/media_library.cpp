@@ -142,7 +142,7 @@ bool MediaLibrary::write(const QString &path, const std::function<bool()> &mayRe
            file.sync() && (!mayReplace || mayReplace()) && file.finish();
 }
 
-// The name of its folder, which may have been made just now.
+// The name of the library's folder, which may have been made just now.
 QString MediaLibrary::findFolder(uint32_t library)
 {
     const QString &name = contents->folders[library].folderName;
@@ -214,7 +214,7 @@ bool MediaLibrary::update(const QString &line)
         return false;
     if (!sameMedia(*known, entry))
         return addChanging(entry);
-    tellOfChange(); // a layer may still play the version before
+    tellOfChange(); // the file's contents may be new: a layer may still play the old ones
     return true;
 }
 
@@ -283,7 +283,7 @@ void MediaLibrary::increaseSerial(uint32_t library, uint32_t element)
     }
     auto raised = std::make_shared<Entry>(*known->second);
     ++raised->serial;
-    const QSize thumbnail = imageFileSize(raised->thumbPath); // it may not have been there before
+    const QSize thumbnail = imageFileSize(raised->thumbPath); // the thumbnail may be new
     raised->thumbWidth = thumbnail.width();
     raised->thumbHeight = thumbnail.height();
     const QMutexLocker lock(&mutex);

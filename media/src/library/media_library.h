@@ -1,5 +1,5 @@
 // The media by number. Layers, MSEX server and dialogs ask here which file a pair of numbers means, from any
-// thread. What changes the library may read files; look-ups never wait for that.
+// thread. Changes of the library may read files; look-ups never wait for that.
 //
 // The library is kept in a text file, "index.csv" in the media folder. Its lines hold fields between commas,
 // without quotes:
@@ -7,8 +7,8 @@
 //   12,0,none,none,4                                                        library 12 with its serial
 //   12,7,thumb_012_007.jpg,Sunset,1920,1080,250,25,007_sunset.mp4,1         element 7 of it
 //
-// which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial. There may
-// be a last one: when the number was kept.
+// which are number and number, thumbnail, name, width, height, frames, frame rate, file and serial. A last
+// field may follow: when the number was kept (Entry::kept).
 #pragma once
 
 #include <QFileInfo>
@@ -53,7 +53,7 @@ public:
         float frameRate = 0;
         QString mediaPath;
         uint32_t serial = 1; // rises with each change, so that consoles ask for the thumbnail again
-        int64_t kept = 0;    // when another film with its number was made anew, in ms since 1970
+        int64_t kept = 0;    // when keepNumber was called last, in ms since 1970; 0: never
     };
     using EntryPointer = std::shared_ptr<const Entry>;
 
@@ -65,13 +65,13 @@ public:
     ~MediaLibrary();
 
     bool reload();
-    // The same, of an index that was made of the files alone: media keep their names, and the numbers that
-    // were kept for them; and a library whose disk wasn't there keeps its lines.
+    // Reads an index that was built from the files alone. Media keep their names and the numbers that were
+    // kept for them, and a library whose disk was away keeps its lines.
     bool reloadRebuilt(const QString &rebuiltIndex);
-    // Libraries whose folders have other names now, or have just come. False when nothing has changed.
+    // Follows the folders of libraries that were renamed or have just come. False when nothing has changed.
     bool followFolders(const QList<QFileInfo> &found);
-    // False when the file couldn't be written, or mustn't be replaced any more by the time that the disk has
-    // the new one. Then the old one is still there.
+    // Writes the index. False when the disk refuses it, or when `mayReplace` says no once the new file is
+    // complete. Then the old file is still there.
     bool write(const QString &path, const std::function<bool()> &mayReplace = {}) const;
 
     // Adding replaces an element that has the same numbers. False when the entry isn't right.
@@ -82,26 +82,28 @@ public:
     // Takes the line of a file that has been looked into. The file keeps the name that it has here. False
     // when the line isn't right, or its numbers are those of another file that is there.
     bool update(const QString &line);
-    void increaseSerial(uint32_t library, uint32_t element); // its thumbnail or file has changed
-    void keepNumber(uint32_t library, uint32_t element);     // though there is a younger film with it
+    void increaseSerial(uint32_t library, uint32_t element); // the element's thumbnail or file has changed
+    // The element keeps its film even if the folder has a younger film with the same number.
+    void keepNumber(uint32_t library, uint32_t element);
 
     // An element whose file is gone keeps its line in the index, but consoles don't see it: while a library
     // is being copied, its files come one by one.
     void await(const ElementId &id);
     bool isAwaited(const ElementId &id) const;
-    bool takeArrived(); // elements whose files are there now
-    // Those of these libraries, and all lines that aren't right. False when there was nothing to forget.
+    bool takeArrived(); // takes back awaited elements whose files are there now
+    // Forgets the awaited elements of these libraries, and all lines of the index that aren't right. False
+    // when there was nothing to forget.
     bool forgetAwaited(const std::set<uint32_t> &libraries);
 
-    // Of a pair that isn't there: an entry with empty texts and zeros, never null.
+    // The entry with these numbers. Without one: an entry with empty texts and zeros, never null.
     EntryPointer entry(uint32_t library, uint32_t element) const;
     EntryPointer entry(const ElementId &id) const { return entry(id.library, id.element); }
-    // Also of an awaited file: a layer tries until its disk is back.
+    // The path of an element's file, also while the file is missing: a layer tries until the disk is back.
     QString filePath(uint32_t library, uint32_t element) const;
     QString thumbPath(uint32_t library, uint32_t element) const { return entry(library, element)->thumbPath; }
     QList<ElementId> elementIds() const; // by library, then by element
 
-    // Of a library without a folder: empty, and 0 elements.
+    // A library without a folder has an empty name and path, and 0 elements.
     QString libraryName(uint32_t library) const; // the name of its folder
     QString libraryPath(uint32_t library) const;
     uint32_t elementCount(uint32_t library) const;

@@ -19,7 +19,7 @@ constexpr char UNFINISHED_PREFIX[] =
 
 constexpr uint32_t LAST_LIBRARY = 255;
 constexpr uint32_t LAST_ELEMENT = 255;
-constexpr uint32_t FIRST_USER_LIBRARY = 10; // those below belong to the system
+constexpr uint32_t FIRST_USER_LIBRARY = 10; // lower numbers belong to the system
 
 QString threeDigitNumber(uint32_t number);
 
@@ -39,8 +39,8 @@ bool isPlaceholderThumbnail(const QString &path);
 QString dataFilePath(const QString &folder, const QString &name);
 QString mediaFilePath(const QString &name);
 
-QString libraryFolderPath(uint32_t library); // the one it has, else the one it would get
-QString unfinishedFolderName();              // of this run; others are left from one that was killed
+QString libraryFolderPath(uint32_t library); // the folder that the library has, or else would get
+QString unfinishedFolderName();              // this run's folder. Others are left from runs that were killed
 QString testPicturePath();
 QList<QFileInfo> mediaFiles();
 QList<QFileInfo> basicMediaFiles(); // without the test picture

@@ -14,7 +14,7 @@ public:
     {
     }
 
-    const uchar *pixels(); // 32 bits each, black before the first picture. Valid until the next call
+    const uchar *pixels(); // 32 bits a pixel; black before the first picture. Valid until the next call
     void clear();
     void setSizeAndRate(unsigned newWidth, unsigned newHeight, unsigned newRate);
     void setImage(const QImage &image) { latest = image; }

@@ -17,7 +17,7 @@ ConvertFolder::ConvertFolder(const MediaLibrary &library, int lookIntervalMs)
 {
     qRegisterMetaType<QList<ConversionInfo>>("QList<ConversionInfo>"); // for queued signals
     written = files.record(0); // nothing is written before the record has been read
-    watcher.setParent(this);   // so it changes threads with this
+    watcher.setParent(this);   // as a child the watcher moves to this object's thread
     connect(&watcher, &DirectoryWatcher::newFile, this, &ConvertFolder::come);
     connect(&watcher, &DirectoryWatcher::changedFile, this, &ConvertFolder::come);
     connect(&watcher, &DirectoryWatcher::removedFile, this, &ConvertFolder::go);
@@ -42,7 +42,7 @@ void ConvertFolder::convertAll()
     watcher.forgetLastLook();
 }
 
-// A line of the record ends a name.
+// The file's name in the record, where a line break would end it.
 QString ConvertFolder::nameOf(const QString &path) const
 {
     return QDir(folder).relativeFilePath(path).replace('\n', '_');
@@ -73,13 +73,13 @@ void ConvertFolder::takeChanges()
         for (const QString &name : goneNames)
             files.go(name);
     }
-    writeRecord(); // a conversion that is due may end this program
+    writeRecord(); // write first: a conversion may end this program
     askForConversions();
     writeRecord();
 }
 
-// The folder may be a link to a disk that comes later, or falls out: then nothing has gone, and what has come
-// meanwhile is told by the record.
+// False when the folder is missing or has just come back. The folder may be a link to a disk that comes
+// later, or is unplugged: then no file counts as gone, and the record tells which ones have come meanwhile.
 bool ConvertFolder::isStillThere()
 {
     const bool wasThere = std::exchange(isThere, QFileInfo::exists(folder));
@@ -102,12 +102,14 @@ void ConvertFolder::readRecord()
     files.read(hasRecord ? record.readAll() : QByteArray(), FileStamp::of(recordPath).time, versions);
     for (auto file = versions.begin(); file != versions.end(); ++file) {
         if (!hasRecord && statusFileWasRead)
-            files.keep(file.key(), *file);                 // an older server has converted them
-        else if (isDue(files.source(file.key()), {*file})) // unless the library has its film
+            // An older server has converted all files that it saw.
+            files.keep(file.key(), *file);
+        // askForConversions leaves out files whose film the library has.
+        else if (isDue(files.source(file.key()), {*file}))
             found[paths[file.key()]];
     }
     written.clear();
-    writeRecord(); // also an empty one: the next start knows that this server ran here
+    writeRecord(); // writes an empty record, too: it tells the next start that this server ran here
 }
 
 void ConvertFolder::writeRecord()
@@ -180,7 +182,7 @@ void ConvertFolder::noteConverted(const ConversionInfo &request, bool succeeded)
     const QString path = request.file.filePath(), name = nameOf(path);
     if (!path.startsWith(folder))
         return;
-    // Of one that was chosen in a dialog, nobody has asked for the version.
+    // A file that was chosen in a dialog has no version in its request.
     files.finish(name, request.version.exists() ? request.version : FileStamp::of(path), succeeded);
     if (QFileInfo::exists(folder) && !QFileInfo::exists(path))
         files.go(name);

@@ -16,25 +16,25 @@ class ConvertFolder : public QObject
     Q_OBJECT
 
 public:
-    ConvertFolder(const MediaLibrary &library, int lookIntervalMs); // reads nothing yet
+    ConvertFolder(const MediaLibrary &library, int lookIntervalMs); // doesn't read the folder yet
 
 public slots:
     void start();
-    void stop();       // it still notes what has been converted
-    void convertAll(); // anew, at the next look
+    void stop();       // stops watching; noteConverted still works
+    void convertAll(); // converts all files anew, at the next look
     void noteConverted(const ConversionInfo &request, bool succeeded);
 
 signals:
-    void mediaFound(const QList<ConversionInfo> &requests); // in the order of their turns
+    void mediaFound(const QList<ConversionInfo> &requests); // requests in the order of their turns
     void fileGone(const QString &path);
 
 private:
     void come(const QFileInfo &file);
     void go(const QFileInfo &file);
-    void takeChanges(); // after each look
+    void takeChanges(); // called after each look at the folder
     bool isStillThere();
     void readRecord();
-    void writeRecord(); // unless nothing has changed
+    void writeRecord(); // does nothing when the record hasn't changed
     void askForConversions();
     FoundSource find(const ConversionInfo &request, bool isWanted) const;
     QString nameOf(const QString &path) const;
@@ -45,8 +45,8 @@ private:
     DirectoryWatcher watcher;
     ConvertedFiles files;
     QByteArray written;
-    bool isThere = false;      // the folder. It may be a link to a disk that comes later, or falls out
-    bool allWanted = false;    // what the next look finds
-    QStringList came, gone;    // at this look
+    bool isThere = false;      // the folder was there at the last look
+    bool allWanted = false;    // all files at the next look are to be converted anew
+    QStringList came, gone;    // files that came or went since the last look
     QMap<QString, bool> found; // paths of files that may still be copied, and whether they are wanted anew
 };

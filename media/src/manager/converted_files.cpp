@@ -10,11 +10,12 @@ namespace
 
 constexpr qint64 SECOND = 1'000'000'000;
 
-// The record's own line: when it was written. A copy without dates has another one. Older servers drop it.
+// The name of the line that tells when the record was written. In a copy without dates the record's file has
+// another time. Older servers drop this line.
 constexpr char OWN_NAME[] = "/";
 
-// Some disks count only every other second, and the record may have been written on one and be read on
-// another.
+// The coarsest step of file times: some disks count only every other second, and the record may have been
+// written on one disk and be read on another.
 constexpr qint64 COARSEST = 2 * SECOND;
 
 bool is_same(const FileStamp &a, const FileStamp &b)
@@ -22,7 +23,8 @@ bool is_same(const FileStamp &a, const FileStamp &b)
     return a.size == b.size && qAbs(a.time - b.time) <= COARSEST;
 }
 
-// Some disks know no time zones: their dates move with the computer's.
+// True when two times differ by what time zones can differ: some disks know no zones, so their dates move
+// with the computer's.
 bool is_zones_apart(const FileStamp &a, const FileStamp &b)
 {
     constexpr qint64 step = 15 * 60 * SECOND, most = 27 * 4 * step;
@@ -30,7 +32,7 @@ bool is_zones_apart(const FileStamp &a, const FileStamp &b)
     return a.size == b.size && apart <= most && qMin(rest, step - rest) <= COARSEST;
 }
 
-// What is made of files with one number and name has one name, too.
+// The film that a file becomes. Files with the same number and name share one film, whatever their endings.
 QString film_of(const QString &name)
 {
     return threeDigitNumber(folderNumberOfFile(name)) + '/' + fs_strip_extension(name.section('/', -1));
@@ -45,7 +47,7 @@ FilmSource source_of(const Lines &lines, bool isOfOlderServer)
 {
     if (!lines.first.exists() && lines.hasSecond)
         return {lines.second.exists() ? FilmSource::AWAY : FilmSource::WAITING, lines.second};
-    if (!lines.first.exists() && isOfOlderServer) // which still had to convert it
+    if (!lines.first.exists() && isOfOlderServer) // an older server still had to convert the file
         return {FilmSource::WAITING, {}};
     if (!lines.hasSecond)
         return {FilmSource::MADE, lines.first};
@@ -101,10 +103,10 @@ void ConvertedFiles::read(const QByteArray &record, qint64 written, const Versio
     findOut(found);
 }
 
-// What has happened since the record was written.
+// Finds out what has happened to the files since the record was written.
 void ConvertedFiles::findOut(const Versions &found)
 {
-    QHash<QString, QStringList> names; // of files that share a film
+    QHash<QString, QStringList> names; // for each film, the names of files that share it
     for (auto file = sources.begin(); file != sources.end(); ++file)
         names[film_of(file.key())] += file.key();
     const auto isOfAnother = [&](const QString &name, const FileStamp &version, bool isKnown) {
@@ -119,7 +121,7 @@ void ConvertedFiles::findOut(const Versions &found)
     for (auto file = sources.begin(); file != sources.end(); ++file) {
         if (!found.contains(file.key()))
             gone += file.key();
-        // Of two shows that have gone, older servers don't tell whose film it is.
+        // When the files of two shows have gone, records of older servers don't tell whose film it is.
         if (file->state == FilmSource::AWAY && isOfAnother(file.key(), file->version, true))
             withoutFilm += file.key();
     }
@@ -138,7 +140,8 @@ void ConvertedFiles::findOut(const Versions &found)
         go(name);
 }
 
-// Some ways to copy a data directory give every file another date.
+// Takes over the files' present dates when the data directory was copied: some ways to copy give every file
+// another date.
 void ConvertedFiles::takeDates(const Versions &found, bool areKept)
 {
     int asLong = 0, same = 0;
@@ -147,7 +150,7 @@ void ConvertedFiles::takeDates(const Versions &found, bool areKept)
         asLong += version.size == file->size;
         same += is_same(version, *file);
     }
-    // A single one may be a new cut that is as long as the one before.
+    // A single file with another date may be a new cut that is as long as the one before.
     const bool haveOthers = same == 0, mayBeCopied = asLong > 1 || !areKept;
     for (auto file = found.begin(); file != found.end(); ++file) {
         const auto source = sources.find(file.key());
@@ -190,7 +193,7 @@ void ConvertedFiles::go(const QString &name)
     *source = hasFilm ? FilmSource{FilmSource::AWAY, source->version} : FilmSource{FilmSource::WAITING, {}};
 }
 
-// ---- What becomes of its files ---------------------------------------------------------------------------
+// ---- What becomes of the files in the folder -------------------------------------------------------------
 
 bool ConvertedFiles::isReplaced(const QString &name) const
 {
@@ -210,8 +213,8 @@ void ConvertedFiles::keep(const QString &name, const FileStamp &version)
         sources[name] = {FilmSource::MADE, version};
 }
 
-// What is made anew stays what it was until then. So does a film that may be an older one, but leaves its
-// number to another.
+// Notes a conversion that was asked for. A file whose film is made anew keeps its state until then. So does a
+// file whose film may be an older one, but leaves its number to another film.
 void ConvertedFiles::ask(const QString &name, const FoundSource &file)
 {
     FilmSource &source = sources[name];
@@ -228,7 +231,7 @@ void ConvertedFiles::finish(const QString &name, const FileStamp &version, bool 
 {
     FilmSource &source = sources[name];
     if (source.version.exists() && source.version != version)
-        return; // a newer one waits
+        return; // a newer version of the file waits
     const bool hadFilm =
         source.tellsOf(version) && (source.state == FilmSource::MADE || source.state == FilmSource::REPLACED);
     if (!succeeded && hadFilm)
@@ -237,7 +240,7 @@ void ConvertedFiles::finish(const QString &name, const FileStamp &version, bool 
     replaceOthers(name);
 }
 
-// The library has one film for all that share it.
+// Other files that share the film lose it: the library has only one.
 void ConvertedFiles::replaceOthers(const QString &name)
 {
     const QString film = film_of(name);

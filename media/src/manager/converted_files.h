@@ -2,8 +2,8 @@
 // server ran is found at the next start, and a film that the user took out of the library doesn't come back.
 // The dates of the files alone wouldn't tell, since file managers keep them.
 //
-// It reads no disk. Files have names within the folder, such as "014_Opera/001_intro.mov". The record has
-// lines of time, size and name, and a second one with a "/" behind the name for what older servers don't
+// This class reads no disk. Files have names within the folder, such as "014_Opera/001_intro.mov". The record
+// has lines of time, size and name, and a second one with a "/" behind the name for what older servers don't
 // know:
 //
 //   MADE      "12 34 name", with an unknown version "0 -1 name". To older servers that one still waits
@@ -22,23 +22,23 @@
 class ConvertedFiles
 {
 public:
-    using Versions = QHash<QString, FileStamp>; // of files, by name
+    using Versions = QHash<QString, FileStamp>; // the versions of files, by name
 
-    // Times are those when the record is written, in nanoseconds.
+    // `now` and `written` are the time when the record is written, in nanoseconds.
     QByteArray record(qint64 now) const;
     void read(const QByteArray &record, qint64 written, const Versions &found);
 
     FilmSource source(const QString &name) const { return sources.value(name); }
-    bool isReplaced(const QString &name) const; // by the film of a file that is here, too
+    bool isReplaced(const QString &name) const; // the film of another file in the folder has taken its place
 
-    // A file comes or changes. It may be one of those that have gone, with another name: then it keeps its
-    // state. Tell of these afterwards.
+    // A file has come or changed. It may be a file from `gone` under another name: then it keeps its state.
+    // Call go() for those files afterwards.
     void come(const QString &name, const FileStamp &version, const QStringList &gone);
     void go(const QString &name);
 
-    void ask(const QString &name, const FoundSource &file); // for its conversion
+    void ask(const QString &name, const FoundSource &file); // notes that the file's conversion was asked for
     void finish(const QString &name, const FileStamp &version, bool succeeded);
-    void keep(const QString &name, const FileStamp &version); // the library has its film
+    void keep(const QString &name, const FileStamp &version); // notes that the library has the file's film
 
 private:
     void takeDates(const Versions &found, bool areKept);

@@ -13,12 +13,12 @@ DirectoryWatcher::DirectoryWatcher(const QString &folder, int intervalMs)
 
 void DirectoryWatcher::start()
 {
-    if (folders.isEmpty()) { // else it has only paused
+    if (folders.isEmpty()) { // the first start, not the end of a pause
         Differences knownFiles, knownFolders;
         readTree(knownFiles, knownFolders);
     }
     timer.start(intervalMs, Qt::CoarseTimer, this);
-    // A timer can only be stopped on its own thread.
+    // Stop when the thread ends, as a timer can only be stopped on its own thread.
     connect(QThread::currentThread(), &QThread::finished, this, &DirectoryWatcher::stop,
             Qt::ConnectionType(Qt::DirectConnection | Qt::UniqueConnection));
 }
@@ -65,8 +65,8 @@ void DirectoryWatcher::readTree(Differences &fileChanges, Differences &folderCha
     forgotten = false;
 }
 
-// Times are compared with those of the last look, not with its hour: a file can be written while the tree is
-// read, or be replaced by an older one.
+// Finds the differences from the last look. A file's time is compared with its earlier time, not with the
+// hour of the last look: a file can be written while the tree is read, or be replaced by an older one.
 DirectoryWatcher::Differences DirectoryWatcher::replace(QList<QFileInfo> &known,
                                                         const QList<QFileInfo> &found) const
 {
@@ -75,7 +75,8 @@ DirectoryWatcher::Differences DirectoryWatcher::replace(QList<QFileInfo> &known,
         before.insert(info.filePath(), info);
     Differences differences;
     for (const QFileInfo &info : found) {
-        const QDateTime time = info.lastModified(); // read now, since QFileInfo puts it off until it is asked
+        // Read the time now, since QFileInfo reads it only when asked.
+        const QDateTime time = info.lastModified();
         const auto old = before.constFind(info.filePath());
         if (old == before.constEnd())
             differences.added += info;

@@ -1,4 +1,4 @@
-// Tells which files and folders below a folder have come, changed or gone. It looks for itself, again and
+// Tells which files and folders below a folder have come, changed or gone. It reads the folder again and
 // again, and so works on any file system.
 #pragma once
 
@@ -16,7 +16,7 @@ public:
     DirectoryWatcher(const QString &folder, int intervalMs);
 
 public slots:
-    void start(); // the first time, what is there counts as known
+    void start(); // at the first start, files that are there count as known
     void stop();
     void look();
     void forgetLastLook(); // the next look finds everything changed
@@ -28,7 +28,7 @@ signals:
     void newDirectory(const QFileInfo &folder);
     void changedDirectory(const QFileInfo &folder);
     void removedDirectory(const QFileInfo &folder);
-    void endOfChanges(); // after each look
+    void endOfChanges(); // comes after each look
 
 private:
     struct Differences {
@@ -42,7 +42,7 @@ private:
     const QDir folder;
     const int intervalMs;
     QBasicTimer timer;
-    QList<QFileInfo> folders; // as they were at the last look
+    QList<QFileInfo> folders; // `folders` and `files` are those of the last look
     QList<QFileInfo> files;
     bool forgotten = false;
 };

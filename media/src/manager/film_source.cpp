@@ -4,7 +4,8 @@ bool isDue(const FilmSource &source, const FoundSource &file)
 {
     const bool isNewVersion = !source.tellsOf(file.version);
     switch (source.state) {
-    case FilmSource::UNKNOWN: // an older server may have converted it, or this be a copy on a new computer
+    // Without a record: an older server may have made the film, or this is a copy on a new computer.
+    case FilmSource::UNKNOWN:
         return file.film != FoundSource::FILM || file.isWanted;
     case FilmSource::WAITING:
         return true;
@@ -13,7 +14,7 @@ bool isDue(const FilmSource &source, const FoundSource &file)
         return isNewVersion || file.isWanted;
     case FilmSource::REPLACED:
         return isNewVersion || (file.isWanted && !file.isReplaced);
-    case FilmSource::AWAY: // an older film is of a version before, which came back meanwhile
+    case FilmSource::AWAY: // an older film was made of an earlier version, which came back meanwhile
         return isNewVersion || file.film != FoundSource::FILM || file.isWanted;
     }
     return false;
@@ -23,7 +24,7 @@ int claimToNumber(const FilmSource &source, const FoundSource &file)
 {
     enum { NONE, MADE_ANEW, NEW_VERSION, NEW_VERSION_OF_CALLED, NEW_FILM };
     const bool isKnown = source.state == FilmSource::MADE || source.state == FilmSource::REPLACED;
-    // Copies may have other dates, which makes them look like new versions.
+    // True when the file's version can't be trusted: copies may have other dates, and look like new versions.
     const bool isVague = source.state == FilmSource::UNKNOWN || (isKnown && !source.version.exists());
     const bool isMadeAnew = isKnown && source.tellsOf(file.version);
     if (isMadeAnew || (isVague && file.film != FoundSource::NO_FILM))

@@ -10,7 +10,7 @@
 static constexpr int WRITE_DELAY_MS = 1000;
 static constexpr int TELL_PAUSE_MS = 1000;
 
-// Programs that write a file piece by piece seldom stop at the end of a line.
+// True when the file ends with a whole line. Programs that write a file piece by piece seldom pause there.
 static bool ends_with_line(QFile &file)
 {
     return file.size() > 0 && file.seek(file.size() - 1) && file.read(1) == "\n";
@@ -63,7 +63,8 @@ void IndexKeeper::followFolders(const QList<QFileInfo> &found)
         writeSoon();
 }
 
-// A file that was replaced isn't watched any more, and one that is made anew wasn't yet.
+// Watches the index and its folder again: Qt stops watching a file that was replaced, and can't watch one
+// that is missing.
 void IndexKeeper::watch()
 {
     const QStringList watched = watcher->files() + watcher->directories();
@@ -75,7 +76,7 @@ void IndexKeeper::watch()
 void IndexKeeper::close()
 {
     watcher.reset();
-    for (int i = 0; i < 2 && unsaved; ++i) { // others may write at the same time
+    for (int i = 0; i < 2 && unsaved; ++i) { // twice, as others may write at the same time
         readChanges();
         write();
     }
@@ -83,7 +84,8 @@ void IndexKeeper::close()
 
 // ---- Reading ---------------------------------------------------------------------------------------------
 
-// While it is gone, a program may be replacing it. The layers go on with what is known.
+// True when others have changed the index. A missing index doesn't count, as a program may be replacing it:
+// the layers go on with the known one.
 bool IndexKeeper::hasChanged() const
 {
     const FileStamp version = FileStamp::of(path);
@@ -98,7 +100,7 @@ void IndexKeeper::readChanges()
     QFile file(path);
     const bool isReadable = file.open(QIODevice::ReadOnly);
     if (!version.isSettled() && !(isReadable && ends_with_line(file))) {
-        writeSoon(); // which looks again
+        writeSoon(); // before writing, changes are read again
         return;
     }
     if (Logger::isEnabled(LEVEL_DEBUG))
@@ -109,7 +111,7 @@ void IndexKeeper::readChanges()
     if (isReadable && version.size > 0)
         library.reload();
     else
-        writeSoon(); // a full disk may have left nothing of it
+        writeSoon(); // the index is empty: a full disk may have cost its content
 }
 
 void IndexKeeper::catchUp()
@@ -168,7 +170,7 @@ void IndexKeeper::takeConversions()
         log_printf(LEVEL_INFO, "Removing old media index");
         library.reloadRebuilt(rebuiltIndexPath());
     }
-    // The job may add new media meanwhile.
+    // The lock is needed, as a conversion job may add new media meanwhile.
     const QMutexLocker lock(&newMediaListMutex);
     const bool hasNewMedia = QFileInfo::exists(newMediaListPath());
     if (hasNewMedia) {
@@ -176,7 +178,7 @@ void IndexKeeper::takeConversions()
         library.merge(MediaLibrary(newMediaListPath()));
     }
     if ((!isRebuilt && !hasNewMedia) || !write())
-        return; // when that failed, the next look tries again
+        return; // if writing has failed, the next check tries again
     if (isRebuilt)
         fs_remove_file(rebuiltIndexPath());
     if (hasNewMedia) {

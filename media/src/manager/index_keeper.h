@@ -1,5 +1,6 @@
-// Keeps the index on disk and the library in memory alike. It works on the one thread that all changes of the
-// library come from, and reads what others have written before it writes: so the newest content always wins.
+// Keeps the index on disk and the library in memory alike. All changes of the library come from one thread,
+// where this object works. It reads what other programs have written before it writes, so the newest content
+// always wins.
 #pragma once
 
 #include "media/src/library/file_stamp.h"
@@ -18,34 +19,34 @@ class IndexKeeper : public QObject
     Q_OBJECT
 
 public:
-    IndexKeeper(MediaLibrary &library, QObject *parent); // after the library has read the index
+    IndexKeeper(MediaLibrary &library, QObject *parent); // call this after the library has read the index
 
-    void open();  // notices at once what others write
-    void close(); // writes what isn't written yet
+    void open();  // from now on changes by other programs are noticed at once
+    void close(); // writes changes that aren't on disk yet
 
-    // Before each change of the library: what others have written. Changes that nobody could miss for a
-    // second are written together.
+    // Reads what other programs have written to the index. Call this before each change of the library.
     void readChanges();
-    // False when it failed, or others have written meanwhile. Their content is read then, and may lack the
-    // latest changes of the library.
+    // Writes the index now. False when that failed, or when others have written meanwhile. Their content is
+    // read then, and may lack the latest changes of the library.
     bool write();
     void writeSoon();
 
-    void followFolders(const QList<QFileInfo> &found); // those of the libraries
-    void takeConversions();                            // what jobs have left on the disk
-    void catchUp();                                    // with all that has gone wrong or unnoticed
+    void followFolders(const QList<QFileInfo> &found); // `found` has the folders of all libraries
+    void takeConversions();                            // reads what conversion jobs have left on the disk
+    // Repeats what has failed, and finds changes that went unnoticed.
+    void catchUp();
 
 signals:
-    // By whatever cause. A layer may be black until it hears of it, so that is at once; but while hundreds of
-    // films are copied, consoles don't hear of each.
+    // The library has changed, by whatever cause. The signal comes at once, as a layer may be black until
+    // then; but while hundreds of films are copied, it comes once a second at most.
     void libraryChanged();
     void newMediaMerged();
 
 private:
     void tellOfChange();
     void watch();
-    void refreshCopy();      // the one beside the thumbnails
-    bool hasChanged() const; // by others
+    void refreshCopy();      // the copy of the index beside the thumbnails
+    bool hasChanged() const; // another program has changed the index
 
     MediaLibrary &library;
     const QString path;

@@ -20,17 +20,19 @@ bool is_still_to_come(const FileStamp &date, int toleranceMs = 0)
     return date.time > (QDateTime::currentMSecsSinceEpoch() + toleranceMs) * 1000000;
 }
 
-// A film may have a date that is still to come. No thumbnail is younger than that.
+// True when the thumbnail is younger than the film. A film may have a date in the future; then any thumbnail
+// will do.
 bool is_current(const QString &thumbnail, const FileStamp &film)
 {
     const FileStamp found = FileStamp::of(thumbnail);
     return found.exists() && (found.time >= film.time || is_still_to_come(film));
 }
 
-// One that was made while the clock ran ahead is younger than any film that has taken the place of its own.
+// False for a thumbnail from the future, made while the clock ran ahead: it looks younger than any film that
+// has replaced its own.
 bool can_date_films(const QString &thumbnail)
 {
-    constexpr int toleranceMs = 60'000; // other computers' disks have clocks of their own
+    constexpr int toleranceMs = 60'000; // disks of other computers have clocks of their own
     return !is_still_to_come(FileStamp::of(thumbnail), toleranceMs);
 }
 
@@ -45,7 +47,7 @@ MediaFileSynchroniser::MediaFileSynchroniser(MediaLibrary &library, int interval
 void MediaFileSynchroniser::open()
 {
     index.open();
-    index.takeConversions(); // of a run that was cut short
+    index.takeConversions(); // takes what conversions left when the last run was cut short
 }
 
 void MediaFileSynchroniser::close()
@@ -69,7 +71,8 @@ void MediaFileSynchroniser::stopWatching()
 void MediaFileSynchroniser::check()
 {
     index.catchUp();
-    // After that, since a slow disk takes its time: a film that seems to have gone could lose its number.
+    // List the folders after catchUp, which may take long on a slow disk: by an old list a film could seem to
+    // have gone, and lose its number.
     const QList<QFileInfo> folders = libraryFolders(mediaFilePath({}));
     index.followFolders(folders);
     lookAtFiles(folders);
@@ -88,7 +91,7 @@ void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
     complete.clear();
     std::set<uint32_t> moving; // libraries to which files come, or from which they go
     for (const QFileInfo &folder : folders) {
-        // Some programs copy into hidden files first.
+        // Hidden files count, too, as some programs copy into them first.
         const QDir dir(folder.absoluteFilePath());
         const bool isOwn = isOwnFolder(folder);
         for (const QString &name : dir.entryList(QDir::Files | QDir::Hidden, QDir::NoSort)) {
@@ -109,7 +112,7 @@ void MediaFileSynchroniser::lookAtFiles(const QList<QFileInfo> &folders)
     }
     for (auto file = before.constBegin(); file != before.constEnd(); ++file)
         if (!files.contains(file.key())) {
-            moving.insert(numbers_of(file.key()).library); // something may be about to take its place
+            moving.insert(numbers_of(file.key()).library); // another file may be about to take its place
             emit fileGone(file.key());
         }
     for (const uint32_t number : moving)
@@ -125,7 +128,8 @@ MediaFileSynchroniser::FileState MediaFileSynchroniser::lookAgain(const QString 
     return state;
 }
 
-// What the index names and has a thumbnail is as it should be.
+// The state of a file that wasn't there at the last check. With a line in the index and a current thumbnail
+// there is nothing to do.
 MediaFileSynchroniser::FileState MediaFileSynchroniser::firstLook(const QString &path,
                                                                   const MediaLibrary::ElementId &id) const
 {
@@ -150,8 +154,8 @@ void MediaFileSynchroniser::followMissing()
     }
 }
 
-// A file that only got another name can be played at once: its thumbnail is younger than it. It may also be
-// another film, with an old date, so it is still looked into.
+// Finds the file of an element under a new name, and lets it be played at once. A renamed file is older than
+// its thumbnail. It may also be another film with an old date, so it is still looked into.
 bool MediaFileSynchroniser::followRenamed(MediaLibrary::Entry entry)
 {
     const FileStamp thumbnail = FileStamp::of(entry.thumbPath);
@@ -162,14 +166,14 @@ bool MediaFileSynchroniser::followRenamed(MediaLibrary::Entry entry)
     const QString path = youngest(renamed);
     if (path.isEmpty())
         return false;
-    // A name that came from the file goes with it.
+    // A shown name that was made from the file's name is made anew.
     if (entry.name == shownNameOfFile(QFileInfo(entry.mediaPath).fileName()))
         entry.name = shownNameOfFile(QFileInfo(path).fileName());
     entry.mediaPath = path;
     return library.add(entry);
 }
 
-// Of those that may be media.
+// The youngest of the files that may be media.
 QString MediaFileSynchroniser::youngest(const QStringList &paths) const
 {
     QString best;
@@ -180,8 +184,8 @@ QString MediaFileSynchroniser::youngest(const QStringList &paths) const
     return best;
 }
 
-// The element of a number that has files: as the library has it, or as it is to become. Without a file while
-// the one that the index names may still come.
+// The element for a number that has files: as the library has it, or as it will be. Its path is empty while
+// the file that the index names may still come back.
 MediaLibrary::Entry MediaFileSynchroniser::elementOf(uint32_t key) const
 {
     const MediaLibrary::ElementId id = {libraryOfKey(key), key % 65536};
@@ -203,7 +207,7 @@ void MediaFileSynchroniser::askForTreatment(bool withLines)
         for (const QString &path : paths) {
             FileState &state = files[path];
             const bool hasNumber = path == entry.mediaPath, isListed = hasNumber && !entry.name.isEmpty();
-            // A file without its number may have lost its thumbnail to another film.
+            // A file that isn't listed is treated anew: another film may have its thumbnail now.
             if (!isListed && state.treatment != FileState::FAILED)
                 state.treatment = FileState::OPEN;
             else if (state.treatment == FileState::DONE && !is_current(entry.thumbPath, state.version))
@@ -233,7 +237,7 @@ void MediaFileSynchroniser::askForThumbnails(const QList<MediaLibrary::Entry> &e
 
 // ---- What the conversion says ----------------------------------------------------------------------------
 
-// An index that was made of the files lacks those that have come meanwhile.
+// After a rebuild, lines are asked for again: files that have come meanwhile aren't in the new index.
 void MediaFileSynchroniser::takeConversions()
 {
     index.takeConversions();
@@ -252,7 +256,7 @@ void MediaFileSynchroniser::noteTreated(const QString &path, const FileStamp &ve
 {
     FileState &state = files[path];
     if (state.treatment == FileState::LISTED && state.version != version)
-        return; // its line tells of another one
+        return; // the file's line is of another version
     state = {version, false, false, succeeded ? FileState::DONE : FileState::FAILED};
 }
 

@@ -1,15 +1,15 @@
 // Keeps the media library in step with the files on disk: media without a line in the index, media that were
-// replaced or have gone, thumbnails that are missing or old. It always looks: only the making of thumbnails
-// rests while a conversion runs.
+// replaced or have gone, thumbnails that are missing or old. Its checks go on all the time; only the making
+// of thumbnails rests while a conversion runs.
 //
-// It works on a thread of its own, "thumb_synch", and all that reads or changes the library's folder happens
-// there: the GUI thread draws, and never waits for a disk. Nobody remembers what was asked for. Each check
-// finds anew what is to be done, from the files, the library and one record a file; so a job that was dropped
-// is asked for again.
+// The synchroniser works on a thread of its own, "thumb_synch", and all that reads or changes the library's
+// folder happens there: the GUI thread draws, and never waits for a disk. Nobody remembers what was asked
+// for. Each check finds anew what is to be done, from the files, the library and one record a file; so a job
+// that was dropped is asked for again.
 //
-// Here alone is decided when a line of the index goes, and its number with it: when its file is missing
-// though the library's own folder is there and has files, none of which comes or goes. All else may be a disk
-// that is away, or a library that is being copied.
+// Only this class decides when a line of the index goes, and its number with it: when its file is missing
+// though the library's own folder is there and has files, none of which comes or goes. In all other cases a
+// disk may be away, or a library may still be copied.
 #pragma once
 
 #include "media/src/library/media_library.h"
@@ -27,15 +27,16 @@ public:
     MediaFileSynchroniser(MediaLibrary &library, int intervalMs);
 
     void open();
-    void close(); // nothing is lost then
+    void close(); // writes the index if need be
     void check();
 
-    // What the conversion says.
-    void takeConversions(); // at the end of a job
+    // Reports of conversions and of the MediaLister.
+    void takeConversions(); // call this at the end of a conversion job
     void takeLine(const QString &path, const FileStamp &version, const QString &indexLine);
-    void linesAreThere() { askForTreatment(false); } // now their thumbnails can be made
+    // Call this when all lines have come: thumbnails can be made now.
+    void linesAreThere() { askForTreatment(false); }
     void noteTreated(const QString &path, const FileStamp &version, bool succeeded);
-    void noteThumbnail(uint32_t library, uint32_t element); // it has changed
+    void noteThumbnail(uint32_t library, uint32_t element); // a thumbnail has changed
     void tryFailedAgain();
 
     IndexKeeper index;
@@ -47,23 +48,25 @@ public slots:
     void stopThumbnails() { thumbnailsRest = true; }
 
 signals:
-    void linesWanted(const QStringList &files); // takeLine gets them
-    // Media that need a thumbnail. After the last one they rest until startThumbnails is called.
+    void linesWanted(const QStringList &files); // the answers go to takeLine
+    // Media that need a thumbnail come one by one, then endOfUpdates. No more follow until startThumbnails is
+    // called.
     void outOfDate(const MediaLibrary::Entry &entry);
     void endOfUpdates();
     void fileGone(const QString &path);
 
 private:
-    // A media file at the last check.
+    // The state of a media file at the last check.
     struct FileState {
         FileStamp version;
-        bool isNew = false;    // since the check before
-        bool isMoving = false; // it may still be written
-        // What this version has: nothing, its line, also its thumbnail. Or it can't have one of them.
+        bool isNew = false;    // the file wasn't there at the check before
+        bool isMoving = false; // a program may still be writing the file
+        // How far this version of the file is: OPEN = no line in the index, LISTED = has its line, DONE = has
+        // its thumbnail, too, FAILED = can't get one of them.
         enum { OPEN, LISTED, DONE, FAILED } treatment = OPEN;
     };
     void timerEvent(QTimerEvent *) override { check(); }
-    void lookAtFiles(const QList<QFileInfo> &folders); // those of the libraries
+    void lookAtFiles(const QList<QFileInfo> &folders); // `folders` are those of the libraries
     static FileState lookAgain(const QString &path, FileState state);
     FileState firstLook(const QString &path, const MediaLibrary::ElementId &id) const;
     void followMissing();
@@ -77,7 +80,7 @@ private:
     const int intervalMs;
     QBasicTimer timer;
     bool thumbnailsRest = false;
-    QHash<QString, FileState> files;         // by path
-    std::map<uint32_t, QStringList> numbers; // the files that could have each, by mediaKey
-    std::set<uint32_t> complete;             // libraries whose missing files don't come any more
+    QHash<QString, FileState> files;         // states by path
+    std::map<uint32_t, QStringList> numbers; // by mediaKey, the files that could have this number
+    std::set<uint32_t> complete;             // libraries where missing files are gone for good
 };

@@ -11,7 +11,7 @@ namespace
 
 constexpr int BASIC_MEDIA_COUNT = 5;
 
-// Leftovers of a run that was killed. They can be as large as a film.
+// Removes unfinished films of a run that was killed. They can be as large as a film.
 void remove_unfinished_media()
 {
     const QStringList pattern(QString(UNFINISHED_PREFIX) + '*');
@@ -57,7 +57,7 @@ MediaManager::~MediaManager()
         deleter->wait();
     stop();
     convertWatcherThread.stop();
-    // After all that it has been asked for.
+    // Closes the synchroniser after all calls that wait for it.
     QMetaObject::invokeMethod(&synchroniser, &MediaFileSynchroniser::close, Qt::BlockingQueuedConnection);
     synchroniserThread.stop();
     if (worker)
@@ -97,7 +97,7 @@ void MediaManager::start()
 void MediaManager::stop()
 {
     onThreadOfLibrary([this] { synchroniser.stopWatching(); });
-    // Its thread still notes what has been converted.
+    // Only the watching stops: the thread of convertFolder still notes what has been converted.
     QMetaObject::invokeMethod(&convertFolder, &ConvertFolder::stop);
 }
 
@@ -134,13 +134,14 @@ void MediaManager::stopConversion()
     worker->setParent(this);
     const QList<ConversionInfo> stopped = std::exchange(converting, {});
     connect(worker.get(), &QObject::destroyed, this, [this, stopped] {
-        for (const ConversionInfo &request : stopped) // that it ended early is no error to come again
+        // Clears the errors of stopped conversions from the display.
+        for (const ConversionInfo &request : stopped)
             emit statusSender.fileGone(request.file.filePath());
     });
     worker.release()->stopAndDelete();
     for (const ConversionInfo &request : stopped)
-        noteConverted(request, false); // the next start doesn't begin them again
-    emit startWatchingThumbs();        // no end of the jobs that waited will come
+        noteConverted(request, false); // counts as failed, so the next start doesn't convert it
+    emit startWatchingThumbs();        // needed here, as jobs that were dropped report no end
 }
 
 void MediaManager::rebuildIndex()
@@ -150,7 +151,8 @@ void MediaManager::rebuildIndex()
 
 void MediaManager::rebuildThumbnails()
 {
-    conversionWorker()->clearThumbs(); // the synchroniser finds them missing
+    // The synchroniser finds that thumbnails are missing, and has them made.
+    conversionWorker()->clearThumbs();
     onThreadOfLibrary([this] { synchroniser.tryFailedAgain(); });
 }
 

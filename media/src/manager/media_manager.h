@@ -1,8 +1,8 @@
 // Keeps the media library in step with the disk: it watches the index, the media and the folder "convert",
 // has media converted, and files what consoles record.
 //
-// It lives on the GUI thread, which draws: what needs the disk is done by the synchroniser, on its own
-// thread. What the MSEX server calls is marked; it may come from any thread.
+// The manager lives on the GUI thread, which draws: work that needs the disk is done by the synchroniser, on
+// its own thread. Functions for the MSEX server are marked; any thread may call them.
 #pragma once
 
 #include "media/src/convert/conversion_info.h"
@@ -27,60 +27,62 @@ class MediaManager : public QObject
     Q_OBJECT
 
 public:
-    // Saves the next output picture and its thumbnail under these names in the data directory.
+    // A SaveOutputImage function saves the next output picture and its thumbnail under these names in the
+    // data directory.
     using SaveOutputImage = std::function<void(const QString &image, const QString &thumbnail)>;
 
-    explicit MediaManager(int lookIntervalMs = 10000); // reads the index
+    explicit MediaManager(int lookIntervalMs = 10000); // reads the index of the library
     ~MediaManager() override;
 
-    // Snapshots are taken of this window. Call it before start.
+    // Sets the window that snapshots show. Call this before start.
     void setVideoWindow(QWindow *window, SaveOutputImage saveOutputImage);
     void start();
     void stop();
 
     void writeMediaLibrary();
 
-    void convertFile(QWidget *parent); // asks which, and emits filesChosen
+    void convertFile(QWidget *parent); // lets the user choose files, and emits filesChosen
     void convertChosen(const QList<ConversionInfo> &requests);
     void convertFiles(const QList<ConversionInfo> &list);
-    // Requests for the files that may be converted, each into the folder that its library has. The others are
-    // reported.
+    // Makes requests for the files that can be converted, each into its library's folder, and reports the
+    // others.
     QList<ConversionInfo> conversionList(const QList<QFileInfo> &files);
-    void restartConversion(); // of all that lies in "convert"
+    void restartConversion(); // converts all files in "convert" anew
     void stopConversion();
-    void rebuildIndex(); // anew, of all files. Of two with one number the younger is taken
+    void rebuildIndex(); // makes a new index of all files. Of two with one number the younger is taken
     void rebuildThumbnails();
-    void findNewMedia(); // at once
+    void findNewMedia(); // checks for new media now, not only at the next turn
     void deleteUserMedia();
     bool needsBasicMedia() const;
 
-    // From any thread.
+    // The next three functions are for the MSEX server; any thread may call them.
     void snapshotOutput() { recorder.snapshotOutput(); }
     void recordText(const QByteArray &text) { recorder.recordText(text); }
     void assignRecording(uint32_t library, uint32_t element) { recorder.assignRecording(library, element); }
 
-    ThreadStatusSender statusSender; // what conversions report
+    ThreadStatusSender statusSender; // passes on the reports of conversions
     MediaLibrary library;
 
 public slots:
     void updateThumbnailSerial(uint library, uint element);
 
 signals:
-    void filesChosen(const QStringList &files); // ask where they go, then call convertChosen
-    void startWatchingThumbs();                 // while no conversion runs
+    // Receivers ask the user where the files go, and call convertChosen.
+    void filesChosen(const QStringList &files);
+    void startWatchingThumbs(); // no conversion runs: thumbnails can be made
     void stopWatchingThumbs();
     void libraryChanged(); // a film may have come, or have another name now
     void conversionProgress(int library, int element, double progress); // 0 to 1, or -1 when it has failed
 
 private:
-    ConversionWorkerThread *conversionWorker(); // made when it is first needed
+    ConversionWorkerThread *conversionWorker(); // starts the thread when it is first needed
 
     void onThreadOfLibrary(std::function<void()> work);
     void savePicture(const QString &image, const QString &thumbnail);
     void updateThumbnails();
     void onConversionProgress(size_t done, size_t total);
 
-    // Media to convert.
+    // The steps from a file to its conversion.
     void convertWatchedFiles(const QList<ConversionInfo> &requests);
     void noteConverted(const ConversionInfo &request, bool succeeded);
     void onFileConverted(const ConversionInfo &request, bool succeeded);
@@ -98,7 +100,7 @@ private:
     WorkerObject synchroniserThread;
     MediaLister lister;
     QList<MediaLibrary::Entry> outOfDate;
-    QList<ConversionInfo> converting; // in the order of their turns
+    QList<ConversionInfo> converting; // requests in the order of their turns
     QString lastConversionFolder;
     QPointer<UserMediaDeleter> deleter;
 };

@@ -34,7 +34,7 @@ void MediaManager::convertWatchedFiles(const QList<ConversionInfo> &requests)
         if (prepare(request))
             accepted += request;
         else
-            noteConverted(request, false); // nobody is told of them at each start
+            noteConverted(request, false); // counts as failed, so the user isn't told again at each start
     }
     startConversion(accepted);
 }
@@ -87,7 +87,7 @@ bool MediaManager::accept(const ConversionInfo &request)
     return false;
 }
 
-// Into the folder that its library has.
+// Sets the request's folder to the one that its library has. False when the file can't be converted.
 bool MediaManager::prepare(ConversionInfo &request)
 {
     if (!accept(request))
@@ -117,12 +117,13 @@ QList<ConversionInfo> MediaManager::conversionList(const QList<QFileInfo> &files
 
 void MediaManager::convertFile(QWidget *parent)
 {
-    // The output may stay on top. A desktop's own dialog takes no flag, but stays before its parent.
+    // The dialog has to stay on top, as the output may do so. A desktop's own dialog takes no flag, but stays
+    // before its parent.
     QFileDialog dialog(parent, tr("Choose media to convert"), lastConversionFolder);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     if (const QScreen *screen = QGuiApplication::primaryScreen();
-        screen && !parent) // else where the pointer is
+        screen && !parent) // without a parent the dialog would open at the pointer
         dialog.move(screen->availableGeometry().center() - dialog.rect().center());
     if (dialog.exec() == QDialog::Accepted)
         emit filesChosen(dialog.selectedFiles());

@@ -72,7 +72,7 @@ void Recorder::ask(std::function<void()> command)
         QMetaObject::invokeMethod(this, [this] { nextCommand(); });
 }
 
-// One after the other. Nothing overtakes a snapshot that is still being taken.
+// Runs the commands one after the other. Nothing overtakes a snapshot that is still being taken.
 void Recorder::nextCommand()
 {
     QMutexLocker lock(&mutex);
@@ -111,11 +111,13 @@ void Recorder::keepText(const QByteArray &text)
         log_printf(LEVEL_ERROR, "Write error saving new text to '%s'", NEW_TEXT);
 }
 
-// The window saves its next picture, and the thumbnail its own next one. A console may ask for both commands
-// at once. A window that draws nothing begins no picture; but one of a large output can take long to save.
+// True while the last snapshot is still being saved. The window and the thumbnail each save their next
+// picture, and a console may ask for a snapshot and its place at once. A window that draws nothing never
+// saves; but a large picture can take long.
 bool Recorder::snapshotIsComing() const
 {
-    const bool isBeingSaved = imagesAreBeingSaved(); // first: it may be complete a moment later
+    // Ask this first: the files may be complete a moment later.
+    const bool isBeingSaved = imagesAreBeingSaved();
     const bool complete =
         QFileInfo::exists(hand_over_path(SNAPSHOT)) && QFileInfo::exists(hand_over_path(SNAPSHOT_THUMBNAIL));
     const bool hasNoWindow = hasAnswer && pictureSize.isEmpty();
@@ -140,7 +142,7 @@ void Recorder::fileRecording(uint32_t libraryNumber, uint32_t element)
         index.write();
 }
 
-// A second folder with the same number would hide the library's own.
+// The library's present folder, if there is one: a second folder with the same number would hide it.
 QString Recorder::folderFor(uint32_t libraryNumber) const
 {
     const QString known = library.libraryName(libraryNumber);

@@ -1,5 +1,5 @@
-// Files what consoles record, pictures of the output and texts, as media. A recording waits until a console
-// says where it belongs. The requests may come from any thread; the work is done on the library's.
+// Adds what consoles record, pictures of the output and texts, to the media. A recording waits until a
+// console says where it belongs. The requests may come from any thread; the work is done on the library's.
 #pragma once
 
 #include <QElapsedTimer>
@@ -23,10 +23,11 @@ public:
     void recordText(const QByteArray &text);
     void assignRecording(uint32_t library, uint32_t element);
 
-    void setPictureSize(const QSize &size); // of the window that saves the picture; none without one
+    // The size of the window that saves the picture; empty without a window.
+    void setPictureSize(const QSize &size);
 
 signals:
-    // The next output picture and its thumbnail, under these names in the data directory.
+    // Asks for the next output picture and its thumbnail, under these names in the data directory.
     void pictureWanted(const QString &image, const QString &thumbnail);
 
 private:
@@ -46,8 +47,8 @@ private:
     IndexKeeper &index;
     Recording recording = Recording::NONE;
     QElapsedTimer snapshotAge;
-    bool hasAnswer = false; // of the window
+    bool hasAnswer = false; // the window has called setPictureSize
     QSize pictureSize;
     QMutex mutex;
-    std::deque<std::function<void()>> commands; // the first is being worked on
+    std::deque<std::function<void()>> commands; // the first command is being worked on
 };

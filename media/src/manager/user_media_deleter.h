@@ -11,16 +11,17 @@ class UserMediaDeleter : public QThread
     Q_OBJECT
 
 public:
-    // Deletes itself after its run.
+    // The object deletes itself after its run.
     UserMediaDeleter(const QString &indexPath, QObject *parent);
 
     void connectTo(ThreadStatusSender *receiver) const;
 
 signals:
     void error(const QString &text);
-    void status(const QString &text);                                     // the result
-    void progress(size_t current, size_t total, const QString &text);     // libraries
-    void partProgress(size_t current, size_t total, const QString &text); // thumbnails of one
+    void status(const QString &text);                                 // tells the result
+    void progress(size_t current, size_t total, const QString &text); // counts libraries
+    // Counts the thumbnails of one library.
+    void partProgress(size_t current, size_t total, const QString &text);
 
 protected:
     void run() override;

@@ -174,7 +174,7 @@ void msex_send_library_info(MsexClient *client, const MsexLibraryRequest &reques
 
 void msex_send_thumbnails(MsexClient *client)
 {
-    constexpr int files = 32; // each is read from the disk, and others wait meanwhile
+    constexpr int files = 32; // each file is read from the disk while other clients wait
     const MsexElementRequest &request = client->thumbnails;
     for (int i = 0; i < files && client->hasThumbnails() && !client->link.unsent(); ++i) {
         const uint8_t element = request.elements[client->nextThumbnail++];

@@ -8,5 +8,5 @@ bool msex_answer(MsexClient *client, const CitpMessage &message);
 
 void msex_send_server_info(MsexClient *client);
 void msex_send_library_info(MsexClient *client, const MsexLibraryRequest &request);
-// Some of those that it waits for.
+// Sends some of the thumbnails that the client waits for. The others follow at the next polls.
 void msex_send_thumbnails(MsexClient *client);

@@ -45,7 +45,7 @@ void open_listener()
     listener = std::max(sock_open(AF_INET, SOCK_STREAM, 0), 0);
     if (!listener)
         return;
-    sock_set_reuseaddr(listener); // else the connections of the last run keep the port for a minute
+    sock_set_reuseaddr(listener); // otherwise the last run's connections keep the port for a minute
     if (bind_listener() && !listen(listener, backlog))
         sock_set_nonblocking(listener);
     else

@@ -8,9 +8,10 @@
 
 struct MsexClient {
     CitpConnection link;
-    int version = 0; // of MSEX, as it has said: 1.0, 1.1 or 1.2
+    int version = 0; // the minor version of MSEX 1 that the client speaks: 0 to 2
 
-    // Thumbnails that it still waits for, and the next one of them. Its other questions come after these.
+    // Thumbnails that the client still waits for, and the index of the next one. Its other requests are
+    // answered after these.
     MsexElementRequest thumbnails;
     size_t nextThumbnail = 0;
     bool hasThumbnails() const { return nextThumbnail < thumbnails.elements.size(); }
@@ -20,9 +21,9 @@ constexpr int MSEX_CLIENTS = 10;
 extern std::array<MsexClient, MSEX_CLIENTS> msex_clients;
 
 int msex_listening_port(); // 4820 before it listens
-void msex_accept_client(); // one of those that wait
+void msex_accept_client(); // accepts one waiting connection, if there is any
 void msex_close_client(MsexClient *client);
 
-// Both close it when that fails. A closed one gets nothing.
+// Both functions close the client when sending fails. A closed client gets nothing.
 void msex_send_to(MsexClient *client, MsexPacket *packet);
 void msex_send_waiting(MsexClient *client);

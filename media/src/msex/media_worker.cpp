@@ -19,7 +19,7 @@ namespace
 
 std::atomic<MediaWorker *> instance;
 
-MsexPacket announcement; // what goes to all
+MsexPacket announcement; // the message that goes to all clients
 
 void send_to_all(MsexPacket *message)
 {
@@ -41,7 +41,7 @@ bool may_ask(const MsexClient &client)
 
 void serve(MsexClient *client)
 {
-    // So that nobody keeps the thread for itself.
+    // Limits for one client at a time, so that the others are served too.
     constexpr int messages = 255;
     const QDeadlineTimer turn(20);
     const uint64_t tick = engine_view().tick;

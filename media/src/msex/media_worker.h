@@ -18,12 +18,13 @@ public:
     void poll() override;
 
 public slots:
-    // To every client.
+    // Messages to every client.
     void sendServerInfo();
     void sendLibraryInfo();
     void sendConversionProgress(int library, int element, double progress); // below 0 it has failed
 
-    void streamImage(int source, const QImage &image); // of a capture feed, if somebody asked for it
+    // Sends a capture feed's picture, if somebody asked for that feed.
+    void streamImage(int source, const QImage &image);
 
 signals:
     // A console sets where the player listens. The protocol is a UniverseFlags bit.
@@ -35,7 +36,7 @@ protected:
 private:
     void announce();
 
-    uint64_t announced = 0; // the tick
+    uint64_t announced = 0; // the tick of the last announcement
 };
 
 MediaWorker *media_worker_instance(); // null when there is none

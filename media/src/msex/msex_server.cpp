@@ -24,12 +24,12 @@ namespace
 MSEXServer *the_server;
 std::atomic<int> playerServerId = NO_PLAYER_SERVER_ID;
 
-// Held only to copy these. Drawing waits for it.
+// Guards the server's info and the images. Hold the mutex only to copy them: drawing waits for it.
 QMutex stateMutex;
 MsexServerInfo serverInfo;
 std::array<QImage, MSEXServer::LAYER_COUNT> layerImages; // null while a layer plays nothing
 
-// Held while the "Media" thread uses the manager, so that it doesn't go meanwhile.
+// Held while the "Media" thread uses the manager, so that the manager isn't deleted meanwhile.
 QMutex managerMutex;
 MediaManager *mediaManager;
 
@@ -72,7 +72,7 @@ QImage layerImage(int layer)
     return layerImages[size_t(layer)];
 }
 
-// Empty when it can't be read.
+// The bytes of a thumbnail file. Empty when the file can't be read.
 QByteArray readThumbnail(const QString &path)
 {
     const QByteArray name = path.toUtf8();

@@ -1,7 +1,8 @@
 // What the CITP server has from the player: its media, live pictures of its layers, and where it listens.
 //
-// The player makes it and tells it of the layers, on the GUI thread. The server asks by the functions below,
-// on the "Media" thread. They give nothing while there is no player, and never hold up its drawing.
+// The player makes the MSEXServer and tells it of the layers, on the GUI thread. The CITP server asks by the
+// functions below, on the "Media" thread. They give nothing while there is no player, and never hold up its
+// drawing.
 #pragma once
 
 #include "engine/citp/replies.h"
@@ -45,7 +46,7 @@ constexpr int LAST_PLAYER_SERVER_ID = 49;
 constexpr int NO_PLAYER_SERVER_ID = 51;
 int mp_get_player_server_id();
 void mp_set_player_server_id(int id);
-void mp_check_player_server_id();        // one that is too high becomes 0
+void mp_check_player_server_id();        // a number that is too high becomes 0
 void mp_update_player_server_id(int id); // sets and checks
 void mp_reset_player_server_id();
 
@@ -57,7 +58,7 @@ std::optional<MsexElementInfo> mp_get_media_info(unsigned library, unsigned elem
 
 // The thumbnail of a medium, in the format that was asked for.
 std::optional<MsexPicture> mp_get_media_thumb(unsigned library, unsigned element, uint32_t format);
-// What a video source shows now: 0 to 7 are the media layers, 8 is the output. Nothing while it plays
+// What a video source shows now: 0 to 7 are the media layers, 8 is the output. Nothing while the source plays
 // nothing.
 std::optional<MsexPicture> mp_get_layer_thumb(unsigned source, uint32_t format);
 

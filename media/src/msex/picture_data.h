@@ -7,10 +7,10 @@
 #include <optional>
 
 QByteArray compressedImage(const QImage &image, const char *format); // empty when that fails
-// Row after row, without the gaps that an image may have between them.
+// The image's pixels, row after row, without the gaps that an image may have between its rows.
 QByteArray packedPixels(const QImage &image, QImage::Format format);
 
-// As "JPEG", "PNG " or "RGBA" for these format codes, as "RGB8" for every other. The code comes back as it
-// was asked for. Nothing when there is no image or it takes more than `capacity` bytes; `layer` names it in
-// the log.
+// Encodes an image as "JPEG", "PNG " or "RGBA" for these format codes, as "RGB8" for every other. The picture
+// bears the code that was asked for. Nothing when there is no image or it takes more than `capacity` bytes;
+// `layer` names it in the log.
 std::optional<MsexPicture> encodePicture(const QImage &image, uint32_t format, int capacity, int layer);

@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr int SOURCES = 9;
-constexpr int WHOLE_OUTPUT = 255; // for a physical output and for a layer
+constexpr int WHOLE_OUTPUT = 255; // in MsexVideoSource: the picture of all layers together
 
 struct Stream {
     uint32_t format = 0;
@@ -25,7 +25,7 @@ struct Stream {
 std::array<Stream, SOURCES> streams;
 std::atomic<MsexFeeds *> streamed_feeds;
 
-// Whether a picture may go out in this tick. Then it has to.
+// Whether a picture may go out in this tick. When true, the tick is used up.
 bool take_turn(Stream *stream, uint64_t tick)
 {
     return citp_open_multicast_socket() && std::exchange(stream->lastSent, tick) != tick;

@@ -23,7 +23,7 @@ void msex_reset_streams();
 
 std::vector<MsexVideoSource> msex_video_sources();
 
-// Each sends one picture of a source, unless it has had one in this tick.
-void msex_start_stream(const MsexStreamRequest &request); // and more for as long as it asks
+// These functions send one picture of each source that they concern, unless it has had one in this tick.
+void msex_start_stream(const MsexStreamRequest &request); // more follow for as long as the request says
 void msex_stream_image(int source, const QImage &image);  // of a feed, while its stream runs
 void msex_send_streams();                                 // of all layers whose streams run

@@ -10,7 +10,8 @@
 namespace
 {
 
-// The display's own screen saver, and its power saving. They begin again when the connection ends.
+// Suspends the display's own screen saver and power saving for as long as its connection to the display
+// lasts.
 class AwakeDisplay
 {
 public:
@@ -31,7 +32,7 @@ private:
     Display *const display = XOpenDisplay(nullptr);
 };
 
-// The screen saver and the lock of a desktop that has its own.
+// Holds back the screen saver and the lock of a desktop that has its own.
 class AwakeDesktop
 {
 public:
@@ -42,7 +43,8 @@ public:
         QDBusConnection::disconnectFromBus(CONNECTION);
     }
 
-    // Once is enough, but the service may start after this program, or anew.
+    // Asks the desktop's service not to darken the screens. Call this again and again: the service may start
+    // later than this program, or anew.
     void ask()
     {
         const QDBusConnectionInterface *names = bus.interface();
@@ -69,7 +71,7 @@ private:
     }
 
     QDBusConnection bus = QDBusConnection::connectToBus(QDBusConnection::SessionBus, CONNECTION);
-    QString service; // that has been asked
+    QString service; // the service that has agreed
     QVariant cookie;
 };
 
@@ -96,7 +98,7 @@ void AwakeScreen::run(const std::stop_token &end)
 
 void AwakeScreen::hold(const std::stop_token &end)
 {
-    constexpr std::chrono::seconds period(30); // sooner than any desktop's screen saver
+    constexpr std::chrono::seconds period(30); // shorter than the delay of any desktop's screen saver
     const AwakeDisplay display;
     AwakeDesktop desktop;
     for (bool isOver = false; !isOver && !end.stop_requested();) {

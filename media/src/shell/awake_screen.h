@@ -13,7 +13,7 @@ public:
 
 private:
     void run(const std::stop_token &end);
-    void hold(const std::stop_token &end); // until it isn't wanted any more
+    void hold(const std::stop_token &end); // keeps the screens awake until `wanted` is false
 
     std::mutex mutex;
     std::condition_variable_any changed;

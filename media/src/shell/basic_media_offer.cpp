@@ -7,7 +7,7 @@
 static void decorate(QWidget *window)
 {
     setAppIconAndTitle(window);
-    window->setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
+    window->setWindowFlag(Qt::WindowStaysOnTopHint); // the output may stay on top, too
 }
 
 void offerBasicMediaAtStart(Player *player, MediaManager *media)
@@ -19,7 +19,8 @@ void offerBasicMediaAtStart(Player *player, MediaManager *media)
     QObject::connect(downloader, &MediaDownloader::mediaChanged, media, &MediaManager::findNewMedia);
     QObject::connect(downloader, &MediaDownloader::done, downloader, &QObject::deleteLater);
     QObject::connect(player, &Player::startedUp, downloader, [player, downloader] {
-        player->disconnect(downloader); // it starts again whenever its window comes back
+        // The offer comes only once, while startedUp comes whenever the output is shown again.
+        player->disconnect(downloader);
         if (downloader->offerDownload())
             downloader->deleteLater();
     });

@@ -91,7 +91,7 @@ void ConvertMediaDialog::buildTarget()
     place(new QLabel(tr("Folder Name"), this), "label", {10, 354, 101, 20});
     directoryNameText = place(new QPlainTextEdit(this), "directoryNameText", {110, 353, 201, 24});
     directoryNameText->setTabChangesFocus(true);
-    directoryNameText->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // it has one line
+    directoryNameText->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // the text has one line
     convertLabel = place(new QLabel(tr("Convert to"), this), "convertLabel", {10, 385, 481, 24});
     convertLabel->setAlignment(Qt::AlignLeft | Qt::AlignBottom);
     convertLabel->setWordWrap(true);
@@ -110,7 +110,7 @@ void ConvertMediaDialog::buildTarget()
 
 void ConvertMediaDialog::connectControls()
 {
-    setTabOrder(directoryList, fileList); // the filters come after both
+    setTabOrder(directoryList, fileList); // the filters come after both lists
     connect(fileList, &QListWidget::itemSelectionChanged, this, &ConvertMediaDialog::updateSelection);
     connect(directoryList, &QListWidget::currentItemChanged, this, &ConvertMediaDialog::folderChanged);
     connect(directoryNameText, &QPlainTextEdit::textChanged, this, &ConvertMediaDialog::updateSelection);
@@ -200,7 +200,7 @@ QList<ConversionInfo> ConvertMediaDialog::chooseConversions(const MediaLibrary &
                                                             const QStringList &files)
 {
     ConvertMediaDialog dialog(nullptr);
-    dialog.setWindowFlag(Qt::WindowStaysOnTopHint); // as the output may
+    dialog.setWindowFlag(Qt::WindowStaysOnTopHint); // the output may stay on top, too
     dialog.setMediaList(files);
     for (uint32_t folder = 1; folder <= LAST_LIBRARY; ++folder)
         if (const QString name = library.libraryName(folder); !name.isEmpty())

@@ -22,14 +22,15 @@ class ConvertMediaDialog : public QDialog
 public:
     explicit ConvertMediaDialog(QWidget *parent);
 
-    // Runs the dialog for these files. Empty when the user cancels.
+    // Runs the dialog for these files, and gives the requests. Empty when the user cancels.
     static QList<ConversionInfo> chooseConversions(const MediaLibrary &library, const QStringList &files);
 
     void setMediaList(const QStringList &files);
-    void setFolderName(int number, const QString &name); // of a library that exists
+    void setFolderName(int number, const QString &name); // the name of a library that exists
 
     MediaSlotList folders;
-    MediaSlotList files;            // of the current folder: refill it when directoryChanged comes
+    // The numbers in the current folder: refill the list when directoryChanged comes.
+    MediaSlotList files;
     QList<ConversionInfo> requests; // the result: one for each file that has a number
 
 signals:

@@ -4,5 +4,5 @@
 
 class QKeyEvent;
 
-// A pressed key with its modifiers, to compare with shortcuts and to log.
+// The text of a pressed key with its modifiers, to compare with shortcuts and to log.
 QKeySequence keyEventText(const QKeyEvent &event);

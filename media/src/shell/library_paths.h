@@ -1,4 +1,5 @@
 #pragma once
 
-// For finding out why a plugin of Qt isn't loaded: adds "./plugins" to where Qt looks, and logs those places.
+// Helps to find out why a plugin of Qt isn't loaded: adds "./plugins" to the folders where Qt looks, and logs
+// them.
 void logLibraryPaths();

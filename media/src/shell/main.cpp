@@ -57,7 +57,7 @@ static bool wants_screen_capture(const QApplication &app)
     return parser.isSet(capture);
 }
 
-// Qt waits for ever for a sound server that hangs. That must not keep the program from ending.
+// Ends the process if it takes too long to end by itself: Qt waits for ever for a sound server that hangs.
 static void limit_shutdown(int status)
 {
     std::thread([status] {
@@ -120,7 +120,7 @@ static int run(int argc, char **argv)
 {
     const QApplication app(argc, argv);
     QPalette palette = darkPalette();
-    palette.setColor(QPalette::Window, QColor(0x3c, 0x3c, 0x3c)); // empty boxes to check have to stand out
+    palette.setColor(QPalette::Window, QColor(0x3c, 0x3c, 0x3c)); // empty check boxes have to stand out
     keep_palette(palette);
     setlocale(LC_ALL, "C"); // record files hold numbers with a point
     const bool captures = wants_screen_capture(app);
@@ -133,7 +133,7 @@ static int run(int argc, char **argv)
     logs_remove_old();
     QObject::connect(&app, &QCoreApplication::aboutToQuit, kftp_stop);
     msex_reset_state();
-    media_thread_start(new MediaWorker); // the player connects to it
+    media_thread_start(new MediaWorker); // the player connects to this worker
     const auto stop_media = qScopeGuard([] { media_thread_stop(true); });
     setDravikTransport(std::make_shared<LibusbTransport>());
     const auto stop_dravik = qScopeGuard([] { stopDravikThread(true); });
@@ -144,13 +144,13 @@ int main(int argc, char **argv)
 {
     prefer_x11();
     avoid_gtk_dialogs();
-    // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
+    // Qt's fallback closes all windows as soon as the desktop asks whether the user may log out.
     QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setApplicationName("Vendrel");
     check_qt_version(argc, argv);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);
     QApplication::setAttribute(Qt::AA_EnableHighDpiScaling);
-    QApplication::setStyle("Fusion"); // the one that takes all colours of a palette
+    QApplication::setStyle("Fusion"); // the only style that takes all colours of a palette
     QApplication::setApplicationVersion(Configuration::versionText());
     QThread::currentThread()->setObjectName("vendrel_gui");
     QLoggingCategory::setFilterRules("citp=false\ncitp.verbose=false\n");

@@ -1,4 +1,4 @@
-// A list of the 255 numbers that libraries and elements can have. It shows which are in use.
+// A list of the 255 numbers that libraries and elements can have. It shows which numbers are in use.
 #pragma once
 
 #include <QList>
@@ -13,20 +13,20 @@ public:
     void init(QListWidget *list, QAbstractButton *showAll, QAbstractButton *showUsed);
 
     void resetNames();                             // "001" to "255", none in use
-    void setName(int number, const QString &name); // which is in use then
+    void setName(int number, const QString &name); // the number then counts as used
     void markUsed(int row, bool used);
-    void refilter(); // hides what the buttons don't ask for
+    void refilter(); // hides the numbers that the buttons don't ask for
     void selectConsecutive(int count);
 
     int currentNumber() const;
     QString currentText() const;
     bool isCurrentUsed() const;
-    QList<int> selectedNumbers() const; // in their order
+    QList<int> selectedNumbers() const; // in ascending order
 
 private:
     bool isShown(int row) const;
 
     QListWidget *list = nullptr;
     QAbstractButton *showAll = nullptr;
-    QAbstractButton *showUsed = nullptr; // with neither, the unused ones are shown
+    QAbstractButton *showUsed = nullptr; // unused numbers are shown when neither button is checked
 };

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-constexpr int MOST_CALLS = 5; // then the desktop won't have it there, until the screens change
+// After so many calls the desktop won't have the window there, until the screens change.
+constexpr int MOST_CALLS = 5;
 
 static const ScreenArea *screen_called(const QString &name, const ScreenAreas &screens)
 {
@@ -24,7 +25,8 @@ static const ScreenArea *screen_at(const QRect &rect, const ScreenAreas &screens
     return nullptr;
 }
 
-// Mirrored screens lie on one another: a window that still lies on its own one hasn't left it.
+// The screen where a window lies. Mirrored screens lie on one another: a window that still lies on its own
+// screen hasn't left it.
 static const ScreenArea *screen_at(const QRect &rect, const QString &own, const ScreenAreas &screens)
 {
     const ScreenArea *there = screen_at(rect, screens), *same = screen_called(own, screens);
@@ -37,7 +39,8 @@ static bool is_operators(const ScreenArea *screen, const ScreenAreas &screens)
     return screen && screen == &screens.first();
 }
 
-// The first that isn't the operator's: with the others off, that may lie where one of them was.
+// The first of two screens that isn't the operator's. While other screens are off, the operator's may lie
+// where one of them was.
 static const ScreenArea *likelier(const ScreenArea *one, const ScreenArea *other, const ScreenAreas &screens)
 {
     if (!one || (other && is_operators(one, screens)))
@@ -45,7 +48,8 @@ static const ScreenArea *likelier(const ScreenArea *one, const ScreenArea *other
     return one;
 }
 
-// At the same distance from its corner, unless that is too far for the new one.
+// A window's place after a move to another screen: at the same distance from the corner, unless that is too
+// far for the new screen.
 static QRect moved(const QRect &rect, const ScreenArea &from, const ScreenArea &to)
 {
     const QRect there = rect.translated(to.area.topLeft() - from.area.topLeft());
@@ -89,7 +93,8 @@ const ScreenArea *OutputPlace::findScreen(const ScreenAreas &screens) const
     return likelier(screen_called(current.name, screens), findOnOtherPort(screens), screens);
 }
 
-// There it has another name, and one that wasn't there beside it. The desktop may also put it elsewhere.
+// Finds the output's screen when it was plugged into another port. It then has a name that is new, and the
+// desktop may also put it elsewhere.
 const ScreenArea *OutputPlace::findOnOtherPort(const ScreenAreas &screens) const
 {
     const auto isNew = [this](const ScreenArea &screen) { return !screen_called(screen.name, beside); };
@@ -105,8 +110,8 @@ const ScreenArea *OutputPlace::findOnOtherPort(const ScreenAreas &screens) const
 
 // ---- What the window does --------------------------------------------------------------------------------
 
-// GNOME takes the room of a frame that comes from the picture, seconds after a full screen, and gives that of
-// one that goes to it.
+// The output's place without what a frame has changed. Seconds after a full screen GNOME makes the picture
+// smaller for a frame that comes, and larger for one that goes.
 static QRect without_new_frame(const OutputState &is, const QMargins &lastFrame, const QSize &size)
 {
     const QRect outside = is.rect + is.frame - lastFrame;
@@ -131,7 +136,7 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
     else if (calls && calls <= MOST_CALLS)
         ++calls;
     if (!is.isShown)
-        return; // the user can't have moved it
+        return; // the user can't have moved a minimised window
     // GNOME moves a window back with its screen, but a pixel off each time.
     const bool isFree = !isNew && !haveChanged && is.hasBorder == last.hasBorder;
     if (isThere && shape == OutputState::WINDOW && isFree)
@@ -144,7 +149,7 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
     lastScreens = screens;
 }
 
-// Of a window that fills its screen only that screen counts.
+// Takes over where the user has put the window. When it fills its screen, only the screen counts.
 void OutputPlace::follow(const OutputState &is, const ScreenArea *there, const ScreenAreas &screens)
 {
     shape = is.shape;
@@ -154,7 +159,7 @@ void OutputPlace::follow(const OutputState &is, const ScreenArea *there, const S
         put(is.rect, there, screens);
 }
 
-// ---- What is wanted of it --------------------------------------------------------------------------------
+// ---- How the output is wanted ----------------------------------------------------------------------------
 
 OutputState OutputPlace::wanted(const OutputState &is, const OutputSurroundings &now) const
 {
@@ -173,7 +178,7 @@ OutputState OutputPlace::wanted(const OutputState &is, const OutputSurroundings 
     wanted.isShown = is.isShown || isBeforeAudience;
     wanted.isOnAllWorkspaces = isBeforeAudience;
     wanted.isOnTop = now.isKeptOnTop || (now.isDeskShown && isBeforeAudience);
-    if (!wanted.isShown) { // it goes to its place as soon as the user wants to see it
+    if (!wanted.isShown) { // a minimised window goes to its place when the user wants to see it
         wanted.rect = is.rect;
         wanted.shape = is.shape;
     }

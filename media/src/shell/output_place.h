@@ -1,20 +1,21 @@
-// Where the output belongs, and how it has to be there. It knows no window, no desktop and no clock: those
-// bring news.
+// Where the output belongs, and how it has to be there. This code knows no window, no desktop and no clock:
+// its callers tell it what has happened.
 //
-// Its screen may be off, or only for a moment, come back at another corner of the desktop or on another port,
-// lie on another one (mirrored), and none at all may be on. Desktops move the window then, and tell nobody.
-// But only the user changes where the output belongs. So who has done it, since the window was at rest last?
+// The output's screen may be off, or only for a moment, come back at another corner of the desktop or on
+// another port, or lie on another screen (mirrored), and all screens may be off. Desktops move the window
+// then, and tell nobody. But only the user changes where the output belongs. So this table tells who has
+// moved the window since it was at rest last:
 //
-//   the window is                     and since then                              it was
-//   on its screen                     its frame came or went                      the desktop: its size stays
-//                                     this program has changed its border         the desktop: its place
-//                                     stays else                                        the user
-//   elsewhere, or of another shape    its own screen came, moved or changed port  the desktop
-//                                     others did, and it is on the operator's     the desktop
-//                                     it was so already, and was called back      the desktop, but it may
-//                                     insist else                                        the user
-//   elsewhere, with its own off       no screen changed, nor is it the operator's the user
-//                                     else                                        nobody: it waits
+//   the window is                   and since then                              it was moved by
+//   on its screen                   its frame came or went                      the desktop: its size stays
+//                                   this program has changed its border         the desktop: its place stays
+//                                   anything else                               the user
+//   elsewhere, or of another shape  its own screen came, moved or changed port  the desktop
+//                                   others did, and it is on the operator's     the desktop
+//                                   it was called back, and hasn't come         the desktop, which may insist
+//                                   anything else                               the user
+//   elsewhere, with its screen off  no screen changed, it isn't the operator's  the user
+//                                   anything else                               nobody: it waits
 #pragma once
 
 #include <QList>
@@ -27,50 +28,52 @@ struct ScreenArea {
     QRect area;
     bool operator==(const ScreenArea &) const = default;
 };
-using ScreenAreas = QList<ScreenArea>; // the operator's first
+using ScreenAreas = QList<ScreenArea>; // the operator's screen comes first
 
-// As the output is, or as it is wanted.
+// The state of the output: as it is, or as it is wanted.
 struct OutputState {
     enum Shape { WINDOW, MAXIMISED, FULL_SCREEN };
-    QRect rect; // without its frame
+    QRect rect; // the picture, without the window's frame
     Shape shape = WINDOW;
     bool isShown = true; // not minimised
     bool isOnTop = false;
     bool isOnAllWorkspaces = false;
-    bool isControlApart = false; // the control window is one of its own, and no dialog of the output
-    bool hasBorder = true;       // as this program has asked for it
-    QMargins frame;              // as the desktop has made it
+    bool isControlApart = false; // the control window is a window of its own, not a dialog of the output
+    bool hasBorder = true;       // this program has asked for a border
+    QMargins frame;              // the frame that the desktop has made
 
     bool isAt(const OutputState &other) const { return rect == other.rect && shape == other.shape; }
 };
 
 struct OutputSurroundings {
     ScreenAreas screens;
-    QRect operatorsScreen;    // where the control window is
-    bool isKeptOnTop = false; // by the user
+    QRect operatorsScreen;    // the screen where the control window is
+    bool isKeptOnTop = false; // the user wants the output on top
     bool isDeskShown = false; // the desktop hides all windows but those on top
 };
 
 class OutputPlace
 {
 public:
-    // From the last run: the window, and what screen() was. Older files don't tell that.
+    // Takes the values of the last run: the window's place, and what screen() gave. Older files lack the
+    // screen.
     OutputPlace(const QRect &rect, const ScreenArea &last, const ScreenAreas &screens);
 
-    // Its place as a window. A full screen is on the screen of that.
+    // The output's place as a window. As a full screen it covers the screen where this place is.
     const QRect &rect() const { return place; }
-    const QRect &previous() const { return before; } // until it was changed last
+    const QRect &previous() const { return before; } // the place before its last change
     // Where the output belongs, with the area that the place lies on.
     ScreenArea screen() const { return {home.isEmpty() ? current.name : home, current.area}; }
 
-    // What the user does by this program.
+    // Takes over what the user chooses in this program.
     void choose(const QRect &rect, const ScreenAreas &screens);
     void choose(OutputState::Shape now) { shape = now; }
 
-    // What has become of the window, each time that it is at rest.
+    // Learns what has become of the window. Call this each time that the window is at rest.
     void learn(const OutputState &is, const ScreenAreas &screens);
-    bool wasCalled() const { return calls > 1; } // but hasn't come
-    // After that: what is wanted of it. Where the two differ, the desktop has to be asked.
+    bool wasCalled() const { return calls > 1; } // the window was called back, but hasn't come
+    // The state that is wanted of the window; call learn() first. Where `is` differs, the desktop has to be
+    // asked.
     OutputState wanted(const OutputState &is, const OutputSurroundings &now) const;
 
 private:
@@ -82,11 +85,11 @@ private:
     QRect place;
     QRect before;
     OutputState::Shape shape = OutputState::WINDOW;
-    QString home;       // the name of its screen; empty while that isn't known
-    ScreenArea current; // of the place: its screen, or the one that stands in for it
-    ScreenAreas beside; // all that were on when its own was last
+    QString home;       // the name of the output's own screen; empty while no name is known
+    ScreenArea current; // the screen where `place` lies: the output's own, or one that stands in for it
+    ScreenAreas beside; // the screens that were on when the output's own was on last
 
-    OutputState last; // when the window was at rest
+    OutputState last; // the state when the window was at rest last
     ScreenAreas lastScreens;
-    int calls = 0; // back, since the desktop has put it elsewhere
+    int calls = 0; // how often the window was called back since the desktop has moved it
 };

@@ -18,25 +18,27 @@ class Screens : public QObject
 public:
     explicit Screens(QObject *parent = nullptr);
 
-    // The first one beside the primary screen, where the operator works. Null without any.
+    // The first screen beside the primary one, where the operator works; the primary one if there is no
+    // other. Null without any screen.
     static QScreen *selectScreen();
-    // Keeps a rectangle that starts on a screen, and moves others to the nearest one.
+    // A window's place: `rect` if it starts on a screen, else moved to the nearest one. `useDefault` gives
+    // the place for the first start.
     static QRect placeWindowRect(const QRect &rect, bool useDefault);
     static QRect fitWindowRect(const QRect &rect) { return placeWindowRect(rect, false); }
-    static QScreen *screenForRect(const QRect &rect); // which has its centre
+    static QScreen *screenForRect(const QRect &rect); // the screen that has the rectangle's centre
     static ScreenAreas areas();
     static QPoint centredPosition(const QScreen *screen, const QRect &rect);
 
     void setSpanned(bool on);                  // over all screens
     void setVideoMode(const TimingMode &mode); // is only logged: the desktop's modes stay
 
-    QPointer<QWidget> widget; // for setWidgetSize
+    QPointer<QWidget> widget; // the window that setWidgetSize changes
 
 public slots:
-    void setWidgetSize(); // covers the primary screen
+    void setWidgetSize(); // makes `widget` cover the primary screen
 
 signals:
-    void changed(); // one came or went, or they lie otherwise
+    void changed(); // a screen came or went, or has moved
     void modeChanged(TimingMode mode);
 
 private:

@@ -8,7 +8,7 @@
 struct TimingMode {
     uint32_t width = 0;
     uint32_t height = 0;
-    uint32_t rate = 0; // without it there is no mode
+    uint32_t rate = 0; // 0 = there is no mode
 
     auto operator<=>(const TimingMode &) const = default;
 };

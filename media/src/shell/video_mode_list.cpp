@@ -8,7 +8,7 @@
 #include <QTextStream>
 #include <algorithm>
 
-// Numbers that don't fit become 0.
+// A mode from three numbers of a line. Numbers that don't fit become 0.
 static TimingMode mode_of(const QStringList &numbers, int first)
 {
     return {numbers[first].toUInt(), numbers[first + 1].toUInt(), numbers[first + 2].toUInt()};

@@ -17,7 +17,7 @@ class VideoModeList
 public:
     static constexpr TimingMode FALLBACK{1024, 768, 60};
 
-    void load(const QString &fileName); // in place of what it held
+    void load(const QString &fileName); // replaces the present list
 
     // The default mode for a combination that the file doesn't have.
     TimingMode modeFor(QList<TimingMode> modes) const;
@@ -32,7 +32,7 @@ private:
 
     void readLine(const QString &line, const QString &fileName, int number);
     void readDefault(const QString &line);
-    const char *readCombination(const QString &line); // what is wrong with it
+    const char *readCombination(const QString &line); // gives what is wrong with the line, or null
 
     TimingMode defaultMode = FALLBACK;
     std::map<Combination, TimingMode, ShortestFirst> combinations;

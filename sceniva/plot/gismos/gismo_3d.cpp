@@ -87,7 +87,8 @@ void Gismo3D::lightAxis(int axis, bool lit)
 
 // ---- Targets ---------------------------------------------------------------------------------------------
 
-// A carrier takes its items along. In a carrier's axes it is they that move, and it stays.
+// Items move along with their carrier, so they are left out when it is a target, too. ITEM_FRAME_PARENT moves
+// items along the axes of their carrier, which then stays where it is.
 std::vector<PlotObjectSymbol *> Gismo3D::moveList() const
 {
     std::unordered_set<uint32_t> all, parents;

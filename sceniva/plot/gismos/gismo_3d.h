@@ -1,6 +1,7 @@
 #pragma once
-// What the two gizmos with three axes share. The axes are those of the stage, of the last target, or of what
-// that hangs on. Here x runs to the right, y up the screen and z towards the viewer; handles are in pixels.
+// What the two gizmos with three axes share. The axes are those of the stage, of the last target, or of the
+// item that carries that target. Here x runs to the right, y up the screen and z towards the viewer; handles
+// are in pixels.
 
 #include <QMatrix4x4>
 #include <QPen>
@@ -60,12 +61,13 @@ public slots:
 protected:
     Gismo3D(int frame, QObject *parent);
 
-    std::vector<uint32_t> movedIds() const; // without those that would be moved twice
+    // The targets' ids. Of a carrier and an item on it only one is in the list, or the item would move twice.
+    std::vector<uint32_t> movedIds() const;
     int sentFrame() const;
     void showReadout(const QString &text);
 
     std::vector<GismoHandle *> handles;
-    QMatrix4x4 axes; // its columns
+    QMatrix4x4 axes; // its columns are the gizmo's x, y and z as directions on the screen
     bool followTarget = true;
 
 private:

@@ -20,8 +20,8 @@ RotationGismoHandle::RotationGismoHandle(Kind kind, Plot::RotationGismo *gismo)
     setZValue(kind == ARM ? 1 : 2);
 }
 
-// The gizmo's reach is for fingers. A press on a head or a truss there means that one, or nobody could go
-// from one head to the next, or take the truss that they hang on.
+// The gizmo catches presses in a wide circle, for fingers. A press on an unselected head or truss there
+// selects that item instead, or the user couldn't go on to a neighbour.
 static bool meansAnotherItem(const QGraphicsSceneMouseEvent &event, const QGraphicsScene &scene)
 {
     return std::ranges::any_of(scene.items(event.scenePos()), [](QGraphicsItem *graphicsItem) {
@@ -75,7 +75,7 @@ void RotationGismo::updatePos()
     setPos(place);
 }
 
-// Qt would drag the targets along with the arm.
+// The targets can't be moved during a turn, or Qt would drag them along with the arm.
 void RotationGismo::beginTurn()
 {
     turning = true;

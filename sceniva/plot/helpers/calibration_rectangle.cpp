@@ -89,7 +89,7 @@ void CalibrationRectangle::layoutLabels()
     hideCoveredLabels();
 }
 
-// Of two that overlap, the one nearer to the viewer stays.
+// Of two overlapping labels the one nearer to the viewer stays.
 void CalibrationRectangle::hideCoveredLabels()
 {
     for (size_t i = 0; i < labels.size(); ++i)

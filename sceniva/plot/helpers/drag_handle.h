@@ -16,18 +16,18 @@ public:
     int type() const override { return Plot::TYPE_LABEL_OR_HANDLE; }
     QRectF boundingRect() const override { return reach; }
     QPainterPath shape() const override;
-    void place(const QPointF &position, qreal degrees = 0); // which doesn't count as a drag
-    bool isOnKnob(const QPointF &point) const;              // its drawn part, without the reach round it
+    void place(const QPointF &position, qreal degrees = 0); // places the handle without a call of dragged()
+    bool isOnKnob(const QPointF &point) const; // `point` is on the drawn part, which is smaller than `reach`
 
 protected:
     void setKnob(bool round);
     void setArm(qreal length); // along its y axis, with a knob that far out
-    // From where it stands to where the pointer wants it, in the plot.
+    // The pointer has pulled the handle. `delta` is the way from the handle to the pointer, in the plot.
     virtual void dragged(const QPointF &delta) = 0;
     QVariant itemChange(GraphicsItemChange change, const QVariant &value) override;
 
 private:
-    QRectF reach; // what catches the pointer: more than it shows, for fingers
+    QRectF reach; // catches the pointer: larger than the drawn part, for fingers
     QPointF knob;
 };
 

@@ -13,7 +13,8 @@ struct FixtureRow {
     QString headName, manufacturer, model, mode, gel;
     QString position; // the name of what it hangs on
     float weight;
-    std::array<DmxAddress, 6> addresses; // its own, then those that repeat it
+    // The head's DMX address, then the extra addresses where the head is repeated.
+    std::array<DmxAddress, 6> addresses;
     uint32_t channel;
     uint32_t hangType;
     uint32_t beamAngle; // degrees, 0 = not set

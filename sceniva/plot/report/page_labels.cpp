@@ -56,7 +56,7 @@ PageLabels::PageLabels(Plot::Scene &scene, const Plot::DrawingArea &area, const 
         addLabel(*symbol, toPage, metrics);
         addBody(*symbol, toPage);
     }
-    // The long ones choose first.
+    // Labels of rigging are the longest, so they are the first to get a place beside their symbol.
     std::stable_partition(labels.begin(), labels.end(), [](const Label &label) { return label.ofRigging; });
     chooseLayout();
 }
@@ -71,7 +71,8 @@ void PageLabels::addLabel(const PlotObjectSymbol &symbol, const QTransform &toPa
                       metrics.horizontalAdvance(own.text()) / LABEL_FONT_DOTS + blank});
 }
 
-// The rectangle round a curved or slanting truss is mostly empty, so rigging counts line by line.
+// Rigging takes up only the space along its lines: the rectangle round a curved or slanting truss is mostly
+// empty.
 void PageLabels::addBody(const PlotObjectSymbol &symbol, const QTransform &toPage)
 {
     if (symbol.hasElements)
@@ -122,7 +123,8 @@ PageLabels::Layout PageLabels::layoutFor(qreal leastPoints) const
             places[i] = own;
     }
 
-    std::set<std::tuple<bool, qint64, qint64>> crowded; // spots round which a search has failed
+    // Places near which a search has failed: for other labels there none is tried.
+    std::set<std::tuple<bool, qint64, qint64>> crowded;
     for (size_t i = 0; i < labels.size(); ++i) {
         const Label &label = labels[i];
         const QPointF cell = label.anchor / (2 * sizeOf(label));
@@ -136,7 +138,7 @@ PageLabels::Layout PageLabels::layoutFor(qreal leastPoints) const
     return places;
 }
 
-// Never onto a symbol, whose label it would seem to be.
+// Finds the nearest free place beside the symbol. A label on another symbol would seem to be that one's.
 PageLabels::Place PageLabels::placeAside(const Label &label, qreal size, Plot::TakenPlaces &taken) const
 {
     const QTransform turn = QTransform().rotate(pageAngle).scale(size, size);

@@ -57,5 +57,5 @@ private:
     std::vector<std::pair<QAbstractButton *, Vis::ReportOption>> optionButtons;
 };
 
-// One that doesn't block its parent, and deletes itself.
+// Opens a dialog that doesn't block its parent, and that deletes itself.
 ReportDialog *openReportDialogModeless(QWidget *parent);

@@ -22,7 +22,7 @@ static bool isWholePdf(const QString &path)
            file.read(4) == "xref";
 }
 
-// Measured, since fonts of the same shape give quite different averages of their own.
+// The average width is measured, since fonts of the same shape give quite different averages of their own.
 static qreal averageWidth(const QFontMetrics &metrics)
 {
     const QString letters = "abcdefghijklmnopqrstuvwxyz0123456789";

@@ -41,7 +41,7 @@ public:
     // The paperwork as a PDF on A4. When that fails, an old file stays.
     bool writePdf(const QString &path, const std::shared_ptr<Vis::Room> &room, Vis::ReportOptions options);
     bool writeReport(QPrinter &device, const std::shared_ptr<Vis::Room> &room, Vis::ReportOptions options);
-    bool printTable(QPrinter &device, const ReportTableModel &model); // in landscape when it is wide
+    bool printTable(QPrinter &device, const ReportTableModel &model); // a wide table is printed in landscape
 
     // ---- Its steps ----
     bool begin(QPrinter &device, const ReportTableModel *model = nullptr);
@@ -60,7 +60,7 @@ private:
         int index;
         qreal width;
     };
-    using ColumnGroup = std::vector<TableColumn>; // those that fit across one page
+    using ColumnGroup = std::vector<TableColumn>; // the columns that fit across one page
     static constexpr int HEADER_ROW = -1;
 
     void paintSheets(QPrinter &device, Vis::ReportOptions options);

@@ -94,7 +94,8 @@ void ReportDocument::paintPositionPlots(Plot::Scene &scene, QPrinter &device)
         scene.setAttachObject(id);
         if (!scene.attachObjectHasItems)
             continue;
-        const QSizeF space(content.width(), content.height() - gap); // an upright boom would be higher
+        // Without this limit the plot of an upright boom would be higher than the page.
+        const QSizeF space(content.width(), content.height() - gap);
         scene.printScale = float(fitScene(scene, space).width() / scene.sceneRect().width());
         scene.rebuild();
         const QSizeF size = fitScene(scene, space);

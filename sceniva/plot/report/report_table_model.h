@@ -36,7 +36,7 @@ protected:
         QSize size;
     };
 
-    // Both are asked only for places inside the table.
+    // These two are only called for places inside the table.
     virtual Heading heading(int column) const = 0;
     virtual QVariant cell(int row, int column) const = 0;
 

@@ -36,7 +36,7 @@ RulerSteps gridSteps(bool imperial, qreal reach)
 
 std::vector<RulerTick> ticksBetween(qreal from, qreal to, const RulerSteps &steps)
 {
-    constexpr qreal most = 10000; // more than any screen or page has room for
+    constexpr qreal most = 10000; // ticks; no screen or page has room for so many
     const qreal minor = steps.major / steps.parts;
     const qreal first = std::ceil(from / minor), count = std::floor(to / minor) - first + 1;
     std::vector<RulerTick> ticks;

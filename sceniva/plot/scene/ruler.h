@@ -23,7 +23,7 @@ struct RulerTick {
 bool showIsImperial();
 // Major ticks at least `leastPixels` apart, at `scale` pixels a metre.
 RulerSteps frameSteps(bool imperial, qreal scale, qreal leastPixels);
-// For an area that reaches this far from its middle to its corners.
+// Steps of the dimensions grid. `reach`: metres from the middle of its area to the corners.
 RulerSteps gridSteps(bool imperial, qreal reach);
 std::vector<RulerTick> ticksBetween(qreal from, qreal to, const RulerSteps &steps);
 

@@ -75,7 +75,7 @@ class Scene : public QGraphicsScene
 public:
     static constexpr qreal LEAST_MARGIN = 0.3; // metres round the symbols
 
-    // For paper. Set both before the view is chosen.
+    // For printing on paper: set both before the view is chosen.
     bool printMode = false;
     float printScale = 1000; // dots a metre
 
@@ -83,7 +83,7 @@ public:
     bool noSymbols = true;
     bool attachObjectHasItems = false; // two or more
 
-    // It is empty until a setter or roomHasBeenCreated builds it. The room may be null.
+    // The scene is empty until a setter or roomHasBeenCreated builds it. The room may be null.
     explicit Scene(std::shared_ptr<Vis::Room> room, QObject *parent = nullptr);
     ~Scene() override;
 
@@ -124,8 +124,8 @@ public:
     void addElementSymbol(PlotItem *symbol);
     void forgetElementSymbol(PlotItem *symbol);
     void labelHasChanged();
-    // The user moves or turns it. It ignores its item until the console has done the same or has had its
-    // time.
+    // Called when the user moves or turns a symbol. The symbol then ignores its item until the console has
+    // moved that, too, or has taken too long.
     void holdSymbol(const PlotObjectSymbol &symbol);
 
     // ---- Drawing round the symbols, with the painter in device pixels ----
@@ -144,7 +144,7 @@ public:
     void pushMove(const PlotMoveCommand &command);
 
 signals:
-    void viewChanged(); // it was rebuilt, and may have another size
+    void viewChanged(); // the plot was rebuilt, and may have another size
     void elevationChanged(Plot::Elevation elevation);
     void filterChanged(Plot::Filter filter);
     void groupChanged(uint16_t group);
@@ -158,7 +158,7 @@ signals:
     void selectModeChanged(Plot::SelectMode mode);
     void displayModeChanged(Plot::DisplayMode mode);
     void optionsChanged(Plot::Options options);
-    void itemHasMoved(); // by the user
+    void itemHasMoved(); // the user has moved an item
     void undoAvailableChanged(bool available);
     void redoAvailableChanged(bool available);
     void transformModeChanged(uint frame);
@@ -178,7 +178,7 @@ public slots:
     void adjustPlotElevation(float degrees);
     void resetPlotRotation();
     void setLandscape(bool landscape);
-    void setAttachObject(uint itemID); // one that the room doesn't have: its first
+    void setAttachObject(uint itemID); // an unknown id stands for the room's first rigging item
     void setAttachObjectToFirst();
     void setGroup(uint groupID); // 0: the room's first
     void setGroupToFirst();
@@ -194,14 +194,14 @@ public slots:
     void setIncludeDatumInRect(bool include);
     void setOptions(Plot::Options options);
     void connectSettings(Vis::Settings &settings);
-    void setReferenceImageIDs(int topId, int frontId, int sideId); // both hold for all plots
+    void setReferenceImageIDs(int topId, int frontId, int sideId); // this and the next call are for all plots
     void setReferenceImageID(int view, int Id);
     void setDisplayMode(Plot::DisplayMode mode);
     void setTextOption(Plot::TextOption option, bool on = true);
     void setTransformText(bool transformText);
     void updateTextLabels(); // their fonts
     void centreTextLabels(); // their places, after a zoom
-    // Those that keep their size at any zoom. They lie over the lines of all symbols.
+    // Draws the labels that keep their size at any zoom, over the lines of all symbols.
     void drawTextLabels(QPainter &painter, const QTransform &toPixels) const;
 
     // ---- Following the room ----
@@ -280,7 +280,7 @@ private:
     void createSymbol(uint32_t id);
     void removeSymbol(uint32_t id);
     void applyModes(PlotObjectSymbol &symbol);
-    void followItem(uint32_t id); // which is held no longer
+    void followItem(uint32_t id); // stops holding the symbol, which goes to where its item is
     void updateSymbol(uint32_t id, bool redraw);
     void takeTrackerZones();
     void placeCalibrationRectangle();
@@ -312,7 +312,7 @@ private:
     void reselectFromLeftToRight();
 
     // scene_moves.cpp
-    bool isDragging() const; // or what was dragged is still under way
+    bool isDragging() const; // also after the drop, while symbols wait for the console's answers
     void dragItems(QGraphicsSceneMouseEvent *event);
     void finishDrag();
     bool hasArrived(uint32_t id);
@@ -373,12 +373,12 @@ private:
     PlotMoveCommand pendingMove;
     bool inDragStep = false, dragStepMoved = false;
     std::set<uint32_t> heldIds;
-    std::set<uint32_t> draggedIds; // by the last drag, until it is seen through
-    bool roomHasChanged = false;   // during the drag: viewChanged waits for its end
-    bool turnIsDue = false;        // of the view, with its attach object, when the drag is seen through
+    std::set<uint32_t> draggedIds; // items of the last drag, until sendWhatIsLeft() has seen to them
+    bool roomHasChanged = false;   // the room has changed during a drag: viewChanged waits for its end
+    bool turnIsDue = false;        // the attach object has turned, and the view follows after the drag
     QTimer answerTimer;
     std::vector<PlotMoveCommand> undoStack;
-    int undoIndex = -1;    // of the last command that is applied
+    int undoIndex = -1;    // the last command that isn't undone, -1 = none
     uint32_t lastEdit = 0; // vis_edit_count when the stack was up to date
 
     gismoType gismoMode = GISMO_ORIGINAL;

@@ -60,7 +60,7 @@ void drawReferenceImage(QPainter &painter, const ReferencePlane &plane, const QT
     painter.restore();
 }
 
-// The room's axes themselves are left to the datum.
+// Draws the grid without the lines along the room's axes, which the datum shows.
 void drawGrid(QPainter &painter, const ReferencePlane &plane, const QTransform &plotToPixels,
               const QRectF &shown)
 {

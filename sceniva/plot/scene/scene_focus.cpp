@@ -46,7 +46,7 @@ void Scene::updateFocusLineMode(bool isLine)
 void Scene::startFocusLine(bool lineMode, bool keepEndpoints)
 {
     FocusLineData *data = vis_focus_line_data();
-    const QVector3D lastV1 = focusV1, lastV2 = focusV2; // the data's signals overwrite them
+    const QVector3D lastV1 = focusV1, lastV2 = focusV2; // copies: signals of `data` overwrite the members
     const QVector3D point = lineMode || keepEndpoints ? QVector3D() : pointOnFirstBeam();
     const bool hadPoint = focusPointValid;
     data->setIsLine(lineMode, false, true);

@@ -45,14 +45,15 @@ struct Bands {
     QRectF outer;
     qreal width;
     QColor figures, backing; // the backing dims the lines that run through the figures
-    bool horizontal;         // the top and the bottom one
+    bool horizontal;         // true: draws the bands at the top and the bottom, false: at the sides
 
     QPoint point(qreal along, qreal across) const
     {
         return horizontal ? QPoint(int(along), int(across)) : QPoint(int(across), int(along));
     }
 
-    // Down the sides the figures are as wide as the band. Its ticks would strike them through.
+    // Draws all ticks before the figures: a figure at the sides is as wide as the band, and would be struck
+    // through by later ticks.
     template <typename PixelOf, typename TextOf>
     void draw(const std::vector<RulerTick> &ticks, PixelOf pixelOf, TextOf textOf) const
     {
@@ -82,7 +83,7 @@ private:
         write(point(pixel, first()), Qt::AlignLeft, text);
         if (horizontal)
             write(point(pixel, second()), Qt::AlignLeft, text);
-        else // a screen ends there
+        else // right-aligned, or the figures would run off the screen
             write(point(pixel, second() + width - 1), Qt::AlignRight, text);
     }
 
@@ -142,8 +143,9 @@ std::optional<qreal> Scene::rulerOffset() const
     return object->size.x() / 2 - plotProjection.plotPoint(object->origin).x();
 }
 
-// The frame reads the stage's own coordinates, as the tables do: whether that of the room's axis that runs
-// along this axis of the plot grows with it. In a slanting view it is the axis that comes nearest.
+// 1 when the frame's figures grow along this axis of the plot, else -1. The figures are the stage's own
+// coordinates, as in the tables. They belong to the room's axis that runs along the plot's axis, or in a
+// slanting view to the one that comes nearest.
 int Scene::roomSignOf(int plotAxis) const
 {
     const QVector3D inRoom = plotProjection.toRoom().column(plotAxis).toVector3D();

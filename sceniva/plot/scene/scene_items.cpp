@@ -40,8 +40,8 @@ void Scene::rebuild()
     takeItems();
 }
 
-// An item that is still there keeps its symbol, and with it the drag under way, the selection and the gizmo:
-// others work on the same show.
+// An item that the room still has keeps its symbol, and with it a drag under way, the selection and the
+// gizmo: the room is also rebuilt when others edit the show.
 void Scene::takeItems()
 {
     if (mode == SELECT_FOCUS_HOLD || mode == SELECT_FOCUS_LINE)
@@ -54,7 +54,7 @@ void Scene::takeItems()
     placeCalibrationRectangle(); // last: the attach object may have turned the projection
     updateGismo();
     if (mouseGrabberItem())
-        roomHasChanged = true; // views would move and zoom under the pointer
+        roomHasChanged = true; // viewChanged waits, or views would move and zoom under the pointer
     else
         resetSceneRect();
     if (PlotObjectSymbol *wanted = symbolOf(pendingSelectId)) {
@@ -63,7 +63,7 @@ void Scene::takeItems()
     }
 }
 
-// Qt looks each item up in its list of new ones when it goes, unless it has dealt with that list.
+// Qt searches its list of new items for each item that is removed, unless it has emptied that list before.
 static void dealWithNewItems(QGraphicsScene &scene)
 {
     QCoreApplication::sendPostedEvents(&scene, QEvent::MetaCall);
@@ -131,7 +131,8 @@ void Scene::matchSymbols(std::vector<uint32_t> ids)
     while (!ids.empty() && ids.back() > ITEM_MAX_ID)
         ids.pop_back();
     unplottableIds.clear();
-    // All that goes does so before anything new comes: Qt sorts its items anew when the two take turns.
+    // Old symbols are removed before new ones are created: when both alternate, Qt sorts its items anew each
+    // time.
     dealWithNewItems(*this);
     for (uint32_t id = 0; id < itemsById.size(); ++id) {
         PlotObjectSymbol *symbol = symbolOf(id);
@@ -178,7 +179,7 @@ void Scene::applyModes(PlotObjectSymbol &symbol)
 void Scene::removeSymbol(uint32_t id)
 {
     PlotObjectSymbol *symbol = symbolOf(id);
-    heldIds.erase(id); // or the end of its drag would look after it
+    heldIds.erase(id); // the end of the drag must not deal with the removed symbol
     draggedIds.erase(id);
     if (symbol == mouseGrabberItem())
         endMouseGrab();
@@ -247,7 +248,7 @@ void Scene::recreateObject(uint itemId)
     modelTimer.start(0); // once for all that have come
 }
 
-// The view was fitted to a room whose furniture and people had no size yet.
+// Fits the view again when models have been loaded: before that, furniture and people have no size.
 void Scene::makeRoomForModels()
 {
     if (mouseGrabberItem()) {
@@ -298,7 +299,7 @@ void Scene::trackerZoneMoved(uint itemId)
         zone->second->updatePos(*shape);
 }
 
-// The room says this on every tick while heads are selected.
+// The room sends this signal on every tick while heads are selected.
 void Scene::attributeTargetsStateChanged()
 {
     for (const auto &[key, symbol] : elementSymbols)
@@ -321,7 +322,7 @@ void Scene::pollIntensitiesTextLabelChanges()
 
 // ---- Where things are ------------------------------------------------------------------------------------
 
-// Not itemsBoundingRect: that takes the pixels of labels and handles for metres.
+// The rectangle round all symbols. itemsBoundingRect would take the pixels of labels and handles for metres.
 QRectF Scene::contentRect() const
 {
     constexpr qreal speck = 0.001; // a model has no size until it is loaded

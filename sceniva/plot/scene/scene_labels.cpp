@@ -17,7 +17,7 @@ namespace Plot
 namespace
 {
 
-// Who comes first keeps a place that two labels want.
+// Labels of a lower rank are placed first, and keep a place that two labels want.
 int labelRank(const PlotItem &symbol)
 {
     const RenderElement *element = symbol.element();
@@ -25,9 +25,9 @@ int labelRank(const PlotItem &symbol)
     return (symbol.parentItem() ? 2 : 0) + (selected ? 0 : 1);
 }
 
-// False when a fixture that was asked before takes the clicks at this one's label, so that the label would
-// name another head than the click selects. Half of a symbol counts: the rectangle round a turned one is too
-// large.
+// Notes where the symbol takes clicks. False when its label lies on a fixture that was noted before: a click
+// on the label would select that fixture. Only the middle half of a symbol counts, since the rectangle round
+// a turned symbol is too large.
 bool takeClicks(TakenPlaces &fixtures, const PlotObjectSymbol &symbol, const QPointF &label, qreal scale)
 {
     const bool free = fixtures.isFree(centredRect(1, 1).translated(label));
@@ -117,7 +117,7 @@ void Scene::thinOutLabels()
     }
 }
 
-// The fixture or cell whose label is seen there. Only pages have labels that lie under symbols.
+// The fixture or cell whose label is seen at `place`. Only pages have labels that lie under symbols.
 PlotItem *Scene::labelledAt(const QPointF &place, const QTransform &toPixels) const
 {
     const QPointF middle = toPixels.map(place) + QPointF(0.5, 0.5); // of the pixel: it shows what lies there

@@ -84,20 +84,21 @@ void Scene::finishDrag()
     PlotMoveCommand move = std::exchange(pendingMove, {});
     move.drop();
     if (!move.items.empty() && !move.delta.isNull())
-        pushMove(move); // also when the link has gone: the console has taken the first steps
+        pushMove(move); // also after the link is lost: the console has taken the first steps
     if (vis_console_synced()) {
         releaseArrivedSymbols();
-    } else { // nobody will answer
+    } else { // no console will answer
         const bool wasDragged = !heldIds.empty();
         releaseHeldSymbols();
         if (wasDragged)
-            vis_may_move(); // the release of the button has taken away what it told during the drag
+            vis_may_move(); // shows its refusal again: the release of the button has closed it
     }
     if (std::exchange(roomHasChanged, false))
         emit viewChanged();
 }
 
-// Of a held symbol. Each answer gives the console more time for the next.
+// True when the item of a held symbol is where the user put it. Each check restarts the timeout for the
+// console's next answer.
 bool Scene::hasArrived(uint32_t id)
 {
     PlotObjectSymbol *symbol = symbolOf(id);
@@ -119,17 +120,18 @@ void Scene::releaseArrivedSymbols()
 
 void Scene::releaseHeldSymbols()
 {
-    if (mouseGrabberItem()) // its release starts the wait anew
+    if (mouseGrabberItem()) // a drag is under way, whose end restarts answerTimer
         return;
     for (const uint32_t id : std::set(heldIds))
         followItem(id);
     updateGismo();
 }
 
-// On every tick, when the room shows what the console has told.
+// Called on every tick, after the room has taken in the console's changes.
 void Scene::settleDrag()
 {
-    // However a drag has ended. Only the last answer tells how far a ring has turned the attach object.
+    // The view turns with its attach object once the drag is over, however it ended. Only the console's last
+    // answer has the final angle.
     if (turnIsDue && !isDragging() && (comms_moves_are_answered() || !vis_console_synced())) {
         turnIsDue = false;
         PlotProjection turned = plotProjection;
@@ -142,12 +144,13 @@ void Scene::settleDrag()
     }
     if (heldIds.empty() || mouseGrabberItem() || !vis_console_synced() || !comms_moves_are_answered())
         return;
-    releaseArrivedSymbols(); // a room that was built anew doesn't tell what has moved in it
+    releaseArrivedSymbols(); // all held symbols: a rebuilt room doesn't report which items moved
     if (comms_moves_are_answered() && !sendWhatIsLeft())
         releaseHeldSymbols();
 }
 
-// Once for each drag: who moves an item after that means it.
+// Sends what dragged items still lack to be where the user put them. This is done once for each drag: if an
+// item is elsewhere after that, somebody else has moved it on purpose.
 bool Scene::sendWhatIsLeft()
 {
     std::map<uint32_t, QPointF> ways;
@@ -209,7 +212,7 @@ void Scene::clearUndo()
     emit redoAvailableChanged(false);
 }
 
-// An older drag than the last edit would put something else back.
+// Any other edit clears the undo stack: Undo would take back an older drag in place of that edit.
 void Scene::forgetOldMoves()
 {
     if (std::exchange(lastEdit, vis_edit_count) != vis_edit_count)
@@ -249,13 +252,13 @@ void Scene::redo()
     emit undoAvailableChanged(true);
 }
 
-// In another show the same ids are other items.
+// Another show has other items under the same ids, so nothing of a drag may reach it.
 void Scene::forgetMoves()
 {
     pendingMove = {};
     draggedIds.clear();
     for (const uint32_t id : std::set(heldIds))
-        followItem(id); // before the drag ends, which sends what it still owes
+        followItem(id); // before endMouseGrab(), which would send the rest of the symbol's move
     endMouseGrab();
     clearUndo();
 }

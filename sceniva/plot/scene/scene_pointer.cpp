@@ -172,7 +172,8 @@ bool Scene::handlePress(QGraphicsSceneMouseEvent *event)
 
 void Scene::mousePressEvent(QGraphicsSceneMouseEvent *event)
 {
-    if (refusedByConsoleLock() || handlePress(event)) // ignored, it would begin a band of the view's own
+    // An ignored press would begin the view's own rubber band.
+    if (refusedByConsoleLock() || handlePress(event))
         event->accept();
     else
         QGraphicsScene::mousePressEvent(event);
@@ -217,7 +218,8 @@ void Scene::mouseReleaseEvent(QGraphicsSceneMouseEvent *event)
     } else {
         if (mode == SELECT_ITEMS && event->button() == Qt::LeftButton && isStillClick(*event)) {
             placeTypedHead(event->scenePos());
-            event->setScenePos(event->buttonDownScenePos(Qt::LeftButton)); // or Qt takes it for a drag
+            // Qt would take the click for a drag if it ended elsewhere.
+            event->setScenePos(event->buttonDownScenePos(Qt::LeftButton));
         }
         QGraphicsScene::mouseReleaseEvent(event);
         if (!mouseGrabberItem())

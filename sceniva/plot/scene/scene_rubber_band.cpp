@@ -38,7 +38,7 @@ int headNumberOf(const PlotItem *symbol) // 0 = none
     return head ? int(head->head_number) : 0;
 }
 
-// A command such as "copy 1 @" stays in front of them.
+// Writes the numbers behind the "@" of a command such as "copy 1 @".
 void writeToCommandLine(const QList<int> &headNumbers)
 {
     const QByteArray line(cmd_line);
@@ -119,7 +119,7 @@ void Scene::pickInBand(const std::vector<PlotItem *> &covered)
     writeToCommandLine(picked);
 }
 
-// So that fans and effects run across the stage.
+// The order of the selection becomes that from left to right, so that fans and effects run across the stage.
 void Scene::reselectFromLeftToRight()
 {
     std::vector<std::tuple<qreal, qreal, const RenderElement *>> places;

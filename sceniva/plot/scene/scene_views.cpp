@@ -192,7 +192,7 @@ void Scene::changeAngle(float from, float to, AngleSetter set, AngleSignal annou
     emit viewChanged();
 }
 
-// At the limit the angle is announced once more, for a control that has already gone further.
+// At the limit of 90 degrees the angle is announced again, to set back a control that has gone further.
 void Scene::adjustAngle(float from, float by, AngleSetter set, AngleSignal announce)
 {
     const float to = std::clamp(from + by, -90.0f, 90.0f);

@@ -26,7 +26,7 @@ QPainterPath bodyOf(const ItemView &view, const QVector3D &size)
                               fixture.templateExtra[1]);
 }
 
-// A place on the fixture's own x and z in its plan. Cells lie at the ends where they are in the room, also
+// Maps the x and z of a fixture's cells to its plan. Cells lie at the ends where they are in the room, also
 // when the fixture stands on its head, but aren't foreshortened, since the body isn't either.
 QTransform cellPlane(const ItemView &view)
 {

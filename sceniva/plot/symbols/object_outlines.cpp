@@ -29,7 +29,7 @@ QPainterPath latticeIn(const QRectF &rect)
     return path;
 }
 
-// From the circle's middle, at an angle from the middle of the arc.
+// The direction from the circle's middle, at an angle from the middle of the arc.
 QPointF arcDirection(const ItemView &view, qreal degrees)
 {
     const float angle = float(qDegreesToRadians(degrees));
@@ -46,7 +46,7 @@ QPainterPath curvedTrussFromAbove(const ItemView &view, const CurvedTrussObject 
     const qreal sweep = std::copysign(qreal(truss.arcAngle), area);
     const qreal outer = truss.diameter, inner = outer - 2 * truss.radialWidth;
 
-    QPainterPath path; // its arcs count counter-clockwise
+    QPainterPath path; // QPainterPath's angles count counter-clockwise
     path.arcMoveTo(centredRect(outer, outer * squash), -start);
     path.arcTo(centredRect(outer, outer * squash), -start, -sweep);
     path.arcTo(centredRect(inner, inner * squash), -start - sweep, sweep);
@@ -58,7 +58,7 @@ QPainterPath curvedTrussFromAbove(const ItemView &view, const CurvedTrussObject 
         const qreal angle = qDegreesToRadians(start + i * sweep / legs), radius = (i % 2 ? inner : outer) / 2;
         return QPointF(radius * std::cos(angle), radius * squash * std::sin(angle));
     };
-    // There and back, so that the lattice encloses nothing.
+    // The lattice is drawn there and back again, so that it encloses no area.
     for (int i = 1; i <= 2 * legs; ++i)
         path.lineTo(knot(legs - std::abs(legs - i)));
     return path;

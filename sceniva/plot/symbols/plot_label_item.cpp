@@ -9,7 +9,9 @@
 // with its page turned.
 static float readableAngle(float symbolAngle, bool turnedPage)
 {
-    constexpr float leaning = 1; // degrees: of the two upright ones, drawings have the text that runs up
+    // Text along an upright symbol runs upwards, as in drawings, even if the symbol leans by this many
+    // degrees.
+    constexpr float leaning = 1;
     const float along = std::remainder(symbolAngle + leaning, 180.0f) - leaning;
     return turnedPage && along > leaning ? -90 : along;
 }

@@ -21,17 +21,17 @@ public:
     QRectF boundingRect() const override { return bounds; }
     QPainterPath shape() const override { return {}; } // clicks go to the symbol
     bool contains(const QPointF &) const override { return false; }
-    // Only when it scales with the plot. Else the scene draws it, over all symbols.
+    // Paints labels that scale with the plot. The scene draws all others itself, over all symbols.
     void paint(QPainter *painter, const QStyleOptionGraphicsItem *, QWidget *) override;
     void draw(QPainter &painter);
 
     void updateFont(const Plot::Scene &scene, bool small);
-    // Of the symbol: its longer side in metres, and its angle in the plot.
+    // `symbolSize` is the symbol's longer side in metres, `angle` its angle in the plot.
     void updateGeometry(const Plot::Scene &scene, float symbolSize, float angle);
 
     QRectF inkRect() const;               // without the blank above and below the figures
-    bool hasRoom() const { return fits; } // on its symbol
-    void setCrowdedOut(bool crowdedOut);  // by another label in its place
+    bool hasRoom() const { return fits; } // the symbol is large enough for the text
+    void setCrowdedOut(bool crowdedOut);  // hides the label: another one takes its place
 
 private:
     QRectF bounds;

@@ -143,7 +143,7 @@ QColor PlotObjectSymbol::outlineColour(uint32_t state) const
               : style.objectColour(highlighted, isSelected(), hovered);
 }
 
-// Of heads behind one another, a click and the label are those of a selected one.
+// Selected heads lie on top of others at the same place, so that they get the clicks and show their labels.
 void PlotObjectSymbol::raiseWhenSelected(const RenderElement *fixture)
 {
     constexpr qreal over_other_fixtures = 0.5;

@@ -42,7 +42,7 @@ public:
     QPainterPath shape() const override;
     void paint(QPainter *, const QStyleOptionGraphicsItem *, QWidget *) override {}
 
-    void setRestingHeight(qreal height); // in the stack of symbols, while its fixture isn't selected
+    void setRestingHeight(qreal height); // the symbol's z value while its fixture isn't selected
     void setOutline(const QPainterPath &path);
     void setBodyTransform(const QTransform &transform);
     void addCell(PlotElementSymbol *cell, const QPointF &place);
@@ -53,7 +53,8 @@ public:
     void refresh() override;
     void showPlotPlacement(const PlotPlacement &placement) override; // by hand: the console is told
     void setPlotPlacement(const PlotPlacement &placement) override;  // as its item lies: nobody is told
-    void placeAt(const RenderObject &item, const PlotProjection &projection); // the same, with its position
+    // Like setPlotPlacement, and moves the symbol to the item's place.
+    void placeAt(const RenderObject &item, const PlotProjection &projection);
 
     bool isMirrored() const { return mirrored; }
     bool isCarriedAlong() const; // by a selected item, when that moves
@@ -62,12 +63,12 @@ public:
     bool awaitsSameModel(const RenderObject &item) const; // as it had before the room was built anew
     void noteOutlineOf(const RenderObject &item);         // with all else that only a new outline changes
 
-    // While it is held: takes note of the console's answer. True when all that was asked for has happened.
+    // For a held symbol: takes note of the console's answer. True when the item is where the user put it.
     bool followAnswer(const RenderObject &item, const PlotProjection &projection);
-    // Once the console has answered everything: what its item lacks to be where the user put it, and a turn
-    // that hasn't come to anything.
+    // After the console's last answer: how far the item still is from where the user put it, and a turn that
+    // was lost on the way, which is sent again.
     QPointF wayLeft(const RenderObject &item, const PlotProjection &projection) const;
-    bool sendLostTurn(); // true when there was one
+    bool sendLostTurn(); // false when no turn was lost
 
 protected:
     void hoverEnterEvent(QGraphicsSceneHoverEvent *event) override;
@@ -82,8 +83,8 @@ private:
     void sendMove(const QPointF &way);
     void sendTurn();
 
-    QString shownModel;           // the file, once the outline is that of a model
-    bool pickedByOutline = false; // else by the rectangle round it
+    QString shownModel;           // file of the 3D model that the outline shows, else empty
+    bool pickedByOutline = false; // clicks must hit the outline, else the rectangle round it
     QRectF bounds;
     qreal restingHeight = 0;
     bool mirrored = false, highlighted = false;

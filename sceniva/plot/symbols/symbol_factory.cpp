@@ -44,9 +44,10 @@ bool canBePlotted(const RenderObject &item)
            Plot::isDrawable(item.size);
 }
 
-// No object may cover a head, and of heads behind one another the first takes the click and keeps its label.
-// Of objects it is the smallest, as a larger one can still be taken beside it, and of equal ones the last.
-// All are below 0, where other things of the plot begin.
+// The symbol's z value. Heads lie over all other objects. Of heads behind one another the one with the lowest
+// id is on top, which takes the click and keeps its label. Of other objects the smallest is on top, since a
+// larger one can still be clicked beside it, and of equal ones the one with the highest id. All values are
+// below 0, where other things of the plot begin.
 static qreal heightOf(const ItemView &view)
 {
     constexpr qreal fixtures = 0, objects = -1, rigging = -2, forms = -3, drapes = -999;

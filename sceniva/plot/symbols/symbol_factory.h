@@ -9,5 +9,5 @@ bool canBePlotted(const RenderObject &item); // its place, angles and sizes are 
 
 // The caller adds it to a scene.
 PlotObjectSymbol *createPlotSymbol(const RenderObject &item, const PlotProjection &projection);
-// For an item that was turned or got its model: a new outline and new cells.
+// Gives a symbol a new outline and new cells, after its item has turned or got its model.
 void redrawPlotSymbol(PlotObjectSymbol &symbol, const RenderObject &item, const PlotProjection &projection);

@@ -12,10 +12,10 @@
 
 // What the fixtures of one personality share. Each part is built for the first fixture that needs it.
 struct FixtureMeshes {
-    std::optional<FixtureBodyMeshes> head; // none while all of them chose a body of another type
+    std::optional<FixtureBodyMeshes> head; // empty while the user has chosen another body for each head
     MeshRange baseRange;
     std::vector<MeshRange> yokeRanges;
-    MeshRange yokeRange; // all of them
+    MeshRange yokeRange; // all of yokeRanges as one range
     MeshRange mirrorRange;
 };
 
@@ -34,5 +34,5 @@ std::unique_ptr<RenderBatch> createRenderBatch(const RenderObject &object, MeshS
                                                FixtureMeshCache &fixtureMeshes, BodyMeshCache &bodyMeshes,
                                                ObjectUniformBlock &blocks);
 
-// In place of a user's model that isn't to be drawn.
+// Stands for a user's model that isn't to be drawn.
 std::unique_ptr<RenderBatch> createHiddenModelBatch(const RenderObject &object, ObjectUniformBlock &blocks);

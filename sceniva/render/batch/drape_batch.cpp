@@ -168,7 +168,7 @@ void DrapeBuilder::joinColumns(uint32_t column)
     }
 }
 
-// With the lid on top.
+// Closes the right end of the drape, and its top.
 void DrapeBuilder::addRightEnd()
 {
     const uint32_t last = uint32_t(vertices.size()) - COLUMN_VERTICES;

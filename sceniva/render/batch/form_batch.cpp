@@ -135,7 +135,7 @@ BatchPtr buildFormBatch(const FormObject &form, MeshStore &meshes, ObjectUniform
 
 BatchPtr buildModelBatch(const ModelObject &item, MeshStore &meshes, ObjectUniformBlock &blocks)
 {
-    if (!item.model) { // it comes later, with another build
+    if (!item.model) { // the model is still loading: the batch is built again for it
         return std::make_unique<NullRenderBatch>(blocks, item.id, false);
     }
     const QVector3D scale = item.modelScale;

@@ -7,7 +7,7 @@
 namespace
 {
 
-// Under its name as an extension, or the one that it got later.
+// Looks a function up under its name as an extension, or else under its later one.
 template <typename Function>
 bool lookUp(const QOpenGLContext &context, const QByteArray &name, Function &function)
 {

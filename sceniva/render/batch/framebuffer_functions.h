@@ -13,6 +13,6 @@ struct FramebufferFunctions {
     PFNGLISFRAMEBUFFERPROC isFramebuffer = nullptr;
     PFNGLBLITFRAMEBUFFERPROC blitFramebuffer = nullptr;
 
-    // Takes them from the current context. False, with a log line each, when some are missing.
+    // Takes the functions from the current context. False, with a log line each, when some are missing.
     bool resolve();
 };

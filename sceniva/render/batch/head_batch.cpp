@@ -70,12 +70,12 @@ void buildLenses(const FixtureRenderObject &fixture, MeshStore &meshes, FixtureB
     }
 }
 
-// For every fixture of one personality.
+// Builds the meshes that all fixtures of one personality share.
 FixtureBodyMeshes buildOwnHead(const FixtureRenderObject &fixture, MeshStore &meshes)
 {
     FixtureBodyMeshes head = buildHousing(fixture, meshes);
     if (fixture.templateType == TEMPLATE_SCANNER && !fixture.lenses.empty()) {
-        head.lensRanges.clear(); // it has a mirror
+        head.lensRanges.clear(); // a scanner has a mirror in place of lenses
     } else if (!fixture.lenses.empty()) {
         buildLenses(fixture, meshes, head);
     }
@@ -83,7 +83,7 @@ FixtureBodyMeshes buildOwnHead(const FixtureRenderObject &fixture, MeshStore &me
     return head;
 }
 
-// For every fixture with a body of this type, whatever its personality.
+// Builds the meshes that all fixtures with a body of this type share, whatever their personality.
 FixtureBodyMeshes buildCommonHead(const FixtureRenderObject &fixture, MeshStore &meshes)
 {
     FixtureBodyMeshes head = buildHousing(fixture, meshes);
@@ -92,7 +92,7 @@ FixtureBodyMeshes buildCommonHead(const FixtureRenderObject &fixture, MeshStore 
     return head;
 }
 
-// For every head of a fixture with several: each has one round lens.
+// Builds the meshes for a fixture with several heads. The heads share them, and each has one round lens.
 FixtureBodyMeshes buildTiltingHead(const FixtureRenderObject &fixture, MeshStore &meshes)
 {
     FixtureBodyMeshes head = buildHousing(fixture, meshes);

@@ -49,7 +49,7 @@ void ImageRenderBatch::draw(const BatchDrawing &drawing)
     }
     const uint32_t texture = isPreview ? drawing.previews.texture(mediaServer)
                                        : drawing.textures.texture(pictureRange.textureId, drawing.gl);
-    if (texture) { // else it stays blank
+    if (texture) { // without a texture the surface stays blank
         drawing.gl->glBindTexture(GL_TEXTURE_2D, texture);
         drawTriangles(drawing, pictureRange);
     }

@@ -11,7 +11,7 @@ using Gl = QOpenGLFunctions_3_3_Core;
 namespace
 {
 
-constexpr int64_t SHOWN_MS = 60000; // for which a server without a picture has its name there
+constexpr int64_t SHOWN_MS = 60000; // how long the name of a server without a picture is shown
 
 QImage pictureOf(uint32_t server)
 {
@@ -134,7 +134,7 @@ void MediaServerPreviews::updateEntry(Gl *gl, uint32_t server, const QImage &pic
 
 void MediaServerPreviews::showPicture(Gl *gl, PreviewEntry &entry, const QImage &picture)
 {
-    if (!entry.receiving) { // the first one after a pause only ends the pause
+    if (!entry.receiving) { // the first picture after a pause isn't shown: it ends the pause
         entry.receiving = true;
         entry.texture = 0;
         return;

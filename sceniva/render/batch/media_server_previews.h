@@ -29,7 +29,7 @@ public:
     // isn't drawn.
     bool hasNews();
 
-    // Once a frame, in this order.
+    // Call these once a frame, in this order.
     void createRequested();
     void refresh(QOpenGLFunctions_3_3_Core *gl);
 

@@ -77,7 +77,8 @@ public:
     virtual void updateFrame(ObjectUniformBlock &blocks, const RenderObject &item);
     virtual void imageTexture(TextureStore &, MediaServerPreviews &) {} // right after it was built
     virtual void placeBeams(RenderObject &, const BeamPlacing &) {}
-    virtual void addContent(ContentHash &) const {} // what it draws with beyond its blocks and meshes
+    // All that changes the batch's picture beyond its blocks and meshes.
+    virtual void addContent(ContentHash &) const {}
 
     // ---- Render thread ----
     virtual void draw(const BatchDrawing &drawing);
@@ -90,7 +91,7 @@ protected:
 
     // A block with the item's id and the grey of its kind.
     static uint32_t appendRecord(ObjectUniformBlock &blocks, uint32_t itemId, bool isFixture);
-    // For the passes that draw all blocks in a row.
+    // Notes in the block where its mesh lies, for the passes that draw all blocks in a row.
     static void writeRange(ObjectUniformBlock &blocks, uint32_t record, const MeshRange &mesh);
     static void writeMatrices(ObjectBlock &block, const QMatrix4x4 &model, const QMatrix4x4 &view,
                               const QMatrix4x4 &viewProjection);

@@ -22,9 +22,9 @@ namespace Vis
 namespace
 {
 
-constexpr size_t LONGEST_RUN = 16; // after which others get their turn
+constexpr size_t LONGEST_RUN = 16; // beams drawn in a row, before other threads get their turn
 
-// And its uniform for the beam's part of the shadow texture.
+// The program that lights surfaces, and its uniform for the beam's part of the shadow texture.
 std::pair<ShaderProgram, UniformSlot> surfaceProgram(RenderOptions options, bool coarseShadows)
 {
     if (options & NoShadows) {
@@ -37,7 +37,7 @@ std::pair<ShaderProgram, UniformSlot> surfaceProgram(RenderOptions options, bool
                          : std::pair(PROGRAM_PROJECTION_SMOOTH_SHADOWS, UNIFORM_SMOOTH_SHADOW_TILE);
 }
 
-// Of what is bound to the active unit.
+// Sets the filter of the texture that is bound to the active unit.
 void setFilter(Gl *gl, GLint filter)
 {
     gl->glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
@@ -102,7 +102,7 @@ std::vector<RoomRenderer::LitBeam> RoomRenderer::litBeams() const
 
 // ---- Shadows ---------------------------------------------------------------------------------------------
 
-// For as many beams as there is room for.
+// Draws the shadow maps of as many beams as there is room for, and gives their number.
 size_t RoomRenderer::drawShadowMaps(const Frame &frame, std::span<LitBeam> lit)
 {
     Gl *gl = frame.gl;
@@ -139,7 +139,8 @@ size_t RoomRenderer::drawShadowMaps(const Frame &frame, std::span<LitBeam> lit)
 size_t RoomRenderer::shadowContent(const BeamRecord &beam, const std::vector<uint32_t> &seen) const
 {
     ContentHash content;
-    content.add(roomVersion, renderData.renderOptions); // both can change the meshes
+    // A rebuilt room and other options can change the meshes.
+    content.add(roomVersion, renderData.renderOptions);
     content.addBytes(beam.lightVpMatrix.constData(), 16 * sizeof(float));
     for (const uint32_t index : seen) {
         const auto &block = objectBlocks->block<ObjectBlock>(index);
@@ -148,8 +149,8 @@ size_t RoomRenderer::shadowContent(const BeamRecord &beam, const std::vector<uin
     return content.sum;
 }
 
-// What the lamp sees. Front faces are culled: it holds the far sides of things, which then need no margin to
-// keep their lit sides free of shadow.
+// Draws what the lamp sees. Front faces are culled: the map holds the far sides of things, which then need no
+// margin to keep their lit sides free of shadow.
 void RoomRenderer::drawShadowMap(const Frame &frame, const BeamRecord &beam,
                                  const std::vector<uint32_t> &seen, const ShadowTiles::Tile &tile) const
 {
@@ -239,7 +240,8 @@ void RoomRenderer::drawHaze(const Frame &frame, std::span<const LitBeam> run)
     frame.shared.useProgram(gl, renderData.renderOptions & NoShadows ? PROGRAM_BEAM : PROGRAM_BEAM_SHADOWS);
     bindFramebuffer(frame, framebuffers[FBO_BEAM]);
     gl->glBlendFunc(GL_ONE, GL_ONE);
-    // Without a GPU most of the haze's time goes into mixing texels, which nobody sees: it is blurred later.
+    // Interpolating texels takes most of the haze's time when there is no GPU. Nobody misses that: the haze
+    // is blurred later.
     const bool coarse = frame.shared.drawsOnProcessor;
     if (coarse) {
         setFilter(gl, GL_NEAREST);
@@ -271,8 +273,8 @@ void RoomRenderer::drawBeamMesh(const Frame &frame, const LitBeam &lit, UniformS
     }
 }
 
-// The window is painted by the same GPU, behind all that waits there: when the processor stands in for one,
-// little may wait.
+// The window can be painted only after all drawing that was sent before. Without a GPU that drawing is slow,
+// so it is finished here and other threads get a turn.
 void RoomRenderer::letOthersDraw(const Frame &frame) const
 {
     if (frame.shared.drawsOnProcessor) {

@@ -14,7 +14,7 @@ using Gl = QOpenGLFunctions_3_3_Core;
 namespace Vis
 {
 
-// False: the output is somebody else's at the moment.
+// Puts the frame's parts together in the output texture. False while another thread has taken that texture.
 bool RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
 {
     const uint32_t target = alternativeTarget ? alternativeTarget : framebuffers[FBO_OUTPUT];
@@ -22,7 +22,7 @@ bool RoomRenderer::composeOutput(const Frame &frame, uint32_t alternativeTarget)
         waitForView(frame);
         if (!takeOutput(frame)) {
             host_log_file_error("Renderer target sync not set");
-            releaseOutput(frame); // the next frame has one
+            releaseOutput(frame); // sets the fence that the next frame needs
             return false;
         }
     }
@@ -77,7 +77,8 @@ void RoomRenderer::mergeSelection(const Frame &frame, uint32_t target)
     drawMesh(frame, meshStore.quad, GL_TRIANGLE_STRIP);
 
     const uint32_t sharp = shared.texture(FRAME_SELECT_GLOW);
-    // On a screen with smaller pixels the rings are as wide: n times as many pixels take n * n passes.
+    // Rings round selected items look as wide on screens with smaller pixels: for n times as many pixels the
+    // blur needs n * n passes.
     const float ratio = renderData.devicePixelRatio;
     const int iterations = std::clamp(int(std::lround(ratio * ratio)), 1, MOST_ITERATIONS);
     const uint32_t blurred = shared.blurReduced(gl, sharp, size, meshStore.quad, iterations);

@@ -25,7 +25,7 @@ void addView(ContentHash &content, const RenderData &data)
     }
 }
 
-// Its place and its colour are in its block.
+// Adds what the beam's BeamBlock doesn't hold. The blocks, with place and colour, are added as a whole.
 void addBeam(ContentHash &content, const BeamRecord &beam)
 {
     content.add(beam.visible);

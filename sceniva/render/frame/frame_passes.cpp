@@ -28,7 +28,7 @@ const void *bufferOffset(uint64_t bytes)
 
 } // namespace
 
-// False: there are no programs to draw with.
+// False when there are no programs to draw with.
 bool RoomRenderer::beginFrame(const Frame &frame)
 {
     if (!frame.shared.complete()) {
@@ -46,7 +46,7 @@ void RoomRenderer::applyViewSize(const Frame &frame)
     const QSize size = renderData.viewSize;
     if (vertexArray && (size != appliedViewSize || !meshesLoaded)) {
         appliedViewSize = size;
-        waitForView(frame); // it may be painting what is replaced here
+        waitForView(frame); // the view may still be painting the textures that are replaced here
         resizeTargets(frame, size);
     }
     frame.shared.resize(frame.gl, size, renderData.renderOptions & HighQualityBeams,
@@ -77,7 +77,7 @@ void RoomRenderer::uploadStaticBeamData(const Frame &frame)
     staticBeam.viewPortFactor = {1 / float(beamSize.width()), 1 / float(beamSize.height()),
                                  highQuality ? HIGH_QUALITY_BEAM_SAMPLES : BEAM_SAMPLES,
                                  staticBeam.viewPortFactor.w()};
-    // With every frame, since the haze drifts.
+    // This buffer is written with every frame, since the haze drifts.
     frame.gl->glBindBuffer(GL_UNIFORM_BUFFER, frame.shared.buffer(BUFFER_STATIC_BEAM));
     frame.gl->glBufferSubData(GL_UNIFORM_BUFFER, 0, sizeof staticBeam, &staticBeam);
     frame.gl->glBindBuffer(GL_UNIFORM_BUFFER, 0);
@@ -159,7 +159,7 @@ const MeshRange *RoomRenderer::zoneMesh(const TrackerZoneShape &zone) const
     }
 }
 
-// With PROGRAM_TRACKER_ZONE.
+// Draws with PROGRAM_TRACKER_ZONE.
 void RoomRenderer::drawTrackerZones(const Frame &frame) const
 {
     for (const TrackerZoneShape &zone : trackerZones) {

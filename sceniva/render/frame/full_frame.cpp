@@ -32,7 +32,7 @@ void setObjectState(Gl *gl)
     gl->glDepthFunc(GL_LEQUAL);
 }
 
-// So that nothing is bound that the next frame draws into.
+// The next frame may draw into one of these textures, which mustn't be bound for reading then.
 void unbindTextures(Gl *gl)
 {
     for (int unit = 10; unit >= 0; unit--) {
@@ -78,7 +78,7 @@ bool RoomRenderer::renderFrame(Gl *gl, SharedRenderDataGL3 &shared, uint32_t alt
     return composed;
 }
 
-// First the depths alone, so that no hidden surface is painted.
+// The depths are drawn first, alone, so that no hidden surface is painted.
 void RoomRenderer::drawDepths(const Frame &frame)
 {
     Gl *gl = frame.gl;
@@ -169,7 +169,7 @@ void RoomRenderer::drawOverlayLines(const Frame &frame)
     gl->glDepthMask(GL_FALSE);
     const uint32_t depths = frame.shared.texture(FRAME_DEPTH);
     bindTextureUnit(gl, 4, GL_TEXTURE_2D, depths);
-    // The first two read the depths, which can't belong to their target meanwhile.
+    // Focus line and calibration rectangle read the depths, which can't belong to their target meanwhile.
     const bool readsDepths = renderData.focusLine.active || renderData.calibrationRectangle.active;
     if (readsDepths) {
         gl->glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, 0, 0);

@@ -13,7 +13,7 @@ struct TextureFormat {
     uint32_t type;
 };
 
-// Clamped to its edges.
+// Sets the filter, and clamps the texture to its edges.
 void setTextureParameters(QOpenGLFunctions_3_3_Core *gl, uint32_t texture, int filter);
 uint32_t createTexture2D(QOpenGLFunctions_3_3_Core *gl, int filter);
 void allocateTexture2D(QOpenGLFunctions_3_3_Core *gl, uint32_t texture, const TextureFormat &format,

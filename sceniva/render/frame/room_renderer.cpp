@@ -51,7 +51,7 @@ void RoomRenderer::initialise(Gl *gl, SharedRenderDataGL3 &shared)
     beamBlocks.emplace(sizeof(BeamBlock), size_t(alignment));
     crossSections.emplace(sizeof(CrossSectionBlock), size_t(alignment));
 
-    roomVersion = 0; // what was built before had its blocks in other arrays
+    roomVersion = 0; // forces a rebuild: old batches have their blocks in the replaced arrays
     appliedViewSize = {};
 
     const Frame frame{gl, shared};
@@ -174,7 +174,7 @@ void RoomRenderer::setVertexLayout(const Frame &frame)
     }
 }
 
-// A little behind the rear wall and below the floor.
+// The clip planes lie a little behind the rear wall and below the floor.
 void RoomRenderer::updateClipPlanes()
 {
     constexpr float BEHIND = 0.01f + ROOM_WALL_THICKNESS;

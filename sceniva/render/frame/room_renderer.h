@@ -83,12 +83,12 @@ public:
     QVector3D datum;
     bool selectionGlow = false;
     bool strobes = false;     // something flashes: ask for the next frame soon
-    uint32_t roomVersion = 0; // that the scene was built for
+    uint32_t roomVersion = 0; // Room::version that the batches were built for
     std::vector<Gizmo> gizmos;
     std::vector<TrackerZoneShape> trackerZones;
     std::vector<std::unique_ptr<RenderBatch>> batches;                         // by item id; some are empty
     std::map<uint32_t, std::vector<BeamRecord>> beams;                         // by item id
-    std::optional<ObjectUniformBlock> objectBlocks, beamBlocks, crossSections; // there from initialise on
+    std::optional<ObjectUniformBlock> objectBlocks, beamBlocks, crossSections; // empty before initialise()
     MeshStore meshStore;
 
     void clear();
@@ -98,8 +98,8 @@ public:
     void resetCrossSections();
     void updateBatchMatrices();
 
-    // Stands for all that a picture is drawn from, but the time. Two renderers of a view with the same one
-    // draw the same. Once it is prepared.
+    // Hash of everything that changes the picture, except the time. When a view's two renderers have the same
+    // hash, they draw the same picture. Valid once the frame is prepared.
     size_t contentHash() const;
     bool hasDriftingHaze() const;
     bool hasMovingDashes() const;

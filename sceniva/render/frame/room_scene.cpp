@@ -34,7 +34,7 @@ void RoomRenderer::clear()
         }
     }
     roomBox = {};
-    renderData.generation = 0; // so that the next frame's record is copied, whatever its own number is
+    renderData.generation = 0; // forces a copy of the next frame's data, whatever its generation
 }
 
 void RoomRenderer::buildRoomGeometry()
@@ -84,7 +84,7 @@ void RoomRenderer::prepareItem(const RenderObject &item, TextureStore &textureSt
     }
 }
 
-// The first one is the open beam's: the image lies as it is.
+// Drops all cross-sections but the first, which belongs to open beams and is neither moved nor turned.
 void RoomRenderer::resetCrossSections()
 {
     if (crossSections) {

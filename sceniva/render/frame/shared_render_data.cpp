@@ -72,7 +72,8 @@ void SharedRenderDataGL3::createTextures(Gl *gl)
             frameTextures[i] = createTexture2D(gl, smooth ? GL_LINEAR : GL_NEAREST);
         }
     }
-    // Only once: no gobo paints their corners, which keep what a new renderer clears them to.
+    // The cross-section textures are allocated here only. Gobos don't paint their corners, which keep the
+    // colour that a new renderer clears them to.
     for (const FrameTexture target : {FRAME_CROSS_SECTION_A, FRAME_CROSS_SECTION_B}) {
         allocateTexture2D(gl, frameTextures[target], BYTES, {CROSS_SECTION_SIZE, CROSS_SECTION_SIZE});
     }
@@ -84,8 +85,7 @@ void SharedRenderDataGL3::createTextures(Gl *gl)
     gl->glBindTexture(GL_TEXTURE_2D, 0);
 }
 
-// Half of the noise is nothing, since the bytes count as signed; the other half lies anywhere between 0
-// and 1.
+// Half of the noise is 0, since the bytes count as signed. The other half lies anywhere between 0 and 1.
 void SharedRenderDataGL3::createNoiseTexture(Gl *gl)
 {
     constexpr int SIDE = 128, DEPTH = 8;

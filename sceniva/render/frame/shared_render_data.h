@@ -32,7 +32,7 @@ enum FrameTexture {
     FRAME_POSITIONS = 6, // of surfaces in the room, and z of their normals
     FRAME_NORMALS = 7,   // x and y, seen from the camera
     FRAME_SELECT_GLOW = 8,
-    FRAME_SHADOW_MAP = 9, // those of many beams
+    FRAME_SHADOW_MAP = 9, // the shadow maps of many beams, side by side
     FRAME_SMOOTHED = 10,
     FRAME_CROSS_SECTION_A = 11, // of a beam
     FRAME_CROSS_SECTION_B = 12,
@@ -55,27 +55,29 @@ public:
     const std::atomic<bool> *stopped = nullptr; // the worker's
     ShadowTiles shadowTiles;                    // of FRAME_SHADOW_MAP
 
-    // Both stay the caller's. They are only kept here: they may still be under construction.
+    // The caller keeps owning both objects. They may still be under construction: the constructor only stores
+    // the pointers.
     SharedRenderDataGL3(MediaServerPreviews *previews, TextureStore *textures);
 
     void initialise(QOpenGLFunctions_3_3_Core *gl, uint32_t textureFormat); // then buildPrograms
     void destroy(QOpenGLFunctions_3_3_Core *gl);
     bool isInitialised() const { return initialised; }
-    // The view waits for its end: nobody will see this frame, and its long steps break off.
+    // True when the view waits for the worker's end: nobody will see this frame, and its long steps break
+    // off.
     bool isStopped() const { return stopped && *stopped; }
 
-    // Do nothing when nothing changed.
+    // These two do nothing when nothing has changed.
     void resize(QOpenGLFunctions_3_3_Core *gl, QSize newSize, bool highQualityBeams, bool hardShadows);
     void resizeBeamTexture(QOpenGLFunctions_3_3_Core *gl); // follows the render configuration
 
-    // Give the texture with the result. `quad` is drawn over the whole target; its vertex array has to be
+    // These two give the blurred texture. `quad` is drawn over the whole target; its vertex array has to be
     // bound.
     uint32_t blurReduced(QOpenGLFunctions_3_3_Core *gl, uint32_t source, QSize sourceSize,
                          const MeshRange &quad, int iterations);
     uint32_t blurFullSize(QOpenGLFunctions_3_3_Core *gl, uint32_t source, QSize sourceSize,
                           const MeshRange &quad, int iterations);
 
-    // Replace a whole buffer, unless it holds the same already.
+    // These four replace a whole uniform buffer, unless it holds the same already.
     void uploadObjectData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadBeamData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
     void uploadCrossSectionData(QOpenGLFunctions_3_3_Core *gl, const std::vector<uint8_t> &bytes);
@@ -84,7 +86,7 @@ public:
     float noisePosition() const { return float(animationTimer.elapsed()) / 16000; }
     float focusLineOffset() const { return float(animationTimer.elapsed()) / 70; }
 
-    void countFrame();                         // at the end of each
+    void countFrame();                         // call it at the end of each frame
     void skipFrame() { frameTimer.restart(); } // a pause doesn't make the next one slow
     float framesPerSecond() const { return fps; }
 
@@ -111,14 +113,14 @@ private:
     QElapsedTimer frameTimer;
     float fps = 0;
     std::vector<int> frameIntervals{1}; // milliseconds
-    size_t nextInterval = 0;            // to overwrite, once there are COUNTED_FRAMES
+    size_t nextInterval = 0; // index of the oldest interval, which the next one replaces after COUNTED_FRAMES
 
     bool initialised = false;
     MediaServerPreviews *previewStore;
     TextureStore *textureStore;
     uint32_t frameTextures[FRAME_TEXTURE_COUNT] = {};
     uint32_t uniformBuffers[FRAME_BUFFER_COUNT] = {};
-    std::vector<uint8_t> uploaded[FRAME_BUFFER_COUNT]; // what the replaced ones hold
+    std::vector<uint8_t> uploaded[FRAME_BUFFER_COUNT]; // copies of what uniformBuffers hold
     TextureArray lensArray;
     QSize size{0, 0};
     BlurData reducedBlur, fullBlur;

@@ -19,7 +19,7 @@ bool RoomRenderer::renderWireframe(Gl *gl, SharedRenderDataGL3 &shared, uint32_t
     }
     gl->glFlush();
     gl->glActiveTexture(GL_TEXTURE0);
-    shared.textures().loadPendingTextures(gl); // axes need theirs
+    shared.textures().loadPendingTextures(gl); // the axes have textures
     gl->glBindVertexArray(vertexArray);
     uploadFrameData(frame);
     gl->glDisable(GL_BLEND);
@@ -51,7 +51,8 @@ bool RoomRenderer::renderWireframe(Gl *gl, SharedRenderDataGL3 &shared, uint32_t
     return true;
 }
 
-// Filled, and pushed back a little, so that the lines on them stay visible and hidden ones don't.
+// Objects are filled here, and pushed back a little, so that the lines on them stay visible and hidden ones
+// don't.
 void RoomRenderer::drawSelectIds(const Frame &frame)
 {
     Gl *gl = frame.gl;

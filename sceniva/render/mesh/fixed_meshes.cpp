@@ -22,7 +22,8 @@ void add_line(Lines &lines, uint32_t a, uint32_t b)
     lines.push_back(b);
 }
 
-// Fans round the centre through triangles without an area. The sides touch the unit circle.
+// A disc as one strip, which returns to the centre after each side through triangles without an area. The
+// sides touch the unit circle.
 std::pair<std::vector<MeshVertex>, Lines> disc_strip()
 {
     constexpr int sides = 20;
@@ -40,8 +41,8 @@ std::pair<std::vector<MeshVertex>, Lines> disc_strip()
     return {vertices, strip};
 }
 
-// Two copies of a prism of height 1, the inner one with texCoord.x 0. While both have the same place, the
-// lines between them have no length.
+// An outer and an inner prism of height 1, the inner one with texCoord.x 0. While both lie at the same place,
+// the lines between them have no length.
 std::pair<std::vector<MeshVertex>, Lines> wire_prism(uint32_t sides, uint32_t sidesPerUpright)
 {
     const double radius = 0.5 / std::cos(180.0 / sides * RADIANS_PER_DEGREE);
@@ -67,7 +68,7 @@ std::pair<std::vector<MeshVertex>, Lines> wire_prism(uint32_t sides, uint32_t si
     return {vertices, lines};
 }
 
-// The pairs of neighbours, by their order.
+// All pairs of points that lie nearer together than `distance`.
 std::vector<std::pair<uint32_t, uint32_t>> pairs_within(const std::vector<QVector3D> &points, float distance)
 {
     std::vector<std::pair<uint32_t, uint32_t>> pairs;
@@ -148,7 +149,7 @@ Prism nonagon_prism()
     return prism;
 }
 
-// The run is cut into equal ranges.
+// Cuts a run of indices into equal ranges.
 std::vector<MeshRange> cut(uint64_t offset, uint32_t count, uint32_t parts)
 {
     std::vector<MeshRange> ranges(parts);

@@ -10,7 +10,7 @@ namespace
 constexpr int sides = 20;
 constexpr uint32_t texture_grey15 = 22;
 
-// Solids are built along their own z axis. This one turns them upright; `along` is where they then begin.
+// Stands a solid upright that was built along its own z axis; `along` is where it then begins.
 QMatrix4x4 upright(double along = 0)
 {
     QMatrix4x4 matrix;
@@ -19,7 +19,7 @@ QMatrix4x4 upright(double along = 0)
     return matrix;
 }
 
-// For a face that looks out of the front, where the light leaves.
+// Places a face that looks out of the front, where the light leaves.
 QMatrix4x4 frontwards(double along, double x = 0, double z = 0)
 {
     QMatrix4x4 matrix = upright();
@@ -37,7 +37,7 @@ public:
     {
     }
 
-    // Fractions of the head's length on the axis.
+    // `start` and `length` are fractions of the head's length.
     void frustum(double start, double bottomRadius, double topRadius, double length)
     {
         add(buildFrustumMesh(store, sides, upright(start * y), upright(), float(bottomRadius),
@@ -55,7 +55,7 @@ public:
     void backCap() { add(buildDiscMesh(store, sides, upright(0.5 * y), upright(), float(0.5 * x))); }
     void box() { add(buildBoxMesh(store, headSize, QMatrix4x4())); }
 
-    // In front of a closed end: where the lens is smaller than the housing, one would see through it.
+    // Closes the housing's end behind the lens: a lens smaller than the housing would leave a gap round it.
     void roundLens(double place)
     {
         frontCap(0.5 * x, place);

@@ -65,7 +65,7 @@ public:
 
     std::vector<QVector3D> rangePositions(const MeshRange &range) const; // one per index
 
-    // With the renderer's context current.
+    // These three need the renderer's context current.
     void createBuffers(bool dynamic);
     void upload(); // leaves both buffers bound
     void destroyBuffers();

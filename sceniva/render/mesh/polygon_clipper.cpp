@@ -123,7 +123,7 @@ bool PolygonClipper::boxInVolume(const std::array<QVector3D, 8> &corners)
     static constexpr int faces[6][4] = {{0, 1, 2, 3}, {4, 5, 6, 7}, {0, 1, 5, 4},
                                         {2, 3, 7, 6}, {0, 4, 7, 3}, {1, 5, 6, 2}};
     bool inside = false;
-    for (const auto &face : faces) { // each in the same spare place
+    for (const auto &face : faces) { // all use the same spare polygon
         store(polygonCount, {corners[face[0]], corners[face[1]], corners[face[2]], corners[face[3]]});
         clipToVolume(polygonCount);
         inside |= polygons[polygonCount].count > 0;

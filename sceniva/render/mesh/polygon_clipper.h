@@ -34,14 +34,14 @@ public:
 
     void addTriangle(const QVector3D &a, const QVector3D &b, const QVector3D &c);
     void addQuad(const QVector3D &a, const QVector3D &b, const QVector3D &c, const QVector3D &d);
-    // The same, cut to the volume and with texture coordinates from 0 to 1 between its sides. A polygon of
-    // which nothing is left stays in the list without points.
+    // These two add the polygon cut to the volume, with texture coordinates from 0 to 1 between its sides. A
+    // polygon of which nothing is left stays in the list without points.
     void addTriangleClipped(const QVector3D &a, const QVector3D &b, const QVector3D &c);
     void addQuadClipped(const QVector3D &a, const QVector3D &b, const QVector3D &c, const QVector3D &d);
 
     void clipPolygon(int index, const QVector3D &point, const QVector3D &normal);
     void clipAll(const QVector3D &point, const QVector3D &normal);
-    // 0 on the first plane, 1 on the second.
+    // Texture coordinates are 0 on the first plane, 1 on the second.
     void setTexCoord(int index, const QVector3D &originA, const QVector3D &normalA, const QVector3D &originB,
                      const QVector3D &normalB, int which);
     void setTexCoords(const QVector3D &originA, const QVector3D &normalA, const QVector3D &originB,

@@ -109,7 +109,8 @@ MeshRange buildSphereMesh(MeshStore &store, int segments, const QMatrix4x4 &posi
             const uint32_t upper = ring * row + column, lower = upper + row;
             sphere.triangle(upper, lower, lower + 1);
             sphere.triangle(lower + 1, upper + 1, upper);
-            // Every second line, but from vertex to vertex: what cuts a corner runs inside and can't be seen.
+            // Edges are drawn along every second line of the grid, but from vertex to vertex: a longer edge
+            // would run inside the sphere and be hidden.
             if (column % 2 == 0)
                 sphere.edge(upper, lower);
             if (ring % 2 == 0)

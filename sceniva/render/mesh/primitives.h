@@ -15,15 +15,15 @@ MeshRange buildBoxMesh(MeshStore &store, const QVector3D &size, const QMatrix4x4
 MeshRange buildSphereMesh(MeshStore &store, int segments, const QMatrix4x4 &position,
                           const QMatrix4x4 &normals, float radiusX, float radiusY, float radiusZ);
 
-// The half above z = 0. `segments`: at least 2.
+// The half of a sphere above z = 0. `segments`: at least 2.
 MeshRange buildDomeMesh(MeshStore &store, int segments, const QMatrix4x4 &position, const QMatrix4x4 &normals,
                         float radiusX, float radiusY, float radiusZ);
 
-// Bent round the y axis, its middle at -z, open at both ends.
+// A tube bent round the y axis, its middle at -z, open at both ends.
 MeshRange buildBentTubeMesh(MeshStore &store, int segments, int stepsPerTurn, const QMatrix4x4 &position,
                             const QMatrix4x4 &normals, float arcDiameter, float arcDegrees, float tubeRadius);
 
-// Faces +z.
+// The disc faces +z.
 MeshRange buildDiscMesh(MeshStore &store, int segments, const QMatrix4x4 &position, const QMatrix4x4 &normals,
                         float radius);
 

@@ -43,7 +43,7 @@ QVector3D shownColour(const FixtureElement &element)
                                 : QVector3D();
 }
 
-// Each lamp has its own shutter.
+// The light of all lamps behind one lens, each with its own shutter.
 std::optional<QVector3D> sharedLight(const std::vector<FixtureElement> &lamps)
 {
     if (lamps.empty()) {
@@ -75,7 +75,7 @@ const QMatrix4x4 &beamToProjection()
     return turn;
 }
 
-// From the cube that a projection fills back to the pyramid of its light.
+// The inverse of a beam's projection matrix: from the cube back to the pyramid of its light.
 QMatrix4x4 inverseProjection(float tangent, float start, float length)
 {
     const float k = 1 / (2 * length * start);
@@ -124,7 +124,7 @@ void placePrisms(const FixtureElement &element, BeamRecord &beam)
     }
 }
 
-// What depends on the fixture alone.
+// Writes the values of the block that depend on the fixture alone.
 void placeBeamMatrices(const FixtureElement &element, const BeamPlace &place, BeamRecord &beam,
                        BeamBlock &block)
 {
@@ -170,7 +170,8 @@ float lengthInRoom(const BeamPlacing &placing, const BeamRecord &beam, const Bea
         return NEVER;
     }
     const float tangent = block.beamParams.x();
-    float toFloor = 0, toWall = 0; // of the corner that gets there last
+    // Lengths along the axis, until the last corner of the beam meets the floor or the wall.
+    float toFloor = 0, toWall = 0;
     for (const QVector2D corner : {QVector2D(-1, -1), {-1, 1}, {1, -1}, {1, 1}}) {
         const QVector3D way = beam.model.mapVector({corner.x() * tangent, -1, corner.y() * tangent});
         const float down = way.y() < 0 ? (lamp.y() + Vis::ROOM_WALL_THICKNESS) / -way.y() : NEVER;
@@ -187,14 +188,14 @@ float lengthInRoom(const BeamPlacing &placing, const BeamRecord &beam, const Bea
     return std::min(toFloor, toWall);
 }
 
-// What lies farther than this, in the z of the beam's mesh: from -1 at the start to 1 at its full length, as
-// depths are.
+// How much of the mesh lies beyond `distance`, in the mesh's z. That runs from -1 at the beam's start to 1 at
+// its full length, in steps like those of a depth buffer.
 float meshBehind(float distance, float start, float length)
 {
     return distance < length ? 2 * start * (length / distance - 1) / (length - start) : 0;
 }
 
-// What the camera and the room add to it.
+// Writes the values of the block that depend on the camera and the room.
 void placeCamera(const BeamPlacing &placing, const BeamRecord &beam, BeamBlock &block)
 {
     const QVector3D camera = beam.beamView.map(placing.frame.cameraPosition);
@@ -244,7 +245,7 @@ void placeBeam(const FixtureElement &element, const BeamPlace &place, const Beam
     const QVector3D light = source.sharedLight.value_or(shownColour(element));
     beam.visible = sendsLight(light, element, source);
     if (!beam.visible) {
-        // Nothing stays of where it was last: a view's two renderers saw it there at different times, and
+        // A dark beam's block is emptied. The view's two renderers saw the beam last at different times, and
         // blocks that differ between them are uploaded with every frame.
         block = {};
         beam.seenRevision = 0;
@@ -305,7 +306,7 @@ void placeHeadBeam(MultiTiltRenderObject &item, uint32_t index, std::vector<Lens
         return;
     }
     const QMatrix4x4 head = item.orientation * item.tilts[index].tiltRotation;
-    // All heads look like the first one.
+    // The lens has the same place in every head as in the first one.
     const QVector3D place = item.tilts[index].lensWorld + head.mapVector(item.lenses[0].cellPositions[0]);
     placeBeam(lens, {place, head}, {placing, float(item.registrationCount()), item.lensFactor, {}},
               placing.beams[index]);

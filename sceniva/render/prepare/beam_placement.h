@@ -15,5 +15,5 @@ void placeFixtureBeams(FixtureRenderObject &item, std::vector<LensEntry> &lenses
 void placeHeadBeam(MultiTiltRenderObject &item, uint32_t index, std::vector<LensEntry> &lenses,
                    const BeamPlacing &placing);
 
-// Only colours and selection; they send no beams.
+// Emitters send no beams, so only their colours and selection are written.
 void placeEmitters(const FixtureRenderObject &item, std::vector<EmitterEntry> &emitters);

@@ -154,7 +154,7 @@ CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &pos
     camera.position = -(position - QVector3D(0, roomHeight / 2, 0));
     const float sine = turn(1, 2);
     float pitch, yaw, roll = 0;
-    if (std::fabs(double(sine)) > 0.9999999998) { // it looks straight up or down: yaw and roll are one
+    if (std::fabs(double(sine)) > 0.9999999998) { // straight up or down yaw and roll are the same
         pitch = sine > 0 ? -float(M_PI_2) : float(M_PI_2);
         yaw = std::atan2(-turn(0, 1) * (sine > 0 ? 1.0f : -1.0f), turn(0, 0));
     } else {

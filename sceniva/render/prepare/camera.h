@@ -26,13 +26,13 @@ struct DepthRange {
 };
 DepthRange depthRangeAlong(const SceneBounds &bounds, const QVector3D &eye, const QVector3D &direction);
 
-// Looks at the room from the front so that it just fills the view.
+// A camera that looks at the room from the front, so that it just fills the view.
 CameraParams fitCameraToRoom(const RenderData &data);
 
-// Stands somewhere in the room and looks at a point of it.
+// A camera that stands somewhere in the room and looks at a point of it.
 CameraParams cameraLookingAt(const QVector3D &eye, const QVector3D &target, float roomHeight, float zoom);
 
-// Sees what an object in the room would see. `angle`: the field of view.
+// A camera that sees what an object in the room would see. `angle`: the field of view.
 CameraParams cameraOfObject(const QMatrix4x4 &objectToRoom, const QVector3D &position, float roomHeight,
                             float angle);
 

@@ -24,7 +24,7 @@ constexpr int WATCHDOG_PERIOD = 20, LATE_GUI_TICK = 55; // milliseconds
 
 bool differ(const QMatrix4x4 &a, const QMatrix4x4 &b)
 {
-    // Written so that what is not a number differs too.
+    // Comparing single numbers makes NaN count as a difference.
     return !std::equal(a.constData(), a.constData() + 16, b.constData());
 }
 
@@ -49,7 +49,7 @@ PrepareWorker::PrepareWorker(MediaServerPreviews *mediaPreviews, TextureStore *t
     timerId = startTimer(WATCHDOG_PERIOD, Qt::CoarseTimer);
 }
 
-// A negative number also asks for the times to be logged.
+// Reads the limit from the file "visarea", in pixels. A negative number also has the times logged.
 void PrepareWorker::readMaxBeamArea()
 {
     QFile file(datadir_file_path("visarea"));
@@ -106,7 +106,8 @@ void PrepareWorker::prepare(RoomRenderer &renderer, RenderData &renderData)
     updateSceneBounds(*shown);
     const bool optionsChanged = copyRenderData(renderer, renderData);
     {
-        // In one go: a batch takes the item of its id for one of the kind that it was built for.
+        // The room stays locked for both steps: a batch expects that the item with its id is still of the
+        // kind that it was built for.
         QMutexLocker lock(&shown->mutex);
         if (shown->version != renderer.roomVersion || optionsChanged) {
             rebuildBatches(renderer, *shown);

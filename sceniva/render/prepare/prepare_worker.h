@@ -21,10 +21,10 @@ class PrepareWorker : public QObject
     Q_OBJECT
 
 public:
-    // Both belong to the render worker.
+    // `mediaPreviews` and `textureStore` belong to the render worker.
     PrepareWorker(MediaServerPreviews *mediaPreviews, TextureStore *textureStore, QObject *parent = nullptr);
 
-    std::weak_ptr<Room> room; // that the view shows; set it before the first frame
+    std::weak_ptr<Room> room; // the room that the view shows; set it before the first frame
 
     // Whether the beams cover so much of the picture that drawing them takes too long.
     bool isRenderTimeTooBig(const RoomRenderer &renderer) const;

@@ -1,7 +1,7 @@
 // The shader programs of a render worker. They are built from the texts of resources/shaders, into which the
 // values of the render configuration are written.
 //
-// Only the render thread calls this, with its context current. SharedRenderDataGL3 is one of these.
+// Only the render thread calls this, with its context current. SharedRenderDataGL3 is derived from it.
 #pragma once
 
 #include "engine/foundation/files/text_files.h"
@@ -42,7 +42,7 @@ enum ShaderProgram {
     PROGRAM_PRISM = 27,
     PROGRAM_GOBO = 28,
     PROGRAM_TRACKER_ZONE = 29,
-    PROGRAM_PROJECTION_COARSE_SHADOWS = 30, // smooth ones of a small map
+    PROGRAM_PROJECTION_COARSE_SHADOWS = 30, // smooth shadows of a small map
     PROGRAM_COUNT = 31,
 };
 
@@ -92,7 +92,7 @@ public:
 
     ShaderPrograms();
 
-    // Log what fails and go on with what was built.
+    // Shaders that fail are logged, and the other programs are still built.
     void buildPrograms(QOpenGLFunctions_3_3_Core *gl);
     void deletePrograms(QOpenGLFunctions_3_3_Core *gl);
 
@@ -104,12 +104,12 @@ public:
 
     uint32_t currentProgram = 0; // update it with every glUseProgram
 
-    // Of PROGRAM_BLUR.
+    // Uniforms of PROGRAM_BLUR.
     int blurTex = -1;
     int blurTexOffset = -1;
     int blurHorizontal = -1;
 
-    // Of the two line programs: 1 takes the colour of the texture on unit 0 in place of yellow.
+    // Uniforms of the two line programs: 1 takes the colour of the texture on unit 0 in place of yellow.
     int lineTextured = -1;
     int wireLineTextured = -1;
 

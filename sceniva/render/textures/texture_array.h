@@ -16,7 +16,7 @@ public:
     ~TextureArray(); // complains about a texture that was not destroyed
 
     void create(QOpenGLFunctions_3_3_Core *gl, uint32_t internalFormat);
-    // Into the array that is bound. An image of another size is refused, not scaled.
+    // Loads an image into the array that is bound. An image of another size is refused, not scaled.
     void loadLayer(QOpenGLFunctions_3_3_Core *gl, int layer, const QString &path);
     void destroy(QOpenGLFunctions_3_3_Core *gl);
 

@@ -161,13 +161,13 @@ void TextureStore::destroyTextures(QOpenGLFunctions_3_3_Core *gl)
     gl->glDeleteTextures(int(names.size()), names.data());
     textures.clear();
 
-    // Render batches keep their numbers over this, so files come back under the old ones.
+    // Render batches keep texture numbers over a reset, so files are loaded under their old numbers.
     QMutexLocker lock(&mutex);
     for (const auto &[number, path] : BUILTIN_TEXTURES) {
         files.emplace(number, path);
     }
     std::erase_if(pending, [this](const File &file) { return files.count(file.first); });
-    // What only the last show had isn't missed.
+    // Files that don't exist belonged to the last show, and are left out without an error.
     std::ranges::copy_if(files, std::back_inserter(pending),
                          [](const File &file) { return QFileInfo::exists(file_in_use(file.second)); });
 }

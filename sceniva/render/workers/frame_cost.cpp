@@ -29,7 +29,7 @@ void FrameCost::measure(QOpenGLFunctions_3_3_Core *gl)
 
 void FrameCost::forget(QOpenGLFunctions_3_3_Core *gl)
 {
-    gl->glDeleteSync(static_cast<GLsync>(drawn)); // null is none
+    gl->glDeleteSync(static_cast<GLsync>(drawn)); // does nothing for null
     drawn = nullptr;
     known = false;
 }

@@ -111,8 +111,8 @@ uint32_t RenderWorker::chooseTextureFormat() const
     uint32_t format = GL_RGBA;
     const auto *version = reinterpret_cast<const char *>(context->functions()->glGetString(GL_VERSION));
     if (version && strstr(version, "Mesa")) {
-        // Whatever the card, it would compress on the processor: roughly, and without a GPU for half a
-        // minute.
+        // Textures stay uncompressed: with any card Mesa would compress them on the processor, roughly, and
+        // without a GPU for half a minute.
     } else if (context->hasExtension("GL_ARB_texture_compression_bptc")) {
         name = "BPTC";
         format = BPTC;
@@ -131,7 +131,7 @@ void RenderWorker::initialiseSharedDataGL3()
         host_log_file_error("Can not initialise shared data without context.");
         return;
     }
-    contextFunctions = nullptr; // it may be another context than before
+    contextFunctions = nullptr; // the functions belong to the last context
     shownContent.reset();
     if (makeCurrent()) {
         sharedData.drawsOnProcessor = drawsOnProcessor(*context);
@@ -275,7 +275,7 @@ void RenderWorker::renderNewsGL3(RoomRenderer *room, bool resetFirst)
     emit nothingNew(room->rendererId);
 }
 
-// Also by the view's other renderer.
+// True when the view shows this very picture already. The view's other renderer may have drawn it.
 bool RenderWorker::isShown(const RoomRenderer &room)
 {
     const bool previewsMoved = !room.renderData.wireframeAlt && mediaPreviews.hasNews();
@@ -327,7 +327,7 @@ void RenderWorker::doSnapshotGL3(std::shared_ptr<RoomRenderer> room, bool resetF
 {
     if (!stopped && context && room && sharedData.isInitialised()) {
         emit beginningSnapshot();
-        shownContent.reset(); // it takes the textures and previews that the view waits for
+        shownContent.reset(); // the snapshot uses up news of textures and previews: the view must draw again
         const GlTurn turn;
         makeCurrent();
         if (Gl *gl = functions()) {

@@ -38,9 +38,9 @@ public:
     ~RenderWorker() override; // complains when the shut-down was left out
 
     std::unique_ptr<QOpenGLContext> context;
-    std::atomic<bool> stopped{false}; // by the GUI thread: no more frames, nor the rest of this one
+    std::atomic<bool> stopped{false}; // set by the GUI thread: ends this frame early, and no more are drawn
 
-    MediaServerPreviews mediaPreviews; // the prepare worker uses both
+    MediaServerPreviews mediaPreviews; // the prepare worker uses the previews and the textures, too
     TextureStore textureStore;
 
     // GUI thread
@@ -53,7 +53,7 @@ public:
 signals:
     void beginningRender(uint rendererId);
     void doneRendering(uint rendererId);
-    void nothingNew(uint rendererId); // it wasn't drawn: the last picture is still good
+    void nothingNew(uint rendererId); // no frame was drawn: the last picture is still good
     void requestPrepareSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, Vis::RenderData *renderData,
                                    bool hasRoomReset, SnapshotData snapshotData);
     void beginningSnapshot();
@@ -66,7 +66,8 @@ public slots:
     void initialiseSharedDataGL3();
     void initialiseRendererGL3(Vis::RoomRenderer *room);
     void doRenderGL3(Vis::RoomRenderer *room, bool resetTextures);
-    void renderNewsGL3(Vis::RoomRenderer *room, bool resetTextures); // only what isn't on the screen yet
+    // Draws only when the picture would differ from that on the screen.
+    void renderNewsGL3(Vis::RoomRenderer *room, bool resetTextures);
     void initialiseSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, Vis::RenderData *renderData,
                                bool hasRoomReset, SnapshotData snapshotData);
     void doSnapshotGL3(std::shared_ptr<Vis::RoomRenderer> room, bool resetTextures,
@@ -96,7 +97,7 @@ private:
     SharedRenderDataGL3 sharedData;
     int lastFps = 0;
     std::optional<size_t> shownContent; // RoomRenderer::contentHash of the last picture
-    FrameCost frameCost;                // and what it took
+    FrameCost frameCost;                // how long the last picture took
 };
 
 } // namespace Vis

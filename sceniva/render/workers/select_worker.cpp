@@ -81,7 +81,8 @@ SelectWorker::Target SelectWorker::readSelectPixel(QPoint pos)
     Target target;
     if (Gl *gl = functions()) {
         gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, framebuffer);
-        // Each time: only so this context learns that the renderer has allocated the texture anew.
+        // The texture is attached again each time: else this context doesn't notice that the renderer has
+        // allocated it anew.
         gl->glFramebufferTexture2D(GL_READ_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, selectTexture,
                                    0);
         uint16_t pixel[4] = {};

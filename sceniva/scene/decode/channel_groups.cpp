@@ -124,7 +124,7 @@ ElementGroups::ElementGroups(const Personality &personality) : personality(perso
     for (uint32_t i = 0; i < personality.channel_count; ++i) {
         const PersonChannel &channel = personality.channels[i];
         if (channel.element > personality.channel_count)
-            continue; // there can't be as many
+            continue; // elements can't outnumber channels: the file is faulty
         if (channel.element >= groups.size())
             groups.resize(channel.element + 1u);
         groups[channel.element].push_back(i);

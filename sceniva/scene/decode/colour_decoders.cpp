@@ -41,7 +41,7 @@ private:
     int firstChannel;
 };
 
-// For fixtures whose controller isn't there yet.
+// Stands in for the colour controller of a fixture with hue and saturation, until that has arrived.
 class HueSaturationDecoder : public AttributeDecoder
 {
 public:
@@ -97,7 +97,7 @@ std::optional<RgbColour> colour_of_range(const PersonRange &range)
     return RgbColour{float(rgb & 0xFF) / 255, float(rgb >> 8 & 0xFF) / 255, float(rgb >> 16 & 0xFF) / 255};
 }
 
-// All wheels but those that the controller shows.
+// Adds the colour wheels, except those that `controller` decodes already.
 void add_colour_wheels(SetBuilder &builder, const ColourController *controller)
 {
     for (uint32_t channel : builder.channels()) {

@@ -42,14 +42,15 @@ std::span<const PersonRange> SetBuilder::ranges(uint32_t channel) const
                  : std::span<const PersonRange>();
 }
 
-// The other one of a coarse and a fine channel, or -1. One of the same element comes first.
+// The fine channel that belongs to a coarse one, or the other way round; -1 = none. A channel of the same
+// element is preferred.
 int SetBuilder::partner(uint32_t channel) const
 {
     const int own = partner(channel, true);
     return own >= 0 ? own : partner(channel, false);
 }
 
-// Of several it takes the next one.
+// Of several candidates this takes the next one after `channel`.
 int SetBuilder::partner(uint32_t channel, bool sameElement) const
 {
     const PersonChannel &one = record(channel);

@@ -36,8 +36,8 @@ public:
     std::span<const PersonRange> ranges(uint32_t channel) const;
     // The channel with its fine one. Nothing for a fine channel that has a coarse one.
     DmxChannel whole(uint32_t channel) const;
-    // The same for a value that runs over the whole channel. A fine channel without a coarse one only refines
-    // the head's first channel.
+    // Like whole(), for a value that runs over the whole channel. A fine channel without a coarse one only
+    // refines the head's first channel.
     DmxChannel linear(uint32_t channel) const;
     DmxChannel find(uint32_t attribute) const; // the first whole one
 

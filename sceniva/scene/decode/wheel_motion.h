@@ -6,7 +6,8 @@
 
 #include "sceniva/scene/decode/set_builder.h"
 
-// From one end of a range to the other.
+// What a rotation channel does between the ends of a range: nothing, set an angle, or turn faster (Up) or
+// slower (Down).
 enum class RotationMode { None, Index, ClockwiseUp, ClockwiseDown, CounterUp, CounterDown };
 
 struct RotationSpeeds {
@@ -15,7 +16,7 @@ struct RotationSpeeds {
     explicit RotationSpeeds(const Personality &personality);
 };
 
-// Clockwise is positive. STILL_SPEED: it stays at its angle.
+// Clockwise is positive. With STILL_SPEED the wheel stays at its angle.
 struct WheelMotion {
     float angle = 0;
     float speed = STILL_SPEED;

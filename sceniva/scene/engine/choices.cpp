@@ -18,16 +18,17 @@
 
 void vis_keep_choices(const char *absent_show)
 {
-    constexpr uint64_t ticks_between = 50; // a slider changes in each
+    constexpr uint64_t ticks_between = 50; // a slider that is being dragged changes in every tick
     const VisSettings &view = setup_vis_settings;
-    // With the show: a load writes the file itself, and what waited for the disk then names the one before.
+    // A new show counts as a change, too: loading it has written the file, but an older text that waited for
+    // the disk may have put the last show's name back.
     const auto now =
         std::make_tuple(std::string(chosen_port.name), chosen_port.ip, comms_target_ip, comms_home_ip,
                         view.plot_options, view.room_brightness, view.beam_brightness, view.report_options,
                         view.render_options, std::string(report_folder), window_geometry,
                         std::string(last_loaded_show), std::string(show_file_name));
     static auto kept = now;
-    static std::atomic<bool> failed; // the disk may have room by now
+    static std::atomic<bool> failed; // the last write failed: the disk may have room by now
     static uint64_t next_tick;
     if ((now == kept && !failed) || engine_tick < next_tick || file_writes_off || vis_copies_show() ||
         comms_state_flags & COMMS_STATE_RESYNC)

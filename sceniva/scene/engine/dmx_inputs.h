@@ -14,6 +14,6 @@ int vis_poll_inputs();
 // The levels that fixtures are drawn from; null before the start.
 void vis_set_dmx_buffer(const uint8_t *buffer);
 const uint8_t *vis_dmx_buffer();
-// Those of the second picture while live and preview are shown side by side, else null.
+// The levels of the second picture while live and preview are shown side by side, else null.
 void vis_set_preview_dmx_buffer(const uint8_t *buffer);
 const uint8_t *vis_preview_dmx_buffer();

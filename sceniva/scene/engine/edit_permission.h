@@ -4,11 +4,11 @@
 
 #include <QString>
 
-// Why not; empty when it can be done.
+// The reason why the user may not edit, in words; empty when he may.
 QString vis_move_refusal(); // moving and turning, which only a console can do
 QString vis_edit_refusal(); // all else. While no console is followed it is done here, and is nowhere saved
 
-// These tell the user beside the pointer.
+// These also show the reason beside the pointer.
 bool vis_may_move();
 bool vis_may_edit();
-void vis_tell_of_refused_edit(); // the console didn't take one
+void vis_tell_of_refused_edit(); // the console has refused an edit

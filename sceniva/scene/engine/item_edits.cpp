@@ -37,7 +37,8 @@ bool vis_object_size_valid(const QVector3D &size)
     return valid(size.x()) && valid(size.y()) && valid(size.z());
 }
 
-// The console and other visualisers may add items before they hear of this one. They don't take the same id.
+// Chooses a random id for the next item: the console and other visualisers may add items before they hear of
+// this one, and must not take the same id.
 void vis_choose_item_id()
 {
     constexpr uint32_t choice = 1 << 14;
@@ -71,7 +72,7 @@ void vis_delete_item(uint32_t id)
     if (!item || !vis_may_edit())
         return;
     ++vis_edit_count;
-    // Else they would hang on the next object that gets this id.
+    // Items on the deleted one are taken off, or they would hang on the next item that gets its id.
     for (StageItem *child = stage_items; child; child = child->next) {
         if (child != item && child->parent_id == int32_t(id)) {
             item_set_parent(child, 0);
@@ -84,7 +85,8 @@ void vis_delete_item(uint32_t id)
 
 // ---- Hanging heads ----
 
-// The console raises its count too, so the next edit fits though this one's answer hasn't come yet.
+// The console raises the record's change count, too, so that the next edit fits even before its answer has
+// come.
 static void send_head_record(const HeadRecord &head)
 {
     const SyncCounter counter = sync_kind_info(SYNC_KIND_HEAD)->counter(head.index);

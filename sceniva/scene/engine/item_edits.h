@@ -17,7 +17,7 @@ void vis_rotate_item(uint32_t id, const QVector3D &delta, bool with_children, in
 
 void vis_choose_item_id(); // before an item is added
 
-// The others change the items here at once, and tell the console. A size is width, height, length.
+// The functions below change the items here at once, and tell the console. A size is width, height, length.
 constexpr int OBJECT_SIZE_MAX = 1000; // metres
 bool vis_object_size_valid(const QVector3D &size);
 uint32_t vis_add_object(int category, uint32_t code, const QVector3D &size); // its id, 0 = failed

@@ -50,11 +50,11 @@ namespace
 
 constexpr int UNIVERSES = 400;
 constexpr int OLDEST_ITEM_VERSION = 49; // older shows have their items in another form
-constexpr unsigned GAMUT_STOP_MS = ~0u; // however long: it may still log
+constexpr unsigned GAMUT_STOP_MS = ~0u; // no time limit: the thread may still log
 
 constexpr uint32_t ANNOUNCE_VISUALISER = 0x20;
 
-char absent_show[PATH_FIELD_SIZE]; // the last one, whose disk is out
+char absent_show[PATH_FIELD_SIZE]; // the show of the last session, when its disk isn't there
 
 void require_installation()
 {
@@ -98,7 +98,8 @@ void load_last_show()
 {
     char name[PATH_FIELD_SIZE] = "";
     media_servers_reset(); // first: the status file has those of the last show, for its screens
-    // On a full disk the first start gets no copy of the installed one. The next start opens its show.
+    // When the first start finds a full disk, the installed status file can't be copied, and is read where it
+    // is. The demo show that it names opens with the next start that has room.
     if (!status_read_file(name, nullptr) && !QFileInfo::exists(datadir_file_path(status_file_name)))
         status_read_file(name, "user/show/scstatus.dat");
     setup_universe_count = UNIVERSES;
@@ -111,7 +112,7 @@ void load_last_show()
         snprintf(show_file_name, sizeof show_file_name, "%s", name);
     else if (!QFileInfo::exists(name))
         snprintf(absent_show, sizeof absent_show, "%s", name);
-    console_lock_state = 0; // its console isn't there yet
+    console_lock_state = 0; // the console that the lock came from isn't linked yet
 }
 
 } // namespace
@@ -135,7 +136,7 @@ int vis_start_engine()
     return 1;
 }
 
-// The levels of the show come where its console is.
+// Listens on the network port by which the console is reached: the levels of its show come there.
 static void follow_network()
 {
     constexpr uint64_t second = 25;
@@ -145,7 +146,7 @@ static void follow_network()
     if (!followLocalAddress(linked_by))
         return;
     if (linked_by != net_console_ip)
-        comms_drop_all(); // else edits go into a dead link until its silence is noticed
+        comms_drop_all(); // the old links are dead, and would swallow edits until their silence is noticed
     dmx_open_inputs();
 }
 
@@ -194,7 +195,7 @@ static int load_chosen_show(uint32_t setup_mask)
         snprintf(show_file_name, sizeof show_file_name, "%s", path.constData());
     }
     if (result != SHOW_KEPT)
-        console_lock_state = 0; // the file tells how it was when it was saved
+        console_lock_state = 0; // the file has the lock as it was when the show was saved
     engine_refresh_flags |= refresh;
     return result;
 }

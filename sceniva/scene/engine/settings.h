@@ -33,7 +33,8 @@ public:
     Source source() const { return shownSource; }
     ConnectionState connectionState() const { return connection; }
     QString connectionInfo() const { return connectionText; } // an address, a console's name, or a show file
-    uint32_t quadNumChans() const { return consoleChannels; } // from one console's channels to the next one's
+    // Channels of each console, where several share a buffer.
+    uint32_t quadNumChans() const { return consoleChannels; }
     bool reduceGPUQueue() const { return shortQueue; }
     bool isBrisko() const { return brisko; } // the console is one of the Brisko family
     bool showSourceMenu() const { return sourceMenu; }
@@ -71,7 +72,7 @@ public slots:
     void DMXCameraOn(Vis::ProjectionType projection);
     void DMXCameraOff(); // back to the projection before it
     void resetReduceGPUQueue();
-    void reset(); // to what the show has stored
+    void reset(); // takes the values that the show has stored
     void requestSplitPreview(bool enable);
     void setReduceGPUQueue();
     void setIsBrisko(bool isBrisko);

@@ -23,16 +23,16 @@
 #include "sceniva/scene/engine/show_saving.h"
 
 static bool was_synced;
-static uint64_t stage_edited; // the tick, 0 = not since the copy was written
+static uint64_t stage_edited; // tick of the stage's last edit, 0 = none since the copy was written
 
-// Also after the console has had it saved among the user's shows.
+// True for a show that came from a console, also after the console has had it saved among the user's shows.
 static bool has_console_show()
 {
     return comms_is_copied_show(last_loaded_show);
 }
 
-// The show may be playing, so each tick writes a part. All that the stage is made of is the first one, or an
-// edit between two parts would tear it.
+// Writes one part of the copy in each tick, since the show may be playing. The first part holds the whole
+// stage, so that no edit comes in between.
 class ShowCopy
 {
 public:
@@ -44,7 +44,7 @@ private:
     void writeNext(FILE *file);
 
     const QByteArray path = last_loaded_show;
-    std::vector<QByteArray> parts; // as one text it would be moved each time that it grows
+    std::vector<QByteArray> parts; // not one text, which would be copied each time that it grows
     int stage = SAVE_SETTINGS;
     int next_cue = 1;
 };
@@ -83,7 +83,7 @@ bool ShowCopy::save() const
     return file.finish();
 }
 
-static std::shared_ptr<ShowCopy> open_copy; // while it is written
+static std::shared_ptr<ShowCopy> open_copy; // the copy that is being written, else null
 
 static void begin_copy()
 {

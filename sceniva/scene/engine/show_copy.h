@@ -4,7 +4,8 @@
 #pragma once
 
 void vis_keep_console_show();
-bool vis_copies_show();         // some parts are still to come
-const char *vis_show_to_open(); // next time
-// For the end of the program: the same. Waits until that copy is on the disk.
+bool vis_copies_show();         // a copy is being written, and parts of it are still missing
+const char *vis_show_to_open(); // the show that the next start opens
+// Called at the end of the program: gives the same as vis_show_to_open, but first completes the copy on the
+// disk.
 const char *vis_finish_console_show();

@@ -64,9 +64,9 @@ enum Source : uint16_t {
     SOURCE_PROGRAMMER_ONLY = 4,
 };
 
-// Of the ways in which a head reaches a point, the one whose pan is nearest to this.
+// A head can reach most points in several ways. It takes the one whose pan is nearest to this.
 enum FocusBaseType : uint8_t {
-    FOCUS_BASE_DEFAULT = 0, // its default direction
+    FOCUS_BASE_DEFAULT = 0, // the head's default direction
     FOCUS_BASE_CURRENT = 1,
     FOCUS_BASE_PROGRAMMER = 2,
     FOCUS_BASE_PALETTE = 3, // the pan of Settings::focusBasePalette
@@ -75,13 +75,13 @@ enum FocusBaseType : uint8_t {
 enum ConnectionState : int32_t {
     CONNECTION_UNKNOWN = -1,
     CONNECTION_NONE = 0,    // no console known
-    CONNECTION_WAITING = 1, // one is known, but there is no link to it
+    CONNECTION_WAITING = 1, // a console is known, but there is no link to it
     CONNECTION_SYNCING = 2,
     CONNECTION_READY = 3,
     CONNECTION_OFFLINE = 4, // the user opened a show file
 };
 
-using SnapshotOptions = uint32_t; // they travel with a console's request, to the view that takes the picture
+using SnapshotOptions = uint32_t; // sent with a console's request, for the view that takes the picture
 
 // The answers of Room::createGridFromPlane.
 enum GridError : int {

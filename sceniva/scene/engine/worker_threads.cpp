@@ -21,7 +21,8 @@ QThread *running(QThread &thread, const char *name)
     return &thread;
 }
 
-// A late one is still waited for: the next view would get a thread that is about to end, and hang.
+// Threads that are slow to end are still waited for: the next view would get a thread that is about to end,
+// and hang.
 void stop(std::initializer_list<QThread *> threads)
 {
     for (QThread *thread : threads)

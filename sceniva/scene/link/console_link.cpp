@@ -115,7 +115,7 @@ int vislink_assign_slot(uint32_t address, int *slot)
 
 void vislink_sort_slots()
 {
-    // A free slot's address becomes the highest one.
+    // Free slots come last, since their address 0 becomes the highest.
     std::stable_sort(
         std::begin(console_link.consoles), std::end(console_link.consoles),
         [](const ConsoleSlot &a, const ConsoleSlot &b) { return a.address - 1 < b.address - 1; });

@@ -205,7 +205,7 @@ private:
         if (!isLeft(qint64(count) * path_element_size))
             return ModelFile::TRUNCATED;
 
-        int curvePoints = 0; // that have to follow
+        int curvePoints = 0; // points that the last curve still lacks
         for (qint32 i = 0; i < count; ++i) {
             qint32 type = 0;
             float x = 0, y = 0;

@@ -51,7 +51,8 @@ static QStringList places_of_model(const QString &requested)
     return places;
 }
 
-// One that is nowhere belongs to the show.
+// Finds the file of a model. A model that is nowhere gets its place in the show, where one from the console
+// would be.
 static QString find_model(const QString &requested)
 {
     if (requested.startsWith(":/"))

@@ -17,7 +17,7 @@ namespace
 {
 
 constexpr size_t PEERS_MAX = 100;
-constexpr size_t DATAGRAMS_MAX = 128; // that wait, and that one poll takes
+constexpr size_t DATAGRAMS_MAX = 128; // most datagrams that can wait, and most that one poll reads
 
 std::mutex peer_mutex;
 std::vector<CitpPeer> peer_table;

@@ -1,7 +1,7 @@
 #pragma once
 // Sceniva as a client of the show's media servers, by CITP/MSEX 1.0 to 1.2. A slot is an index of
-// media_servers. All of it runs on the "Media" thread, which holds media_mutex for that; only the calls that
-// say so are for other threads too.
+// media_servers. All of it runs on the "Media" thread, which holds media_mutex for that; other threads may
+// only make the calls marked so.
 
 #include <QDeadlineTimer>
 #include <array>
@@ -21,17 +21,17 @@ enum class MsexState { UNTRIED, CONNECTED, DISCONNECTED };
 struct MsexSlot {
     CitpConnection link;
     MsexState state = MsexState::UNTRIED;
-    uint32_t address = 0; // that the link or the attempt goes to
+    uint32_t address = 0; // of the server that is linked or being connected
     int port = 0;
-    int connecting = 0; // the socket of an attempt that is under way
+    int connecting = 0; // socket of a connection that is being made, 0 = none
     QDeadlineTimer connect_deadline;
     std::optional<uint64_t> last_attempt; // engine ticks, as all times here
 
     uint16_t main_source = 0;
     std::array<std::optional<uint16_t>, MSEX_LAYER_SOURCES> layer_sources;
     uint64_t main_requested = 0;
-    int frames = 0;            // of this second ...
-    int frames_per_period = 0; // ... and of the last
+    int frames = 0;            // received in this second
+    int frames_per_period = 0; // received in the last second
     uint64_t period_start = 0;
 
     uint8_t uuid[16] = {};
@@ -39,7 +39,7 @@ struct MsexSlot {
 
     std::vector<MsexLibrary> libraries;
     std::vector<MsexElement> elements; // of the library that was listed last
-    unsigned resets = 0;               // of those two
+    unsigned resets = 0;               // calls of msex_client_reset that have reached this slot
 };
 
 extern std::recursive_mutex media_mutex;
@@ -54,8 +54,8 @@ std::vector<int> msex_output_slots(uint32_t address);
 // False also while the server hasn't answered within `wait_ms`: then the attempt goes on, and
 // msex_connect_via_peers ends it.
 bool msex_connect(int slot, int port, int wait_ms = MSEX_CONNECT_MS);
-// By the port that the server announces, once a second. With `fallback` it waits for the answer, and tries
-// the usual ports too.
+// Connects by the port that the server announces, once a second. With `fallback` it waits for the answer, and
+// tries the usual ports too.
 bool msex_connect_via_peers(int slot, bool fallback);
 void msex_close_socket(int slot); // from any thread
 void msex_auto_connect();         // gives each Vendrel that is heard an entry, and takes those that have gone

@@ -133,7 +133,8 @@ void msex_close_socket(int slot)
         return;
     msex_close(&row.link);
     row.state = MsexState::DISCONNECTED;
-    // Its last picture would look like a live one, and after a new start it may number its sources otherwise.
+    // Pictures and source ids are dropped: the last picture would look like a live one, and a restarted
+    // server may number its sources differently.
     row.main_source = 0;
     row.layer_sources = {};
     media_free_images(slot);

@@ -14,7 +14,7 @@ namespace
 constexpr int MEDIA_LIBRARY_TYPE = 1;
 constexpr int ANSWER_SECONDS = 3;
 
-// The index of the last one that begins at or below the level.
+// The index of the last entry that begins at or below the level.
 template <typename Entry>
 std::optional<size_t> selected_by_level(const std::vector<Entry> &entries, int level)
 {
@@ -73,7 +73,8 @@ bool load_index(int slot)
     return true;
 }
 
-// Each call begins further on, so that a server that stops answering half-way gives them all in the end.
+// Fetches the thumbnails of a library. Each call starts further on in the list, so that all come in the end
+// even if the server stops answering half-way.
 void fetch_thumbnails(int slot, const MsexLibrary &library, size_t bank)
 {
     constexpr int unanswered_max = 3, step = 10;

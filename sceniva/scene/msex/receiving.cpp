@@ -159,7 +159,7 @@ uint32_t handle_next_message(int slot)
     return type;
 }
 
-// By the clock, since the engine's ticks stand still while its thread waits for this one.
+// Waits by the clock, since the engine's ticks stand still while its thread waits for this one.
 bool wait_for_message(int slot, uint32_t type, int seconds)
 {
     constexpr int look_again_ms = 50;
@@ -205,7 +205,7 @@ std::span<const uint8_t> msex_read_socket(int slot)
 
 int msex_poll_messages(int slot)
 {
-    // So that no server keeps the thread for itself.
+    // Limits in messages and milliseconds, so that no server keeps the thread busy for long.
     constexpr int messages = 255;
     const QDeadlineTimer turn(20);
     for (int i = 0; i < messages && handle_next_message(slot) && !turn.hasExpired(); ++i) {

@@ -28,7 +28,7 @@ uint16_t read_count(CitpMessage *message)
     return message->version == 2 ? citp_read_u16(&message->fields) : citp_read_u8(&message->fields);
 }
 
-// From 1.1 on a library has a depth and a number on each of three levels.
+// From MSEX 1.1 on a library has a depth and a number on each of three levels.
 uint8_t read_library_number(CitpMessage *message)
 {
     const bool nested = message->version > 0;
@@ -118,7 +118,7 @@ std::optional<std::vector<MsexSource>> msex_read_sources(CitpMessage message)
         char name[CITP_UCS2_TEXT_SIZE];
         const uint16_t id = citp_read_u16(fields);
         citp_read_ucs2(fields, name);
-        citp_skip(fields, 1); // its physical output
+        citp_skip(fields, 1); // physical output
         const uint8_t layer = citp_read_u8(fields);
         citp_skip(fields, 6); // flags, width and height
         return MsexSource{id, layer == no_layer || !strcasecmp(name, "Output1/Master"), layer};
@@ -132,7 +132,7 @@ std::optional<std::vector<MsexLayerStatus>> msex_read_layer_status(CitpMessage m
     const auto read_layer = [&] {
         char name[CITP_UCS2_TEXT_SIZE];
         const uint8_t layer = citp_read_u8(fields);
-        citp_skip(fields, message.version == 2 ? 7 : 3); // its output, library and element
+        citp_skip(fields, message.version == 2 ? 7 : 3); // physical output, library and element
         citp_read_ucs2(fields, name);
         const MsexLayerStatus status{layer, citp_read_u32(fields), citp_read_u32(fields)};
         citp_skip(fields, 5); // frame rate and flags
@@ -151,12 +151,12 @@ std::optional<MsexServerDescription> msex_read_server_info(CitpMessage message)
     }
     char product[CITP_UCS2_TEXT_SIZE], source[CITP_STRING_SIZE];
     citp_read_ucs2(fields, product);
-    citp_skip(fields, message.version == 2 ? 3 : 2); // its version
+    citp_skip(fields, message.version == 2 ? 3 : 2); // version of the product
     if (message.version == 2) {
         citp_skip(fields, 2 * citp_read_u8(fields)); // versions of MSEX
         citp_skip(fields, 2);                        // types of library
         citp_skip(fields, 4 * citp_read_u8(fields)); // formats of thumbnails
-        citp_skip(fields, 4 * citp_read_u8(fields)); // ... and of streams
+        citp_skip(fields, 4 * citp_read_u8(fields)); // formats of streams
     }
     if (citp_read_u8(fields))
         description.first_layer_source = citp_read_string(fields, source);

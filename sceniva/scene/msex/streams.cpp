@@ -75,7 +75,8 @@ void store_frame(int slot, int layer, const QImage &picture)
     const std::lock_guard lock(media_preview_lock);
     MediaServerEntry &entry = media_servers[slot];
     Bitmap *&bitmap = layer == MEDIA_OUTPUT ? entry.preview : entry.layers[layer].thumbnail;
-    if (bitmap && media_copy_picture(bitmap, pixels)) // it is gone when another show was opened meanwhile
+    // The bitmap is gone when another show was opened meanwhile.
+    if (bitmap && media_copy_picture(bitmap, pixels))
         entry.flags |= MEDIA_HAS_PREVIEW;
 }
 
@@ -180,7 +181,7 @@ int msex_connect_and_request(int slot, int source, int flags)
             media_log(slot, "Could not connect to MSEX");
         return 0;
     }
-    if (!row.link.unsent()) // else it hasn't even read the last request
+    if (!row.link.unsent()) // while a request is unsent, the server isn't reading
         msex_request_streams(slot, source, flags);
     msex_poll_messages(slot);
     return 1;

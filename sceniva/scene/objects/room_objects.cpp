@@ -15,7 +15,8 @@
 namespace
 {
 
-// Across the middle of its length and depth, standing on the ground.
+// A box that stands on the ground. Its width lies evenly to both sides of the origin, its depth between
+// `front` and `back`.
 Corners centred_box(const QVector3D &size, float front, float back)
 {
     const float x = size.x() / 2, y = size.y();

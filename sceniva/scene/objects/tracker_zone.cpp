@@ -15,7 +15,7 @@ void TrackerZoneShape::update(const QVector3D &newPosition, const QVector3D &new
     position = newPosition;
     rotation = newRotation;
     size = newSize;
-    float across; // what the wall has to fit into, twice
+    float across; // twice the greatest possible thickness of the wall
     if (typeCode == FORM_BOX) {
         across = std::min({size.x(), size.y(), size.z()});
     } else if (typeCode == FORM_CYLINDER) {

@@ -107,19 +107,20 @@ Pyramid pyramid_of(const Four &beams, const Four &targets)
     return {cosines[0], cosines[1], cosines[2], sides[0], sides[1], sides[2]};
 }
 
-// Of edge 1: with a longer one a neighbour can't reach its corner.
+// The greatest length of edge 1: with a longer one the beams beside it would miss their corners.
 double longest_edge(const Pyramid &p)
 {
     return std::sqrt(std::min(p.side12 / (1 - p.cos12 * p.cos12), p.side01 / (1 - p.cos01 * p.cos01)));
 }
 
-// With edge 1 of a length, each neighbour can end in two places.
+// The length of an edge beside edge 1, when edge 1 has the length `edge`. Two lengths fit, and `sign` chooses
+// one of them.
 double neighbour(double edge, double cosine, double side, int sign)
 {
     return edge * cosine + sign * std::sqrt(std::max(edge * edge * (cosine * cosine - 1) + side, 0.0));
 }
 
-// The two bits of a branch choose those places for edges 0 and 2.
+// The two bits of a branch stand for the signs of edges 0 and 2.
 constexpr int BRANCHES = 4;
 
 Vector3d edges_of(const Pyramid &p, int branch, double edge)
@@ -128,7 +129,7 @@ Vector3d edges_of(const Pyramid &p, int branch, double edge)
             neighbour(edge, p.cos12, p.side12, branch / 2 ? 1 : -1)};
 }
 
-// By how much the square of the third side is wrong.
+// How far the square of the third side is off when edge 1 has the length `edge`.
 double p3pResidual(const Pyramid &p, int branch, double edge)
 {
     const Vector3d e = edges_of(p, branch, edge);
@@ -208,7 +209,7 @@ Four beamDirections(const Pose &pose, Four beams)
     return beams;
 }
 
-// To where each beam comes nearest to its target.
+// The distances along the beams to where each comes nearest to its target.
 Distances beamDistances(const Pose &pose, const Four &directions, const Four &targets)
 {
     Distances distances;

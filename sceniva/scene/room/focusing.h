@@ -20,7 +20,7 @@ struct HeadPanTilt {
 };
 using HeadPanTilts = std::vector<HeadPanTilt>;
 
-// Of the ways in which a head reaches a point, it takes that whose pan is nearest to this.
+// A head can reach most points in several ways. It takes the one whose pan is nearest to this.
 struct FocusBase {
     Vis::FocusBaseType type = Vis::FOCUS_BASE_DEFAULT;
     uint32_t palette = 0; // of FOCUS_BASE_PALETTE

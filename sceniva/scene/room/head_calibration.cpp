@@ -43,7 +43,8 @@ CalibrationSightings corners_of(const StageItem &markers)
     return {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
 }
 
-// New ones are numbered, and the first may be gone.
+// Finds an item named "Cal markers". Further ones have a number in their names, and the first may have been
+// deleted.
 const StageItem *find_markers()
 {
     static const QRegularExpression name("^Cal markers( \\d+)?$", QRegularExpression::CaseInsensitiveOption);
@@ -79,7 +80,7 @@ std::vector<const StageItem *> heads_to_calibrate()
     return items;
 }
 
-// One end stop becomes the other.
+// Inverts pan, so that one end stop becomes the other.
 uint16_t negated_pan(uint16_t pan)
 {
     return pan ? uint16_t(-pan) : UINT16_MAX;

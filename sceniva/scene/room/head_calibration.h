@@ -8,7 +8,8 @@
 #include <QStringList>
 #include <QVector3D>
 
-// Where a beam was, and the head's 16-bit values for it. Pan is negated: the solver counts the other way.
+// The place that a beam hit, and the head's 16-bit values for it. Pan is negated: the solver counts the other
+// way.
 struct CalibrationSighting {
     QVector3D corner;
     uint16_t pan = 0, tilt = 0;

@@ -92,7 +92,7 @@ void describe_form(const StageItem &item, RoomObjectSpec &spec)
         break;
     case ITEM_CODE_SHEET:
         spec.typeCode = FORM_SHEET;
-        if (item.width <= sheet_depth) // a new sheet has only a length, and would be a thread
+        if (item.width <= sheet_depth) // a new sheet has only a length, and would look like a thread
             spec.size.setX(item.length);
         spec.size.setZ(sheet_depth);
         break;

@@ -16,7 +16,7 @@ StageItem with_solid_sides(StageItem item);
 std::optional<RoomObjectSpec> object_spec_of(const StageItem &item);
 RoomObjectSpec tracker_zone_spec_of(const StageItem &item);
 
-// All but the channels of its elements. The personality may be null.
+// Describes a head, except for the channels of its elements. The personality may be null.
 HeadItemSpec head_spec_of(const StageItem &item, const HeadRecord &head, const Personality *personality);
 
 inline QVector3D position_of(const auto &item)

@@ -40,7 +40,7 @@ void Room::forEachAimable(const auto &visit) const
     }
 }
 
-// In the order of the selection.
+// Pan and tilt that aim the selected heads at the line between both points, in the order of the selection.
 FocusOutcome Room::focusValuesOfSelection(const QVector3D &pos1, const QVector3D &pos2) const
 {
     FocusBase base;

@@ -29,7 +29,7 @@ namespace
 
 using Vis::Room;
 
-// The renderer uses an id as an index.
+// Whether the item's id is in the range that can be drawn: the renderer uses ids as indexes.
 bool has_place(const StageItem &item)
 {
     return item.id >= 1 && item.id <= ITEM_MAX_ID;
@@ -44,7 +44,8 @@ void for_each_item(const auto &visit)
 
 // ---- What can't be shown ---------------------------------------------------------------------------------
 
-// Each item is told of once in a show, however often its room is built.
+// Items and personalities that the log has named already. Each is logged once for a show, however often its
+// room is built.
 std::set<uint32_t> items_told;
 std::set<uint32_t> personalities_told;
 
@@ -338,7 +339,8 @@ void drive_clone(int slot, const uint8_t *buffer, uint32_t offset)
     const auto room = vis_room(slot);
     const bool done = with_room(*room, [&] {
         room->dmxCameraOff();
-        place_items(*room, true, buffer, offset); // always: it may have been busy when something moved
+        // All items are placed, even if none has moved now: the room may have been busy when one did.
+        place_items(*room, true, buffer, offset);
         room->syncConsoleSelection();
         room->refreshTrackedPositions();
     });

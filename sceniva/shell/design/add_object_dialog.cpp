@@ -56,7 +56,7 @@ QLineEdit *AddObjectDialog::addSizeRow(QFormLayout *form, const QString &label, 
     auto *edit = new QLineEdit;
     edit->setObjectName(name);
     edit->setMinimumWidth(longest_placeholder * fontMetrics().averageCharWidth());
-    // With a point, as the defaults are written, whatever the desktop's language is.
+    // Numbers are written with a point, as the defaults are, whatever the desktop's language is.
     QLocale plain = QLocale::c();
     plain.setNumberOptions(QLocale::RejectGroupSeparator);
     auto *validator = new TypedNumber<QDoubleValidator>(edit);

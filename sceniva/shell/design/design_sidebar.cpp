@@ -20,7 +20,7 @@
 namespace
 {
 
-// Not on the stack: the engine ticks on meanwhile, and its parent may be gone before it closes.
+// The dialog isn't on the stack: the engine ticks on meanwhile, and its parent may be gone before it closes.
 void runAndDelete(QDialog *dialog)
 {
     dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -29,7 +29,7 @@ public:
 signals:
     void selectItems(const SelectedItems &ids);
     void deselectItems(const SelectedItems &ids);
-    void selectSingleItem(uint32_t id); // a new one
+    void selectSingleItem(uint32_t id); // an item that was just added
 
 public slots:
     void setSelection(const SelectedItems &ids);
@@ -37,7 +37,7 @@ public slots:
     void showAddObjectDialog();
     void showRemoveObjectDialog();
     void showAttachDialog();
-    void updateItems(const SelectedItems &ids); // they were edited here: tells the console
+    void updateItems(const SelectedItems &ids); // tells the console that these items were edited here
     void calibrateHeads();
 
 private:

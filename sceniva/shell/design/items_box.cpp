@@ -102,7 +102,7 @@ void ItemsBox::selectRows()
     tree->selectionModel()->clearSelection(); // by itself, which spares comparing old and new ranges
     tree->selectionModel()->select(ranges, QItemSelectionModel::Select | QItemSelectionModel::Rows);
     if (!ranges.isEmpty()) {
-        // It opens the rows above, and would stop short while they are still sliding open.
+        // scrollTo opens the rows above the item, and would stop short while they are still sliding open.
         tree->setAnimated(false);
         tree->scrollTo(ranges.last().bottomRight());
         tree->setAnimated(true);

@@ -43,7 +43,8 @@ private:
     QPushButton *const removeButton;
     QPushButton *const attachButton;
 
-    // The view forgets both whenever an item comes, goes or is attached elsewhere.
+    // The tree's view forgets which items are selected and expanded whenever an item comes, goes or is
+    // attached elsewhere, so both are kept here.
     SelectedItems selectedIds;
     std::set<uint32_t> expandedIds;
     bool selectingRows = false;

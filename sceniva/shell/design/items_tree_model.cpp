@@ -14,7 +14,8 @@ ItemRow rowOfItem(const StageItem &item)
     ItemRow row;
     row.id = item.id;
     if (item.kind == ITEM_HEAD) {
-        const HeadRecord *head = head_patched_record(item.head_index); // its cells have other numbers
+        // The record of the whole head: those of its cells have other numbers.
+        const HeadRecord *head = head_patched_record(item.head_index);
         row.isHead = true;
         row.name = QString("%1: %2")
                        .arg(head ? head->head_number : item.head_number)
@@ -190,7 +191,8 @@ std::vector<ItemRow> ItemsTreeModel::attachTargets() const
     return targets;
 }
 
-// It ends because pollItems has opened every ring.
+// Gives the item with all that hangs on it. The loop ends, since pollItems has opened all rings of items that
+// hang on each other.
 SelectedItems ItemsTreeModel::withDescendants(uint32_t id) const
 {
     SelectedItems ids = {id};

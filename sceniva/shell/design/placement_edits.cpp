@@ -15,7 +15,8 @@ namespace
 
 using Items = std::vector<const StageItem *>;
 
-// What hangs on an edited truss goes along with it. Its own edit would move it a second time.
+// Takes out items that hang on an edited truss: they move along with it, and an edit of their own would move
+// them twice.
 void dropCarried(Items &items)
 {
     std::unordered_set<uint32_t> edited;
@@ -51,12 +52,13 @@ Rotation rotationOf(const QVector3D &angles)
     return rotation_of_angles(angles.x(), angles.y(), angles.z());
 }
 
-std::unordered_map<uint32_t, QVector3D> typedAngles; // by item, the last ones
+std::unordered_map<uint32_t, QVector3D> typedAngles; // the angles that were typed last for each item
 
-// Each turn has two sets of angles. The engine keeps the one with X within 90 degrees: for 120, 0, 0 that is
-// 60, 180, 180, and another X beside those half turns would turn the item over. So what was typed for an item
-// is shown and edited while it holds, and else the other set where both Y and Z are less in it. Where only
-// one is, as in 8, -5, 180 and 172, 175, 0, a row of lamps would come apart.
+// The angles to show for an item. Every rotation can be written as two sets of angles, and the engine keeps
+// the set with X within 90 degrees: 120, 0, 0 becomes 60, 180, 180. A new X typed beside those half turns
+// would turn the item over. So the angles that the user typed are shown as long as they describe the item's
+// rotation. After that the other set is shown if both its Y and its Z are smaller. If only one of them is, as
+// in 8, -5, 180 and 172, 175, 0, lamps in a row could show different sets, and an edit would turn them apart.
 QVector3D plainAngles(const StageItem &item, const QVector3D &angles)
 {
     constexpr double alike = 1e-3;

@@ -61,7 +61,7 @@ void showUnlessTyping(QLineEdit *edit, const QString &text)
 
 void tellAt(QWidget *field, const QString &text)
 {
-    // Under it: the tip goes away when it comes to lie under the pointer.
+    // The tip is shown under the field: it goes away when it comes to lie under the pointer.
     QToolTip::showText(field->mapToGlobal(QPoint(0, field->height())), text, field);
 }
 
@@ -198,7 +198,7 @@ void PropertiesBox::setSelection(const SelectedItems &ids)
     if (ids == selection) {
         return;
     }
-    // What was typed and not entered was meant for the old selection.
+    // Text that was typed but not entered was meant for the old selection, and must not reach the new one.
     finishName();
     for (QLineEdit *edit : findChildren<QLineEdit *>()) {
         edit->setModified(false);
@@ -260,7 +260,7 @@ void PropertiesBox::showNames()
     const bool readOnly = selection.size() != 1;
     if (readOnly != nameEdit->isReadOnly()) {
         nameEdit->setReadOnly(readOnly);
-        // Set anew, because Qt matches a property only then.
+        // The style sheet is set anew, because Qt only then looks at the property again.
         nameEdit->setStyleSheet(R"(QLineEdit[readOnly="true"] {color: #808080;})");
     }
     showUnlessTyping(nameEdit, names.join(", "));
@@ -391,7 +391,8 @@ void PropertiesBox::rotEditChanged(int index)
     applyEdit(PLACEMENT_ROTATION, index);
 }
 
-// Where nothing will move, the field goes back to what is true.
+// Moves the selected items to the typed values. When the edit is refused, the field shows the true value
+// again.
 void PropertiesBox::applyEdit(PlacementPart part, int axis)
 {
     QLineEdit *edit = axisRows[part][size_t(axis)].edit;

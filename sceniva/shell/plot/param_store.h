@@ -17,7 +17,7 @@ class ParamStore : public QObject
     Q_OBJECT
 
 public:
-    // Each takes the stored values, then the store follows it.
+    // The scene or view first takes the stored values. From then on the store follows its changes.
     void connectScene(Scene *scene);
     void connectView(View *view);
     void disconnectPlot(); // the values stay

@@ -20,7 +20,7 @@ Widget::Widget(ParamStore *params, QWidget *parent)
       sidebar(new DesignSidebar(this))
 {
     constexpr float frame_pixels = 10;
-    // Labels hide less of their symbols, and the long tool bar fits more screens.
+    // With a small font labels hide less of their symbols, and the long tool bar fits more screens.
     QFont smallFont = font();
     smallFont.setPixelSize(fontInfo().pixelSize() * 5 / 6);
     plot->setFont(smallFont);
@@ -60,7 +60,8 @@ Widget::Widget(ParamStore *params, QWidget *parent)
     refitSoon();
 }
 
-// The scene would tell of its emptying when the controls are gone.
+// Deletes the scene before the controls: it signals changes while it is emptied, which controls that are gone
+// can't take.
 Widget::~Widget()
 {
     delete shown;
@@ -80,8 +81,8 @@ void Widget::connectSidebar()
 
     const Vis::Room *room = plot->room();
     connect(room, &Vis::Room::roomHasBeenCreated, sidebar, &DesignSidebar::poll, Qt::QueuedConnection);
-    // The scene has just made all symbols anew. Most edits end so, and the user goes on with the same items,
-    // also from another side.
+    // viewChanged often means that the scene has new symbols, as after most edits. The same items are
+    // selected again, since the user goes on with them.
     connect(plot, &Scene::viewChanged, this, [this] { selectSymbols(selection, true); });
     connect(room, &Vis::Room::newShowFile, this, &Widget::forgetSelection);
 }
@@ -101,7 +102,7 @@ void Widget::updateSelectedObjects()
     sidebar->setSelection(selection);
 }
 
-// With one signal for all: who hears it goes through the whole selection.
+// Selects the symbols with one signal for all, since each receiver goes through the whole selection.
 void Widget::selectSymbols(const SelectedItems &ids, bool selected)
 {
     if (ids.empty()) {
@@ -150,7 +151,7 @@ void Widget::addObjectClicked()
 
 // ---- Keeping the plot fitted -----------------------------------------------------------------------------
 
-// After the layout has given the view its new size.
+// Fits the plot into the view, after the layout has given that its new size.
 void Widget::refitSoon()
 {
     QTimer::singleShot(0, shown, &View::readBaseScaleFactor);

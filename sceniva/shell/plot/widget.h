@@ -42,7 +42,7 @@ public slots:
     void populateGroupCombo();
     void loadAttachObjectCombo();
     void populateAttachObjects();
-    void updateIsBrisko(bool isBrisko); // those consoles have neither elements nor focusing
+    void updateIsBrisko(bool isBrisko); // Brisko consoles have neither elements nor focusing
     void addObjectClicked();
     void showToolbar() override;
     void hideToolbar() override;

@@ -195,7 +195,7 @@ void Widget::makeViewActions()
     connect(resetRotation, &QAction::triggered, plot, &Scene::resetPlotRotation);
 }
 
-// Only their keys reach them.
+// Undo and Redo have no buttons, only keys.
 void Widget::makeUndoActions()
 {
     const auto add = [this](const char *text, QKeySequence::StandardKey key, auto available, auto act) {

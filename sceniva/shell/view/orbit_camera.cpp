@@ -73,7 +73,7 @@ void OrbitCamera::follow(const CameraParams &camera)
 {
     azimuth = elevation = 0;
     distance = -camera.position.length();
-    maximumDistance = std::max(maximumDistance, -distance); // else the first step would jump there
+    maximumDistance = std::max(maximumDistance, -distance); // else the first step would jump to the limit
     target = {camera.position.x(), camera.position.y(), 0};
     zoom = camera.zoom;
 }

@@ -25,7 +25,7 @@ struct OrbitCamera {
     void shift(int axis, float by, const QVector3D &roomSize);
     void pan(float right, float up, const QVector3D &roomSize); // across the picture
 
-    void follow(const CameraParams &camera); // looks straight ahead from there
+    void follow(const CameraParams &camera); // takes the place of `camera` and looks straight ahead
     CameraParams toCameraParams(ProjectionType projection) const;
 };
 

@@ -47,7 +47,8 @@ View::~View()
         renderer.presenting = false; // the render thread needn't wait for another paint
     }
     workers.shutdown(renderers[0], renderers[1]);
-    // The base class has OpenGL objects to delete. This turn ends with the connection, after that.
+    // The base class deletes OpenGL objects after this, and needs a turn for that. The connection holds the
+    // turn until the view is destroyed.
     connect(this, &QObject::destroyed, [turn = std::make_shared<GlTurn>()] {});
 }
 
@@ -150,7 +151,7 @@ void View::connectSettings(Settings *settings, bool followSettings)
     }
     connect(settings, &Settings::projectionChanged, this, &View::setProjection);
     connect(settings, &Settings::resetCamera, this, &View::resetCameraViews);
-    settings->DMXCameraOff(); // one that is on takes over with the first frame, and gives back what was here
+    settings->DMXCameraOff();              // a DMX camera that is on takes over again with the first frame
     setProjection(settings->projection()); // a new view must not change it for the others
     connect(this, &View::projectionChanged, settings, &Settings::setProjection);
     connect(this, &View::DMXCameraEnabled, settings, &Settings::DMXCameraOn);
@@ -159,7 +160,7 @@ void View::connectSettings(Settings *settings, bool followSettings)
 
 // ---- OpenGL ----------------------------------------------------------------------------------------------
 
-// Comes again when the widget gets a new context, in another window.
+// Called again when the widget gets a new context, in another window.
 void View::initializeGL()
 {
     if (drawsOnProcessor(*context())) {

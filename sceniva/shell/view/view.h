@@ -199,12 +199,12 @@ private:
 
     // Frames
     RoomRenderer renderers[2];
-    uint32_t nextRenderer = 0; // takes the next frame
-    uint32_t lastRenderer = 0; // drew the last one
+    uint32_t nextRenderer = 0; // draws the next frame
+    uint32_t lastRenderer = 0; // has drawn the last frame
     bool preparing = false;
     QElapsedTimer drawing; // valid while a frame is drawn
     bool lastFrameWasSlow = false;
-    QTimer nextFrame;      // starts it, after a repaint that is due
+    QTimer nextFrame;      // starts the next frame, after a repaint that is due
     bool roomReset = true; // the next frame treats the room as new
     int slowFrames = 0;    // how many more are drawn in small steps
     uint32_t blitFramebuffer = 0;

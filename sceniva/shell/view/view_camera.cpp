@@ -148,7 +148,7 @@ void View::resetCameraViews()
     savedFree.follow(CameraParams());
     savedFree.turn(-20);
     savedFree.raise(-20);
-    // The top stays seen from the top.
+    // A view from the top, the front or the side stays one.
     const bool isPreset = shownProjection == PROJECTION_TOP || shownProjection == PROJECTION_FRONT ||
                           shownProjection == PROJECTION_SIDE;
     orbit = isPreset ? entryCamera(shownProjection) : savedPerspective;
@@ -199,7 +199,7 @@ bool View::canNavigate() const
     return mode == SelectMode::Navigate && !(shownProjection & PROJECTION_DMX_CAMERA);
 }
 
-// From the top, the front or the side the user goes on freely, from where the picture is.
+// Leaves a view from the top, the front or the side: from there the user navigates freely.
 void View::leavePreset()
 {
     if (shownProjection != PROJECTION_PERSPECTIVE && shownProjection != PROJECTION_FREE) {

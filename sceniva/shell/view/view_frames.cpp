@@ -40,7 +40,7 @@ void View::startPreparingNextFrame()
         return;
     }
     if (window()->isMinimized()) {            // which Qt counts as visible
-        qRegisterMetaType<Qt::WindowState>(); // else the call can't be queued
+        qRegisterMetaType<Qt::WindowState>(); // queued calls need their types registered
         connect(window()->windowHandle(), &QWindow::windowStateChanged, this, &View::startPreparingNextFrame,
                 Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
         return;
@@ -50,7 +50,8 @@ void View::startPreparingNextFrame()
     }
     copyFrameParameters(followDmxCamera());
     preparing = true;
-    // Not once it is drawn: another show may come before that, whose images this frame lacks.
+    // roomReset is cleared here, not once the frame is drawn: another show may set it before that, whose
+    // images this frame lacks.
     emit prepareRenderGL3(&renderer, &frame, std::exchange(roomReset, false));
 }
 
@@ -68,7 +69,8 @@ View::Brightness View::followDmxCamera()
     }
     if (state.active) {
         CameraParams camera = cameraOf(state);
-        if (state.mode == CAMERA_FREE && state.kind == CAMERA_GENERIC) { // it starts where all can be seen
+        // A free camera starts where the whole room can be seen.
+        if (state.mode == CAMERA_FREE && state.kind == CAMERA_GENERIC) {
             camera.position += fitCameraToRoom(frame).position;
         }
         showDmxCamera(camera);
@@ -211,7 +213,7 @@ void View::paintGL()
     gl->glBlitFramebuffer(0, 0, from.width(), from.height(), 0, 0, to.width(), to.height(),
                           GL_COLOR_BUFFER_BIT, GL_LINEAR);
     gl->glBindFramebuffer(GL_READ_FRAMEBUFFER, defaultFramebufferObject());
-    // The next frame isn't drawn into it before it has been read.
+    // The renderer waits for this fence before it draws another frame into the texture that is read here.
     void *const older = shown.targetFence.exchange(gl->glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0));
     if (older) {
         gl->glDeleteSync(static_cast<GLsync>(older));
@@ -219,7 +221,7 @@ void View::paintGL()
     gl->glFlush();
 }
 
-// False when it has no output, or there is no framebuffer to read it with.
+// False when the renderer has no output, or there is no framebuffer to read it with.
 bool View::attachForCopy(QOpenGLFunctions_3_3_Core *gl, const RoomRenderer &shown)
 {
     if (!shown.outputTexture) {

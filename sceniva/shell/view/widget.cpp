@@ -102,7 +102,7 @@ void Widget::updateIsBrisko(bool isBrisko)
 {
     menus = {viewMenu};
     if (sourceMenu) {
-        sourceMenu->menuAction()->setVisible(!isBrisko); // it may stand in the menu bar now
+        sourceMenu->menuAction()->setVisible(!isBrisko); // the menu may stand in the menu bar now
         if (!isBrisko) {
             menus.push_back(sourceMenu);
         }

@@ -11,7 +11,7 @@
 
 class QAction;
 
-// Of the resources :/icons/NAME32.png, 64 and 128.
+// Makes an icon of the resources :/icons/NAME32.png, 64 and 128.
 QIcon makeToolIcon(const QString &name);
 
 // For a tool bar and a menu. A "\r\n" in the text is where the tool button breaks its line.
@@ -38,7 +38,7 @@ signals:
 
 public slots:
     void setActive(bool active);
-    void setOnlyWindow(bool only = true); // it needs no border then
+    void setOnlyWindow(bool only = true); // the only pane of a window has no border
     virtual void showToolbar();
     virtual void hideToolbar();
 

@@ -44,7 +44,7 @@ int fontPoints()
 
 bool consoleIsHeard()
 {
-    constexpr double PAUSE_TICKS = 66.6666; // it tells of itself once a second
+    constexpr double PAUSE_TICKS = 66.6666; // over 2 s; a console announces itself each second
     const ConsoleInfo *console = comms_console_info(comms_console_to_follow());
     return console && double(console->last_seen) + PAUSE_TICKS > double(engine_tick);
 }
@@ -58,7 +58,8 @@ QString whatBlocksTheConsole()
                : VisWindow::tr("Check firewall settings!");
 }
 
-// Its title would name one of them, and the room show the other's stage.
+// The warning when two consoles have the same address, else empty. The title could name one of them while the
+// room shows the stage of the other.
 QString sharedAddress()
 {
     const uint32_t address = show_data_sync_ip ? show_data_sync_ip : comms_console_to_follow();
@@ -70,7 +71,8 @@ QString sharedAddress()
              ip_to_qstring(address));
 }
 
-// The stored place, moved onto a screen when that is gone where it was. The title bar must stay within reach.
+// The window's stored place, or one on another screen when its own is gone. The title bar must stay within
+// reach.
 QRect withinReach(QRect window)
 {
     constexpr int TITLE_BAR = 32;
@@ -185,7 +187,8 @@ void VisWindow::checkNetwork()
 void VisWindow::checkTitle()
 {
     const bool isHeard = consoleIsHeard();
-    const bool isBlocked = std::exchange(consoleWasHeard, isHeard) && isHeard; // else it is off, or starts
+    // A console that is heard only now, or no longer, is starting or switched off: nothing blocks it.
+    const bool isBlocked = std::exchange(consoleWasHeard, isHeard) && isHeard;
     if (networkTrouble.isEmpty())
         setWindowTitle(isBlocked ? "Sceniva: " + whatBlocksTheConsole() : connectingTitle);
 }
@@ -197,7 +200,9 @@ void VisWindow::setFullScreen(bool on)
     if (on && !isFullScreen()) {
         showFullScreen();
     } else if (!on && isFullScreen()) {
-        showNormal(); // the desktop knows its place. Set before the frame is back, it would lie below that
+        // The desktop restores the window's place. If it were set here, before the frame is back, the window
+        // would lie too low.
+        showNormal();
     }
 }
 

@@ -67,7 +67,8 @@ int VisWindowPrivate::possibleMode(int requested) const
     }
 }
 
-// With the last view of several consoles their inputs go, and the show is heard by its own universes again.
+// Windows that show several consoles need inputs for all of them. When the last such window ends that, only
+// the show's own universes are heard again.
 void VisWindowPrivate::useConsoleInputs(bool used)
 {
     static int users = 0;
@@ -215,7 +216,8 @@ void VisWindowPrivate::stopSync()
 
 // ---- Further windows -------------------------------------------------------------------------------------
 
-// The new window shows what this one doesn't.
+// Opens a window that shows another view than this one does. If this window shows two views, it keeps only
+// one.
 void VisWindowPrivate::openNewWindow()
 {
     int next = MODE_PLOT;
@@ -253,7 +255,7 @@ void VisWindowPrivate::openNewTrainingWindow()
     trainingConsoleCount = std::max(trainingConsoleCount, nextTrainingConsole);
     const unsigned universes = vis_show_universes();
     settings->setQuadNumChans(universes * 512);
-    // The first console is this window.
+    // This window shows the first console, beside those of the training windows.
     vis_setup_input_universes(universes * unsigned(1 + trainingConsoleCount), 1);
 
     auto *training = new VisWindow(nextTrainingConsole, window);

@@ -47,8 +47,8 @@ bool VisWindow::chooseShow()
 
 // ---- Loading ---------------------------------------------------------------------------------------------
 
-// Nothing else happens while a load goes on: a message about it comes last, else a console that is found
-// meanwhile brings its own show.
+// reportLoad comes last: while its message is open the program runs on, and a console that is found before
+// workFromShow would bring its own show.
 void VisWindow::loadShow()
 {
     if (!chooseShow()) {
@@ -83,7 +83,8 @@ void VisWindow::loadForConsoles(const QString &tooBig, int mode)
     if (!chooseShow()) {
         return;
     }
-    const int universes = show_read_file_version(show_load_path) + 1; // it names the last one, from 0
+    // The file names the highest universe, counted from 0.
+    const int universes = show_read_file_version(show_load_path) + 1;
     if (universes > MOST_UNIVERSES) {
         QMessageBox::warning(this, "Sceniva", tooBig.arg(MOST_UNIVERSES + 1));
         return;

@@ -6,7 +6,7 @@
 #include <functional>
 #include <vector>
 
-// Sends a packet (`kind` is 1). Called without one it tells whether the port serves RDM.
+// Sends a packet (`kind` is 1). Called without a packet, it tells whether the port serves RDM.
 using RdmPortSender = std::function<int(int port, const uint8_t *packet, int length, int kind)>;
 
 struct RdmPortHandler {
@@ -27,7 +27,7 @@ struct RdmDirectPort {
     int universe;
     auto operator<=>(const RdmDirectPort &) const = default;
 };
-std::vector<RdmDirectPort> rdm_direct_ports(); // those that serve RDM now
+std::vector<RdmDirectPort> rdm_direct_ports(); // only ports that serve RDM now
 
 // While a port is searched only the packets of that search go out.
 int rdm_direct_port_send(int interface_id, int universe, const uint8_t *packet, int length, bool discovery);

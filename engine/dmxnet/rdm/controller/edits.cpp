@@ -51,7 +51,7 @@ Report compare_with_edit(RdmEdit &edit, const RdmDevice &device, int reported, u
     return taken ? Report::accepted : ours ? Report::refused : Report::not_ours;
 }
 
-// Calls it for each of the device's edits that this parameter sets or, with `report`, tells.
+// Calls `visit` for each of the device's edits that this parameter sets or, with `report`, tells.
 template <typename Visit> void for_edits_of(uint64_t uid, int pid, bool report, Visit visit)
 {
     RdmDevice *device = rdm_find_device(uid);
@@ -64,7 +64,7 @@ template <typename Visit> void for_edits_of(uint64_t uid, int pid, bool report, 
         visit(device->personality_edit);
 }
 
-// The mode is told together with the footprint that it has.
+// A new mode is read back by DEVICE_INFO, which also tells the footprint that comes with it.
 int report_of(int pid)
 {
     return pid == PID_DMX_PERSONALITY ? PID_DEVICE_INFO : pid;
@@ -87,8 +87,8 @@ void rdm_note_sent(const RdmRequest &request, uint8_t transaction)
 void rdm_edit_answered(uint64_t uid, int pid)
 {
     for_edits_of(uid, pid, false, [uid, pid](const RdmEdit &edit) {
-        rdm_find_device(uid)->flags |= RDM_READDRESS_PENDING; // also when a late answer comes after all
-        // Nobody can fill the queue with answers that weren't asked for.
+        rdm_find_device(uid)->flags |= RDM_READDRESS_PENDING; // a late answer finds the bit cleared
+        // Replies that nobody asked for only get free places in the queue, so that no sender can flood it.
         const auto queue = edit.wanted && !edit.asked_at ? rdm_queue_surely : rdm_queue_request;
         queue(uid, RDM_GET, report_of(pid));
     });

@@ -12,7 +12,7 @@
 
 namespace
 {
-// Each function below fills zeroed data and gives their size, or this.
+// The encode functions below fill zeroed data and give its size, or NOT_ENCODED.
 constexpr int NOT_ENCODED = -1;
 
 int encode_number(uint32_t number, int size, uint8_t *data)

@@ -143,7 +143,7 @@ bool ask_for_rest(RdmDevice *device, const RdmMessage &reply)
 
 // ---- Parameters ----
 
-// These need an argument, or are read in a way of their own.
+// Parameters whose GET needs an argument, or that are read in a way of their own.
 bool is_read_elsewhere(int pid)
 {
     const int pids[] = {PID_QUEUED_MESSAGE,
@@ -309,7 +309,7 @@ uint32_t word_as_sent(const RdmMessage &reply, int at)
     return word;
 }
 
-// RDM_INTERFACES when the reply names none of the device's.
+// The index of the interface that a reply is about; RDM_INTERFACES when the device has none of that id.
 int interface_named(const RdmDevice &device, const RdmMessage &reply)
 {
     return int(std::ranges::find(device.iface_id, word_as_sent(reply, 0)) - device.iface_id);

@@ -5,14 +5,14 @@
 
 namespace
 {
-// Replies in a row with the number of their request. Once may be chance.
+// Replies in a row that must bear the number of their request. A single match may be chance.
 constexpr uint8_t SURE = 2;
 } // namespace
 
 void rdm_note_number_sent(uint64_t uid, const RdmMessage &request)
 {
     RdmDevice *device = rdm_find_device(uid);
-    // Its reply has another parameter.
+    // QUEUED_MESSAGE brings a reply about another parameter, which can't be matched.
     if (!device || request.pid == PID_QUEUED_MESSAGE)
         return;
     device->asked_pid = request.pid;
@@ -21,7 +21,7 @@ void rdm_note_number_sent(uint64_t uid, const RdmMessage &request)
 
 void rdm_note_number_heard(RdmDevice *device, const RdmMessage &reply)
 {
-    // Later ones may be late or doubled.
+    // Replies no longer change the result once it is sure: a late or doubled one has another number, too.
     if (reply.pid == device->asked_pid && device->own_numbers < SURE)
         device->own_numbers = reply.transaction == device->asked_number ? device->own_numbers + 1 : 0;
 }

@@ -1,5 +1,6 @@
-// One request for each parameter. Each gives 1 when it was queued, 0 for no device. A full ring also refuses
-// what only asks, but no change. Interface ids and IPv4 addresses are in the byte order of the wire.
+// One request for each parameter. Each gives 1 when it was queued, and 0 without a device. A full ring
+// refuses GET requests, but still takes SETs. Interface ids and IPv4 addresses are in the byte order of the
+// wire.
 #pragma once
 
 #include <cstdint>
@@ -15,7 +16,7 @@ int rdm_queue_for(const RdmDevice *device, int command_class, int pid, uint32_t 
 int rdm_get_pid(const RdmDevice *device, int pid);
 int rdm_set_pid_value(const RdmDevice *device, int pid, uint32_t value);
 int rdm_set_pid_data(const RdmDevice *device, int pid, const void *data, int size);
-int rdm_set_pid_bytes(const RdmDevice *device, int pid, const uint8_t *data, int size); // just these
+int rdm_set_pid_bytes(const RdmDevice *device, int pid, const uint8_t *data, int size); // exactly these bytes
 
 int rdm_queue_set_device_label(const RdmDevice *device, const char *label);
 int rdm_identify_device(const RdmDevice *device, int on); // null = all devices

@@ -21,13 +21,14 @@ int rdm_queued_msg_pending;
 
 namespace
 {
-constexpr auto ACK_TIMERS_TICKS_MAX = uint64_t(10 * TICKS_PER_SECOND); // of those in a row
+// The longest that a device can put off its answer by asking for more time again and again.
+constexpr auto ACK_TIMERS_TICKS_MAX = uint64_t(10 * TICKS_PER_SECOND);
 constexpr auto SILENCE_TICKS = uint64_t(60 * TICKS_PER_SECOND);
 
 struct AckTimer {
     uint64_t first; // when the device first asked for time
     uint64_t due;
-    bool silent = false; // it is asked nothing until then
+    bool silent = false; // requests to the device are dropped until `due`
 };
 std::map<uint64_t, AckTimer> ack_timers; // by UID
 
@@ -40,7 +41,7 @@ bool is_silent(uint64_t uid)
     return timer != ack_timers.end() && timer->second.silent;
 }
 
-// Those to a silent device go out as well, to nowhere.
+// Requests to a silent device are taken from the queue, too, and dropped unsent.
 bool may_go_out(const RdmRequest &request)
 {
     const auto timer = ack_timers.find(request.uid);
@@ -77,7 +78,7 @@ bool give_up_waiting()
     return true;
 }
 
-// True when one was due.
+// True when a device's time was over, and its answer was fetched.
 bool fetch_late_answer()
 {
     const auto due =

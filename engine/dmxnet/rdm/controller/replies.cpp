@@ -17,7 +17,7 @@
 
 namespace
 {
-// What a reply was to the pump.
+// Whether the pump awaited a reply, and whether it was to fetch a queued message.
 enum class Awaited { no, request, queued_message };
 
 Awaited end_wait_for(uint64_t source)
@@ -79,7 +79,8 @@ void take_nack(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 
 void take_ack_timer(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 {
-    // Else anybody could keep us from the device.
+    // An ACK_TIMER that answers no request of ours is ignored: with forged ones anybody could keep us from
+    // the device.
     if (awaited == Awaited::no)
         return;
     rdm_await_ack_timer(reply.source, reply.word(0));
@@ -107,12 +108,13 @@ void take_response(RdmDevice *device, const RdmMessage &reply, Awaited awaited)
 {
     device->flags |= RDM_RESPONDING;
     device->last_seen = engine_tick;
-    // What comes by a queued message has the number of the request for that.
+    // A reply that is fetched as a queued message bears the number of the fetch, not of its own request.
     if (awaited != Awaited::queued_message)
         rdm_note_number_heard(device, reply);
     if (awaited == Awaited::queued_message && reply.response_type != RDM_ACK_TIMER)
         rdm_end_ack_timer(reply.source);
-    // A message about one of its parts, such as a dimmer of a rack, which has an address of its own.
+    // A sub-device, such as one dimmer of a rack, has an address of its own: its replies don't concern the
+    // device itself.
     if (reply.sub_device)
         return fetch_announced_messages(device, reply, false);
     if (reply.command_class == RDM_SET_RESPONSE)
@@ -176,7 +178,7 @@ void rdm_take_set_reply(RdmDevice *device, const RdmMessage &reply)
     case PID_MODULATION_FREQUENCY:
         rdm_get_pid(device, reply.pid);
         return;
-    case PID_DMX_START_ADDRESS: // rdm_edit_answered has done it
+    case PID_DMX_START_ADDRESS: // rdm_edit_answered has asked for both already
     case PID_DMX_PERSONALITY:
         return;
     case PID_SENSOR_VALUE:

@@ -13,7 +13,7 @@ int rdm_receive(uint32_t route_flags, int universe, int net_universe, const uint
 int rdm_parse_response(uint32_t route_flags, int universe, int net_universe, const uint8_t *packet,
                        int length);
 
-// What an acknowledged request brings. The first gives the value as text for the log.
+// The next three take the data of acknowledged requests. The first gives the value as text for the log.
 QByteArray rdm_take_get_reply(RdmDevice *device, const RdmMessage &reply);
 void rdm_take_set_reply(RdmDevice *device, const RdmMessage &reply);
 void rdm_after_status_reply(RdmDevice *device);

@@ -12,7 +12,7 @@ struct RdmRequest {
     uint8_t command_class;
     uint16_t pid;
     uint32_t data[3];                    // numbers; the PID tells how they are sent
-    uint8_t set_size;                    // of set_data when it is sent just as it is, else 0
+    uint8_t set_size;                    // size of set_data when it is sent just as it is, else 0
     uint8_t set_data[RDM_SET_DATA_SIZE]; // a label or a block of bytes
 };
 
@@ -20,11 +20,11 @@ extern std::deque<RdmRequest> rdm_request_ring;
 
 // Gives the new entry, without data; null when the ring is full.
 RdmRequest *rdm_queue_request(uint64_t uid, int command_class, int pid);
-// For what nobody asks again: what the user changed, and reading that back. A full ring has room for some
-// changes to each of RDM_DEVICES_MAX devices.
+// Requests that nothing would repeat (the user's changes, and reading them back) may exceed RDM_RING_SIZE:
+// there is room for a few to each of RDM_DEVICES_MAX devices.
 RdmRequest *rdm_queue_surely(uint64_t uid, int command_class, int pid);
 
-// Takes the oldest one that may go out now. False when there is none.
+// Takes the oldest request that may go out now. False when there is none.
 bool rdm_queue_take(RdmRequest *request, bool (*may_go_out)(const RdmRequest &));
 bool rdm_queue_has(bool (*wanted)(const RdmRequest &));
 void rdm_queue_clear(); // drops the questions; what the user changed still goes out

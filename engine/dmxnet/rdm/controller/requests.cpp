@@ -50,7 +50,7 @@ int tell_personality(RdmDevice *device, int personality, int readdress)
     if (readdress)
         device->flags |= RDM_READDRESS_PENDING;
     note_edit(&device->personality_edit, personality);
-    // Its head's new type may be found by the name of the mode.
+    // The mode's name is read as well: it may be needed to find the head's new fixture type.
     if (!rdm_find_personality_desc(device, personality))
         if (RdmRequest *request = rdm_queue_surely(device->uid, RDM_GET, PID_DMX_PERSONALITY_DESCRIPTION))
             request->data[0] = uint32_t(personality);

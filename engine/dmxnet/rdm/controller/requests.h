@@ -3,14 +3,14 @@
 
 struct RdmDevice;
 
-// A console that follows another one can't move heads, so devices stay too. Tells the user.
+// False on a console that follows another one: it can't move heads, so devices stay, too. Tells the user.
 bool rdm_may_readdress();
 
 // Each gives 1 when all was queued. After a new address, or a new mode with `readdress`, the device's head
 // follows as soon as the device confirms.
 int rdm_set_dmx_address(RdmDevice *device, int address);
 int rdm_set_personality(RdmDevice *device, int personality, int readdress);
-// The same for a device that has strayed from what its head is patched for.
+// The next two send a device back to the address or mode that the table has, after it has changed by itself.
 int rdm_restore_dmx_address(RdmDevice *device);
 int rdm_restore_personality(RdmDevice *device);
 int rdm_reset_device(const RdmDevice *device, int type);

@@ -42,7 +42,7 @@ void log_transmitted(const RdmMessage &request, const uint8_t *packet, int lengt
         RDM_LOG("RDM tx size %i data %s", length, rdm_dump_text(packet, length).constData());
 }
 
-// Of the console's network where the node is in it, else of Art-Net's usual /8.
+// The broadcast address of the console's network when the node is in it, else of Art-Net's usual /8.
 uint32_t node_broadcast_address(uint32_t node_ip)
 {
     constexpr uint32_t FIRST_OCTET = 0x000000FF;
@@ -124,7 +124,7 @@ int rdm_send_text_command(const char *text)
     const int pid = number(1, PID_DEVICE_INFO);
     if (!rdm_device_count || !command_class || !pid)
         return 0;
-    const QByteArray data = QByteArray::fromHex(fields.mid(2).join()); // which skips dashes and blanks
+    const QByteArray data = QByteArray::fromHex(fields.mid(2).join()); // fromHex skips dashes and blanks
     return rdm_send(rdm_device_table, rdm_new_transaction(), command_class, pid,
                     reinterpret_cast<const uint8_t *>(data.constData()), data.size());
 }

@@ -12,8 +12,8 @@ extern uint64_t rdm_controller_uid; // the source of every request
 // else 0.
 int rdm_transmit(const RdmDevice *route, const uint8_t *packet, int length);
 
-// At once, past the ring. `destination` replaces the device's UID, as for a broadcast on its line.
-// 0 without a device or with more data than a packet holds.
+// Sends a request at once, past the ring. `destination` replaces the device's UID, as for a broadcast on its
+// line. 0 without a device or with more data than a packet holds.
 int rdm_send(const RdmDevice *device, uint8_t transaction, int command_class, int pid, const uint8_t *data,
              int size, uint64_t destination = 0);
 
@@ -21,5 +21,5 @@ int rdm_send(const RdmDevice *device, uint8_t transaction, int command_class, in
 // that has a device for it.
 void rdm_send_request(const RdmRequest *request, uint8_t transaction);
 
-// A command that was typed, for the first device: "30,82,41-42" is class, PID and data in hexadecimal.
+// Sends the first device a command that was typed: "30,82,41-42" is class, PID and data in hexadecimal.
 int rdm_send_text_command(const char *text);

@@ -7,13 +7,13 @@
 #include "engine/dmxnet/rdm/net/pdu.h"
 
 constexpr int RDMNET_CLIENTS_MAX = 100;
-constexpr size_t RDMNET_ENDPOINTS_MAX = 512; // of one client
+constexpr size_t RDMNET_ENDPOINTS_MAX = 512; // endpoints of one client
 constexpr uint16_t RDMNET_OWN_ENDPOINT = 0;  // the client itself; the others are its ports
 
 struct RdmnetEndpoint {
     uint16_t id;
     uint8_t type;
-    uint16_t universe; // of sACN
+    uint16_t universe; // sACN universe
     uint16_t mode;
     uint32_t responder_change; // rises when its devices change
     char label[32];
@@ -34,7 +34,7 @@ struct RdmnetClient {
 extern RdmnetClient rdmnet_clients[RDMNET_CLIENTS_MAX]; // in the broker's order
 extern int rdmnet_client_count;
 
-// Both give the one that is there already, and null when there is no room.
+// The next two give a known client or endpoint its entry again, and null when there is no room.
 RdmnetClient *rdmnet_add_client(const AcnCid &cid);
 RdmnetEndpoint *rdmnet_add_endpoint(RdmnetClient *client, int id, int type, uint64_t owner_uid);
 RdmnetClient *rdmnet_find_client(uint64_t uid);
@@ -44,7 +44,7 @@ int rdmnet_remove_endpoint(RdmnetClient *client, int id);
 void rdmnet_clear_clients();
 void rdmnet_free_endpoints();
 
-// Of the clients that have a UID. An index runs over all their endpoints.
+// Only clients that have a UID count here. An index runs over all their endpoints.
 int rdmnet_count_clients();
 int rdmnet_count_endpoints();
 RdmnetEndpoint *rdmnet_endpoint_at(int index);

@@ -43,13 +43,13 @@ int universe_sending(int sacn_universe)
     return -1;
 }
 
-// What both lists start with.
+// Bytes before a list's entries: its change number and, in the list of responders, the endpoint.
 size_t list_header(int pid)
 {
     return pid == PID_ENDPOINT_LIST ? 4 : 6;
 }
 
-// Whoever sends the parts of a list one by one is asked for the next as long as it has news.
+// A gateway that sends the parts of a list one by one is asked for the next part as long as new entries come.
 void take_endpoint_list(RdmnetClient *client, AcnBytes data, bool more)
 {
     constexpr size_t ENTRY_SIZE = 3;
@@ -111,7 +111,8 @@ void take_reply_about(RdmnetClient *client, RdmnetEndpoint &endpoint, const RdmM
 
 bool rdmnet_join_endpoint_reply(std::vector<uint8_t> *data, const RdmMessage &part)
 {
-    // Only these carry values. Read as one, a NACK or the reply to a SET would wipe what is known.
+    // Only acknowledged GETs carry values. Read as a value, a NACK or the reply to a SET would wipe what is
+    // known.
     if (part.command_class != RDM_GET_RESPONSE ||
         (part.response_type != RDM_ACK && part.response_type != RDM_ACK_OVERFLOW))
         return false;

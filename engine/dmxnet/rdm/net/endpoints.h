@@ -22,10 +22,11 @@ int rdmnet_set_discovery_state(const RdmnetClient *client, int endpoint, int sta
 int rdmnet_set_endpoint_label(const RdmnetClient *client, int endpoint, const char *label);
 
 int rdmnet_get_all_endpoint_lists();
-int rdmnet_refresh_endpoints(); // the same; 0 without a connection
+// The same as rdmnet_get_all_endpoint_lists, but 0 without a connection.
+int rdmnet_refresh_endpoints();
 void rdmnet_set_all_discovery_state(int state);
 
-// Appends the data of one part of a reply. False for what is none, or has no value.
+// Appends the data of one part of a reply. False for messages that bring no value, such as a NACK.
 bool rdmnet_join_endpoint_reply(std::vector<uint8_t> *data, const RdmMessage &part);
-// `data` are those of all its parts, and `reply` is the last of them.
+// `reply` is the last part of a reply, and `data` the joined data of all its parts.
 void rdmnet_take_endpoint_reply(RdmnetClient *client, const RdmMessage &reply, AcnBytes data);

@@ -35,11 +35,11 @@ constexpr int LLRP_AT_VECTOR = 42;
 constexpr int LLRP_AT_DATA_PDU = 66;
 constexpr int LLRP_DATAGRAM_MAX = 1400;
 
-NetSettings llrp_settings; // that the socket was opened with
+NetSettings llrp_settings; // the network settings that the socket was opened with
 uint64_t llrp_open_tick;
 std::optional<uint64_t> llrp_probe_tick;
 uint32_t llrp_transaction;
-bool targets_reported; // in this pass
+bool targets_reported; // a device has answered a probe in this pass
 
 uint32_t primary_address()
 {
@@ -113,7 +113,7 @@ int llrp_open(int force)
         if (llrp_socket)
             llrp_clear_targets();
         sock_close(&llrp_socket);
-        llrp_settings = {}; // so that it opens as soon as it is switched on
+        llrp_settings = {}; // the socket then opens as soon as LLRP is switched on
         return 1;
     }
     if (changed)

@@ -16,7 +16,8 @@ struct LlrpTarget {
 extern std::vector<LlrpTarget> llrp_targets; // in the order of their first answers
 extern int llrp_socket;                      // 0 = closed
 
-// Once a tick. It follows the option "LLRP mode" and the network settings; `force` opens the socket anew.
+// Call llrp_poll once a tick. The socket follows the option "LLRP mode" and the network settings; `force`
+// opens the socket anew.
 void llrp_poll(int force);
 int llrp_open(int force); // 0 when the socket is wanted and not open
 int llrp_receive();

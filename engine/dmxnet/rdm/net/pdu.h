@@ -13,7 +13,8 @@ constexpr uint8_t ACN_PACKET_ID[12] = "ASC-E1.17";
 constexpr uint8_t ACN_PDU_FLAGS = 0xF0;
 constexpr int ACN_PDU_HEADER = 3;
 
-// Both have a preamble of 16 bytes; then comes the root PDU with its vector and the sender's CID.
+// RDMnet and LLRP messages have a preamble of 16 bytes; then comes the root PDU with its vector and the
+// sender's CID.
 constexpr int ACN_AT_ROOT_VECTOR = 19;
 constexpr int ACN_AT_SENDER = 23;
 constexpr int ACN_AT_ROOT_DATA = 39;
@@ -25,7 +26,7 @@ struct AcnWriter {
     AcnWriter &number(uint64_t value, int size);
     AcnWriter &data(AcnBytes more);
     AcnWriter &zeros(int count);
-    std::vector<uint8_t> pdu() const; // what was written, behind flags and length
+    std::vector<uint8_t> pdu() const; // flags, length, and what was written
 };
 
 std::vector<uint8_t> acn_root_pdu(uint32_t vector, AcnBytes data);

@@ -8,13 +8,13 @@
 
 extern int rdmnet_socket; // 0 = closed
 
-// Once a tick. It connects by the options "RDMNet IP address" and "RDMNet port", and gives up after four
-// failed attempts. `force` starts over.
+// Call rdmnet_poll once a tick. The console connects by the options "RDMNet IP address" and "RDMNet port",
+// and gives up after four failed attempts. `force` starts over.
 void rdmnet_poll(int force);
 bool rdmnet_is_configured();
 // Never waits: it gives 0 until the connection stands, and is called again until then.
 int rdmnet_connect(uint32_t ip, int port);
-void rdmnet_disconnect(); // and forgets the clients
+void rdmnet_disconnect(); // forgets the clients, too
 int rdmnet_is_connected();
 
 // Each gives 0 without a connection, for too much data, or when the connection failed, which closes it.
@@ -27,6 +27,7 @@ int rdmnet_fetch_client_list();
 int rdmnet_send_null();
 
 int rdmnet_receive(); // 0 when there is no connection afterwards
-// One whole message from the stream. False when it is broken, so that nothing behind it can be trusted.
+// Takes one whole message from the stream. False when the message is broken, so that nothing behind it can be
+// trusted.
 bool rdmnet_handle_message(AcnBytes message);
 void rdmnet_note_connect_reply();

@@ -34,7 +34,7 @@ constexpr size_t UNSENT_MAX =
 int connecting_socket;
 bool broker_answered;
 bool attempted; // since the last forced poll
-int attempts;   // to connect; once connected, greetings
+int attempts;   // attempts to connect; once connected, greetings sent
 uint64_t attempt_tick, greeting_tick, sent_tick, received_tick;
 std::vector<uint8_t> rdmnet_rx_buffer, unsent;
 
@@ -43,7 +43,7 @@ bool older_than(uint64_t tick, double ticks)
     return double(engine_tick - tick) > ticks;
 }
 
-// As sock_connect_timeout.
+// Gives the result of sock_connect_timeout.
 int begin_connecting(uint32_t ip, int port)
 {
     connecting_socket = std::max(sock_open(AF_INET, SOCK_STREAM, 0), 0);
@@ -174,7 +174,8 @@ int rdmnet_receive()
 {
     if (!rdmnet_socket)
         return 0;
-    // Taken out of the buffer, since handling a message can close the connection and clear that.
+    // The stream is taken out of the buffer, since handling a message can close the connection and clear the
+    // buffer.
     std::vector<uint8_t> stream = std::exchange(rdmnet_rx_buffer, {});
     uint8_t arrived[READ_PER_PASS];
     const ssize_t count = recv(rdmnet_socket, arrived, sizeof arrived, 0);

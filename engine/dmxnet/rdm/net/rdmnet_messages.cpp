@@ -39,11 +39,11 @@ enum ClientEntry {
 };
 
 uint32_t rpt_sequence;
-uint8_t sent_transactions[UINT8_MAX + 1]; // of the last requests, by the low byte of their sequence number
+uint8_t sent_transactions[UINT8_MAX + 1]; // by the low byte of each request's sequence number
 
 void add_clients(AcnBytes entries)
 {
-    std::vector<uint64_t> stored; // asking them can empty the table
+    std::vector<uint64_t> stored; // UIDs, since asking a client can empty the table
     for (; entries.size() >= ENTRY_BYTES; entries = entries.subspan(ENTRY_BYTES)) {
         RdmnetClient *client = rdmnet_add_client(acn_read_cid(&entries[ENTRY_AT_CID]));
         if (!client)
@@ -77,7 +77,8 @@ void rdmnet_handle_broker(AcnBytes pdu)
     }
 }
 
-// On its line a gateway may number the requests itself. The sequence number tells which of ours it answers.
+// A gateway may number the requests on its line itself. The sequence number tells which of our requests a
+// reply answers.
 std::vector<uint8_t> with_our_transaction(AcnBytes packet, uint32_t sequence)
 {
     std::vector<uint8_t> own(packet.begin(), packet.end());

@@ -52,7 +52,7 @@ HeadRecord *head_for_cursor()
     return rdm_find_device(rdm_cursor) ? head_patched_record(head_start_index(sel_first_head())) : nullptr;
 }
 
-// The mode that the device needs to be this type; 0 when it is in it, or has none.
+// The mode that makes the device this type; 0 when it is in that mode already, or has no such mode.
 int mode_for_type(const RdmDevice *device, const Personality *type)
 {
     if (type->rdm_personality)
@@ -70,7 +70,7 @@ bool is_same_model(const Personality &a, const Personality &b)
     return !strcasecmp(a.manufacturer, b.manufacturer) && !strcasecmp(a.short_name, b.short_name);
 }
 
-// Where a head is to go; address 0 for a device without one.
+// The universe and address of a device, to which its head is to go. Address 0 = the device has none.
 struct Place {
     int universe, address;
     explicit Place(const RdmDevice &device)

@@ -19,10 +19,10 @@ int rdm_set_address_mode(int mode);
 int rdm_set_identify_follow(int follow); // only the device under the cursor shows itself
 int rdm_get_identify_follow();
 
-// The device that the user is on. These speak of its place in the table now.
+// The device that the user is on. The next functions take and give its index in the device table.
 extern uint64_t rdm_cursor; // its UID, 0 = none
 int rdm_set_cursor(int index);
-int rdm_step_cursor(int forwards); // round and round; gives the new one
+int rdm_step_cursor(int forwards); // wraps round; gives the new index
 int rdm_identify_exclusive(RdmDevice *device, int on);
 
-int rdm_apply_repatch(); // for the answer "yes"
+int rdm_apply_repatch(); // carries out the last question, after the answer "yes"

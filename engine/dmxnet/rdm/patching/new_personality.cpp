@@ -43,7 +43,7 @@ const struct {
     {0x0504, ATTRIB_MACRO1},
 };
 
-// For slots of unknown use, in this order.
+// Attributes for slots of unknown use, in the order in which they are given.
 const ATTRIBUTE SPARE_ATTRIBUTES[] = {ATTRIB_CONT3,  ATTRIB_CONT4,  ATTRIB_CONT5,  ATTRIB_CONT6,
                                       ATTRIB_CONT7,  ATTRIB_CONT8,  ATTRIB_MACRO2, ATTRIB_FRAME1,
                                       ATTRIB_FRAME2, ATTRIB_FRAME3, ATTRIB_FRAME4, ATTRIB_FRAME5,
@@ -105,7 +105,7 @@ QByteArray new_type_name(const RdmDevice &device)
     return name_part(device.manufacturer_label, size_t(PERSON_TEXT_SIZE - rest.size())) + rest;
 }
 
-// What the user made for such a device, without the numbers by which the device would have found it.
+// The fixture type of this name, which the user may have made for such a device without giving its RDM ids.
 Personality *type_in_library(const QByteArray &name)
 {
     char path[PATH_FIELD_SIZE];
@@ -148,7 +148,7 @@ int rdm_create_personality(const RdmDevice *device)
         describe_channel(type, offset);
     pers_refresh_derived(type);
 
-    // So far the file has only empty channels.
+    // The new type's file has only empty channels so far, and is saved again.
     if (head_editor_path[0] && pers_save_file(head_editor_path, type))
         headidx_refresh_file(head_editor_path);
     constexpr int HEAD_EDITOR_WINDOW = 11;

@@ -33,14 +33,15 @@ public:
         }
     }
 
-    // Also where the user has taken its head's output away.
+    // Keeps a device's channels from others, even when the user has unpatched its head.
     void keep_in_place(const RdmDevice &device)
     {
         for (Slot &slot : range_of(device))
             slot.fixed = true;
     }
 
-    // Marks it, and whoever had its channels, as in conflict.
+    // Gives the device its channels. When others have some of them, all of these devices are marked as in
+    // conflict.
     void claim(RdmDevice *device)
     {
         for (Slot &slot : range_of(*device)) {
@@ -58,7 +59,7 @@ public:
             slot.device = nullptr;
     }
 
-    // 0 = none.
+    // The first address of a gap for so many channels; 0 = none.
     int find_gap(int from, int footprint) const
     {
         int free = 0;
@@ -114,7 +115,7 @@ void patch_at_new_address(RdmDevice *device, int address)
     device->start_address = confirmed;
 }
 
-// What was at its old address stays there without it.
+// Tells the user when a device leaves an address where another head stays.
 void report_parting(const RdmDevice &device, int address)
 {
     const HeadRecord *left = rdm_head_sending_on(rdm_device_channel(&device));
@@ -141,7 +142,7 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
 {
     if (!rdm_may_readdress())
         return 0;
-    // Also those that are switched off: the others must not move up into their places.
+    // Devices that are switched off get their place in the row, too: the others must not move up into it.
     const std::vector<RdmDevice *> fixtures = fixtures_of(
         universe, [](const RdmDevice &device) { return device.footprint && rdm_holds_address(device); });
     for (RdmDevice *device : fixtures)
@@ -154,7 +155,8 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
         address = used.find_gap(address, device->footprint);
         if (!address)
             break;
-        // One that is off and has the address already would only be waited for.
+        // A device that is off and has this address already isn't told again: the console would only wait for
+        // its answer.
         if (rdm_is_heard(*device) || device->start_address != address)
             rdm_set_dmx_address(device, address);
         device->address_edit.in_a_row = true;
@@ -162,7 +164,8 @@ int rdm_readdress_universe(int universe, int patch, int skip_used)
         address += device->footprint;
     }
     if (patch) {
-        // Only now, since a head makes way once its device is told to go elsewhere.
+        // Heads move only after all devices have been told: a head makes way once its device is on its way
+        // elsewhere.
         for (const auto &[device, new_address] : row)
             patch_at_new_address(device, new_address);
         rdm_unlink_moved_heads(universe);
@@ -185,7 +188,8 @@ int rdm_readdress_all(int patch, int skip_used)
     return fitted;
 }
 
-// What doesn't answer couldn't be given another address, and what stands at its head has a right to be there.
+// Devices that don't answer stay, since they can't be given another address. So do devices at their own
+// heads, which have a right to be there.
 int rdm_resolve_conflicts(int universe)
 {
     if (!rdm_device_count || !rdm_may_readdress())

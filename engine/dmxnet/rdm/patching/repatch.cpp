@@ -37,8 +37,8 @@ bool note_conflict(RdmDevice *device, int own)
     return conflict;
 }
 
-// Heads that make way or change their type may lose their output by that. They get it back, which those don't
-// that the user has unpatched.
+// Heads that make way or change their type may lose their output by that. They are marked as silenced, so
+// that they get it back later, unlike heads that the user has unpatched.
 class OutputWatch
 {
 public:
@@ -126,7 +126,8 @@ int follow_device_address(RdmDevice *device, int head)
     return RDM_REPATCH_CHANGED;
 }
 
-// So that the type is found by numbers from now on. One that several heads share keeps what it has learnt.
+// Notes a device's ids in its fixture type, which is found by them from now on. A type that several heads
+// share keeps the ids that it has.
 void learn_device_ids(Personality *type, const RdmDevice &device)
 {
     const bool shared = type->use_count >= 2;
@@ -144,7 +145,7 @@ int refuse_patching(const char *reason)
     return 0;
 }
 
-// As the device will be in another of its modes.
+// A copy of the device as it will be in another of its modes.
 RdmDevice in_personality(RdmDevice device, int personality)
 {
     device.personality = uint8_t(personality);

@@ -20,6 +20,6 @@ int rdm_move_head_to_device(RdmDevice *device, int head);
 int rdm_patch_device(RdmDevice *device);
 int rdm_patch_device_at(int index);
 
-// These change the head first, and ask the device only when that worked.
+// The next two change the head first, and the device only when that worked.
 int rdm_move_device_with_head(RdmDevice *device, int address);
 int rdm_change_device_personality(RdmDevice *device, int personality);

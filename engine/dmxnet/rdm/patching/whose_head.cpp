@@ -12,13 +12,13 @@
 
 namespace
 {
-// Which lamp has the head at an address where another one now is.
+// The lamp that has the head at an address where another lamp, the newcomer, now is.
 enum Holder { NOBODY, ONE_THAT_LEFT, ONE_THAT_CAME, ONE_THAT_IS_SILENT, ONE_THAT_WAS_SENT, HOLDERS };
 
-// Which heads the newcomer takes over: none, those of its type, or all with as many channels as it has.
+// The heads that a newcomer takes over: none, those of its type, or all with as many channels as it has.
 enum Takes { NO, OF_ITS_TYPE, AS_LARGE };
 
-// Where it takes none, it keeps the head that it has, which follows it if there is room.
+// A newcomer that takes over no head keeps its own, which follows it if there is room.
 // clang-format off
 constexpr Takes takes_head[HOLDERS][RDM_LAMP_EVENTS] = {
     // What happened to the newcomer:        it answered  it was sent  a check   "fix all"
@@ -30,7 +30,7 @@ constexpr Takes takes_head[HOLDERS][RDM_LAMP_EVENTS] = {
 };
 // clang-format on
 
-// Where it is, or will be in a moment.
+// The channel index of a device, or the one to which it has been sent.
 int destination_of(RdmDevice device)
 {
     if (device.address_edit.wanted)
@@ -50,7 +50,7 @@ Holder holder_of(const HeadRecord &head)
         return NOBODY;
     if (is_silent(*lamp))
         return ONE_THAT_IS_SILENT;
-    // While its lamp is still on its way, the head will follow it.
+    // A lamp that is still on its way to a new address keeps its head, which will follow.
     if (rdm_device_channel(lamp) != int(head.index))
         return lamp->address_edit.wanted ? ONE_THAT_WAS_SENT : ONE_THAT_LEFT;
     return lamp->flags & RDM_SENT_THERE ? ONE_THAT_WAS_SENT : ONE_THAT_CAME;
@@ -65,7 +65,8 @@ bool is_type_of(const Personality &type, const RdmDevice &device)
            (device.personality == type.rdm_personality || device.personality == type.rdm_personality_2);
 }
 
-// Also a silent lamp gives up its head only as long as it's away.
+// A silent lamp's head goes to the newcomer, which is noted as its stand-in: the lamp can have the head back
+// when it answers again.
 bool take_from_silent_lamp(const HeadRecord &head, const RdmDevice &device)
 {
     RdmDevice *silent = rdm_find_device(head.rdm_uid);
@@ -85,8 +86,9 @@ bool is_free(int first, size_t count)
            std::ranges::none_of(std::span(head_table + first, count), &HeadRecord::personality);
 }
 
-// The lamp is sent to where another one was, which now stands at this one's head and is dark. That one's head
-// may have followed it to a third address before: it comes back, so that the two can exchange their heads.
+// The user sends lamp A to an address that lamp B has left, and B now stands at A's head. B's own head is
+// dark: it followed B to a third address, and found no room here. It goes back to the address that A is sent
+// to, so that A and B can exchange their heads.
 void bring_back_head(const RdmDevice &device)
 {
     const int place = rdm_device_channel(&device), own = rdm_device_head(&device);
@@ -97,7 +99,7 @@ void bring_back_head(const RdmDevice &device)
             return void(rdm_move_head(to, place, MOVE_REFUSE));
 }
 
-// To the lamp that stands there.
+// Gives the head that `leaver` has left to another lamp at its address. False when there is none.
 bool pass_on_head(int head, const RdmDevice &leaver)
 {
     for (const uint32_t sent : {uint32_t(RDM_SENT_THERE), 0u})
@@ -128,7 +130,7 @@ void tell_new_head(const RdmDevice &device, int before, int now)
                   int(head_table[now].head_number), int(head_table[before].head_number));
 }
 
-// The head that its spare has now, which itself may have been replaced since.
+// The head that a device's spare has now. The spare itself may have been replaced since.
 int head_of_stand_in(const RdmDevice &device)
 {
     const RdmDevice *last = &device;
@@ -137,7 +139,7 @@ int head_of_stand_in(const RdmDevice &device)
     return last == &device ? 0 : rdm_device_head(last);
 }
 
-// It was only switched off.
+// A lamp that was only switched off gets the head back that its spare has taken over.
 void take_back_head(RdmDevice *device)
 {
     const int head = head_of_stand_in(*device);
@@ -174,7 +176,7 @@ uint64_t rdm_give_head(HeadRecord *head, RdmDevice *device)
 void rdm_tell_lost_head(uint64_t loser, const HeadRecord &head, const RdmDevice &taker)
 {
     const RdmDevice *lamp = rdm_find_device(loser);
-    if (lamp && head.rdm_uid != loser) // it may have come back to it at once
+    if (lamp && head.rdm_uid != loser) // the head may have gone back to its lamp at once
         cmd_messagef2(0, "RDM fixture %04X-%08X takes over Hd %i of %04X-%08X%s", RDM_UID_PARTS(taker.uid),
                       int(head.head_number), RDM_UID_PARTS(loser),
                       is_silent(*lamp) ? ", which doesn't answer" : "");
@@ -191,7 +193,8 @@ int rdm_find_head(RdmDevice *device, RdmLampEvent event)
         return 0;
     const Holder holder = holder_of(*head);
     const Takes takes = takes_head[holder][event];
-    // One that was moved at the fixture itself keeps its head, unless this one is made for it.
+    // A lamp that was readdressed at the fixture itself keeps its own head, unless the head here is of its
+    // type.
     const bool fits = takes == OF_ITS_TYPE ? is_type_of(*head->personality, *device)
                                            : device->flags & RDM_SENT_THERE || !rdm_device_head(device);
     if (takes == NO || !fits || (holder == ONE_THAT_IS_SILENT && !take_from_silent_lamp(*head, *device)))
@@ -209,7 +212,8 @@ int rdm_link_head(RdmDevice *device)
 
 void rdm_find_heads_of(const std::vector<RdmDevice *> &devices)
 {
-    // What is certain comes first.
+    // Certain matches come before guesses: lamps that are back, then heads by type, then by the count of
+    // channels.
     for (RdmDevice *device : devices)
         take_back_head(device);
     for (const RdmLampEvent event : {RDM_LAMP_ANSWERED, RDM_LAMP_CHECKED, RDM_LAMP_FIXED})

@@ -12,12 +12,12 @@ struct RdmMessage;
 const char *rdm_request_device_order(int universe);
 void rdm_start_prepare_discovery();
 int rdm_request_relay_order();
-int rdm_chauvet_devices_found(); // nothing follows from it yet
+int rdm_chauvet_devices_found(); // always 0: no procedure is started yet
 
 // Broadcasts to the splitters on every port.
 void rdm_nano_prepare();
 void rdm_nano_expose(int variant);
-void rdm_nano_isolate(int isolate); // or connect
+void rdm_nano_isolate(int isolate); // 0 = connect
 
 // A host that offers these checks gives rdm_proc_start their first step.
 constexpr int RDM_SPLITTER_ORDER_FIRST_STEP = 11;
@@ -48,8 +48,8 @@ extern int dor_retries;
     uint8_t(dor_node_ip), uint8_t(dor_node_ip >> 8), uint8_t(dor_node_ip >> 16), uint8_t(dor_node_ip >> 24), \
         dor_node_port
 
-void rdm_dor_mark_first_devices(uint16_t maker, int universe); // of that maker, one in each universe
-RdmDevice *rdm_dor_next_first_device();                        // each is given once; null after the last
+void rdm_dor_mark_first_devices(uint16_t maker, int universe); // the first device of `maker` in each universe
+RdmDevice *rdm_dor_next_first_device();                        // gives each marked device once, then null
 void rdm_dor_take_line(const RdmDevice &device);
 void rdm_dor_forget_line();
 bool rdm_dor_waited(); // true on every 34th call

@@ -19,11 +19,11 @@ constexpr int IGNORED_MUTES_MAX = 2;
 // Noise looks like a collision in every range, and would be searched for ever. A full line needs a quarter of
 // this.
 constexpr int BRANCHES_MAX = 200000;
-// These programs run on no console's hardware.
+// The hardware type that the host is asked about. 0 = none: these programs run on ordinary computers.
 constexpr uint16_t console_hw_type_code = 0;
 
 struct UidRange {
-    uint64_t lower, upper; // both belong to it
+    uint64_t lower, upper; // both ends belong to the range
     uint64_t width() const { return upper - lower; }
 };
 constexpr UidRange ALL_UIDS = {rdm_make_uid(1, 0), RDM_BROADCAST};
@@ -32,14 +32,14 @@ struct DirectDiscovery {
     RdmDirectPort port;
     uint64_t deadline = 0;
     std::vector<UidRange> ranges; // still to search, the last one first
-    uint64_t candidate = 0;       // answered, and is being muted
-    int retries = 0;              // mutes sent to it
+    uint64_t candidate = 0;       // the UID that answered, and is being muted
+    int retries = 0;              // mutes sent to the candidate
     int skip = 0;                 // replies to ignore
     bool mute_pending = false;
-    bool repeat = true;       // a second pass finds those that missed the first
+    bool repeat = true;       // a second pass finds devices that missed the first
     bool whole_table = false; // the interface searches by itself
     int branches = 0;
-    std::map<uint64_t, int> mutes_confirmed; // some devices confirm, and answer on
+    std::map<uint64_t, int> mutes_confirmed; // by UID: some devices confirm a mute, and answer on
 };
 
 std::map<RdmDirectPort, DirectDiscovery> rdm_direct_discoveries;
@@ -129,7 +129,8 @@ void take_whole_table(RdmDirectPort port, const uint8_t *reply, int length)
     for (int at = 0; at + RDM_UID_SIZE <= length; at += RDM_UID_SIZE)
         add_found(port, rdm_uid_from_bytes(reply + at));
     end_search(port);
-    // Such an interface searches one port after the other.
+    // An interface that searches by itself does so for one port after the other: the other ports' time starts
+    // anew.
     for (auto &[other, search] : rdm_direct_discoveries)
         search.deadline = engine_tick + WHOLE_TABLE_TICKS;
 }
@@ -179,14 +180,15 @@ void take_silence(DirectDiscovery &search)
     const UidRange silent = search.ranges.back();
     search.ranges.pop_back();
     RDM_LOG("RDM Discovery port %i zero size (no response) discovery", search.port.universe + 1);
-    // With the lower half silent, those that collided are in the upper one.
+    // Silence in the lower half of a range means that the devices that collided are in the upper half, which
+    // is split without being asked.
     if (!search.ranges.empty() && search.ranges.back().lower == silent.upper + 1 &&
         search.ranges.back().width() == silent.width() && silent.width() >= NARROWEST_SPLIT_UNASKED)
         split_range(search);
     ask_next_range(search);
 }
 
-// One that went out just before the search.
+// True for the reply to an ordinary request that went out just before the search.
 bool answers_request(const uint8_t *reply, int length)
 {
     RdmMessage message;
@@ -243,7 +245,7 @@ bool rdm_direct_discovery_running(const RdmDirectPort &port)
     return false;
 }
 
-// Also on a port that serves no RDM any more: its interface may have been pulled out during the search.
+// Searches also expire on ports that serve no RDM any more: the interface may have been pulled out meanwhile.
 int rdm_direct_discovery_expire()
 {
     return 0 < std::erase_if(rdm_direct_discoveries, [](const auto &entry) {

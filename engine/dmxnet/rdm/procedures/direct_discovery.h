@@ -14,6 +14,6 @@ void rdm_direct_discovery(int interface_id, int universe, const uint8_t *reply, 
 
 int rdm_direct_discovery_busy(); // on any port
 
-// A search stands still when its driver loses a packet. These two give up such searches.
+// A search stands still when its driver loses a packet. The next two give up searches that stand still.
 bool rdm_direct_discovery_running(const RdmDirectPort &port);
-int rdm_direct_discovery_expire(); // 1 when one was
+int rdm_direct_discovery_expire(); // 1 when a search was given up

@@ -25,10 +25,10 @@ enum InfoStep {
     INFO_DEVICE = 8,
 };
 
-// What follows a visit to one device.
+// Where a step goes on after a visit to one device, and whether in the same pass.
 enum class Visit { next_device, next_device_next_pass, same_device_next_pass };
 
-// A step waits for late device information, but only so long in all.
+// A step waits for late device information, but only so many passes in all.
 Visit wait_for_device_info()
 {
     constexpr int PASSES = 10;
@@ -130,7 +130,8 @@ Visit visit_for_info(RdmDevice &device)
     return Visit::next_device;
 }
 
-// True at the end of the table. A large rig has more devices than the ring has room for requests.
+// True when all devices have been visited. A large rig has more devices than the ring has room for requests,
+// and takes several passes.
 bool visit_all_for_info()
 {
     constexpr int REQUESTS_OF_A_VISIT = 2;
@@ -146,7 +147,7 @@ bool visit_all_for_info()
     return true;
 }
 
-// What was asked twice in vain is gone.
+// Devices that were asked twice in vain count as not responding.
 void note_silent_devices()
 {
     for (RdmDevice &device : rdm_devices())

@@ -15,7 +15,7 @@ namespace
 {
 enum PersonalityStep { SLOTS_AWAIT = 1, SLOTS_ASK = 2 };
 
-uint64_t slots_device; // the table may be sorted while its slots come in
+uint64_t slots_device; // a UID, since the table may be sorted while the slots come in
 int rdm_patch_universe;
 
 void fail_personality_info()
@@ -49,7 +49,7 @@ void rdm_personality_info_step()
         rdm_proc_go_to(SLOTS_AWAIT);
         if (!rdm_request_slots(device, 0))
             fail_personality_info();
-    } else if (rdm_proc_replies_in()) { // names and default values come last
+    } else if (rdm_proc_replies_in()) { // the slots' names and default values come last
         rdm_proc_go_to(0);
         if (!rdm_create_personality(device))
             fail_personality_info();

@@ -11,7 +11,7 @@ namespace
 {
 enum PollStep { POLL_AWAIT = 1, POLL_ASK = 2 };
 
-// One device a pass. True once all had time to answer.
+// Asks one device in each pass. True once all have had time to answer.
 bool poll_all(int (*ask)(const RdmDevice *, int), int argument)
 {
     if (rdm_proc_step == POLL_AWAIT) {

@@ -55,7 +55,7 @@ void switch_relays(int closed, RelayStep next)
     rdm_proc_step = next;
 }
 
-// Of the universe, from the one that is worked on.
+// The next wanted device of the universe, starting with the one that the step is at.
 template <typename Wanted> RdmDevice *next_device(Wanted wanted)
 {
     for (; RdmDevice *device = rdm_proc_device(); rdm_proc_next_device())
@@ -79,7 +79,7 @@ void start_next_universe()
     }
     dor_universe = relay->universe;
     for (RdmDevice *device : universe_devices())
-        device->order = 0; // that of an earlier run would count as found
+        device->order = 0; // an order from an earlier run would count as found
     dor_cable_index = dor_relay_count = rdm_count_devices_of_maker(relay->universe);
     rdm_dor_take_line(*relay);
     switch_relays(1, RELAY_CLOSE_AGAIN);
@@ -92,7 +92,8 @@ void open_for_counting()
     rdm_proc_rewind();
 }
 
-// The first relay has counted most. Gives how many have a count.
+// Turns the relays' counts into their order: the first relay on the line has counted most. Gives the number
+// of relays with a count.
 int reverse_counts()
 {
     int counted = 0, lowest = UINT16_MAX;

@@ -35,7 +35,7 @@ constexpr double POLL_PERIOD = 999;
 constexpr double FAST_POLL_PERIOD = 333;
 constexpr double SILENCE_LIMIT = 120 * TICKS_PER_SECOND;
 
-// When it is, devices that have long been silent count as not responding.
+// True when the next poll is due. Devices that have long been silent then count as not responding.
 bool automatic_poll_due(double period)
 {
     if (double(engine_tick - rdm_last_poll_tick) <= period)
@@ -68,10 +68,10 @@ void idle_step()
 struct Procedure {
     void (*step)();
     const char *text = nullptr;
-    void (*write_text)(char *text, size_t size) = nullptr; // where it depends on the step
+    void (*write_text)(char *text, size_t size) = nullptr; // for a text that depends on the step
 };
 
-// By RdmProcedure.
+// Indexed by RdmProcedure.
 const Procedure PROCEDURES[] = {
     {idle_step},
     {rdm_discovery_step, " Discovery"},

@@ -25,7 +25,7 @@ enum SplitterStep {
     NANO_SETTLE = RDM_SPLITTER_ORDER_FIRST_STEP,
 };
 
-int dor_order;         // the next one to hand out
+int dor_order;         // the next order to give to a device
 uint64_t dor_last_uid; // the splitter that was last asked
 
 // A reply, and the way on which it came.
@@ -117,7 +117,7 @@ bool finalize_succeeded(const RdmMessage &reply)
     return true;
 }
 
-// Status, next splitter, its lamp, then the devices before them.
+// The reply holds a status, the next splitter, its lamp, then the devices before them.
 void take_finalized_splitter(const SplitterReply &reply)
 {
     constexpr int SPLITTER_AT = 4, LAMP_AT = 10, OTHERS_AT = 16;
@@ -137,7 +137,7 @@ void take_finalized_splitter(const SplitterReply &reply)
     follow_chain(reply.message, splitter, lamp);
 }
 
-// Status, lamp, then the devices behind it.
+// The reply holds a status, the lamp, then the devices behind it.
 void take_finalized_lamp(const SplitterReply &reply)
 {
     constexpr int LAMP_AT = 4, OTHERS_AT = 10, ENTRY_SIZE = 8;
@@ -175,7 +175,7 @@ void start_next_splitter_line()
     ask_splitter(first->uid, PID_NANO_FINALIZE_LAMP);
 }
 
-// The steps that wait, once the wait is over.
+// Goes on from a step that has waited for its reply in vain.
 void splitter_step_timed_out()
 {
     constexpr int RESENDS = 4;

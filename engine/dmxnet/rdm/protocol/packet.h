@@ -50,7 +50,7 @@ struct RdmMessage {
     uint64_t source;
     uint8_t transaction;
     uint8_t response_type;
-    uint8_t message_count; // that the device has queued
+    uint8_t message_count; // number of messages that the device has queued
     uint16_t sub_device;   // 0 = the device itself
     uint8_t command_class;
     uint16_t pid;

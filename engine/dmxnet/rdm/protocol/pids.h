@@ -104,7 +104,7 @@ constexpr bool rdm_is_ftc_pid(int pid)
     return pid >= PID_FTC_INITIATE && pid <= PID_FTC_TRANSFER_DOWNLOAD;
 }
 
-// Its value stays out of logs and files.
+// True for a parameter whose value stays out of logs and files.
 constexpr bool rdm_is_secret_pid(int pid)
 {
     return pid == PID_LOCK_PIN;

@@ -31,7 +31,7 @@ RdmAnswer &RdmAnswer::text(const char *text, int field_size)
 
 namespace
 {
-// Beside those that every device has.
+// Parameters that responders offer beside those that every device has.
 const RdmPid OFFERED_PIDS[] = {PID_DEVICE_MODEL_DESCRIPTION,
                                PID_MANUFACTURER_LABEL,
                                PID_DEVICE_LABEL,
@@ -71,7 +71,7 @@ bool is_loaded(const Personality *type)
     return loaded;
 }
 
-// The mode with this number, else the one at this place if that has no number of its own.
+// The mode with this number; else the mode at this place in the list, if it has no number of its own.
 const HeadIndexEntry *find_mode(const Personality *type, int number)
 {
     if (!is_loaded(type))
@@ -133,7 +133,7 @@ template <typename Field> RdmAnswer set_number(Field &field, const RdmMessage &r
     return {};
 }
 
-// Only the responder changes, until the next rebuild: nobody on the network edits the show.
+// A SET changes only the responder, until the next rebuild: nobody on the network may edit the show.
 RdmAnswer answer_set(RdmResponderDevice &device, const RdmMessage &request)
 {
     switch (request.pid) {

@@ -11,12 +11,12 @@ struct RdmResponderDevice;
 struct RdmAnswer {
     bool silent = false;
     RdmResponseType type = RDM_ACK;
-    uint16_t pid = 0; // where it is another than the request's
+    uint16_t pid = 0; // 0 = that of the request
     QByteArray data = {};
 
     static RdmAnswer nack(RdmNackReason reason) { return RdmAnswer{.type = RDM_NACK}.word(reason); }
 
-    // These append.
+    // Each of these appends to `data`.
     RdmAnswer &byte(int value);
     RdmAnswer &word(int value);
     RdmAnswer &dword(uint32_t value);

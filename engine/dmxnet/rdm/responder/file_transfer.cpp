@@ -13,7 +13,7 @@ namespace
 {
 enum BootState : uint16_t { BOOT_NONE = 0, BOOT_SWITCHING = 1, BOOT_SWITCHED = 2 };
 
-// What every reply starts with.
+// The status and its data, with which every reply starts.
 struct Status {
     FtcStatus code = FTC_OK;
     uint32_t data = 0;
@@ -50,14 +50,15 @@ Status session_status(const RdmResponderDevice &device, const RdmMessage &reques
     return other ? Status{FTC_SESSION_MISMATCH, request.data[0]} : Status();
 }
 
-// FTC_OK once so much time has passed since the last step.
+// FTC_OK once so many milliseconds have passed since the last step.
 Status wait_status(const RdmResponderDevice &device, uint32_t milliseconds)
 {
     const uint32_t left = rdmresp_remaining_ms(device.ftc_timer, milliseconds);
     return {left ? FTC_IN_PROGRESS : FTC_OK, left};
 }
 
-// In ms, until the controller counts as gone. It keeps silent as long as the device asked it to.
+// Milliseconds of silence after which the controller counts as gone. It may be silent for as long as the
+// device asked it to wait.
 uint32_t longest_silence(const RdmResponderDevice &device)
 {
     constexpr uint32_t SILENCE = 30000;
@@ -211,7 +212,7 @@ Status take_block(RdmResponderDevice &device, const RdmMessage &request)
 {
     const bool query = request.command_class == RDM_GET;
     const uint32_t size = query ? 0 : uint32_t(request.size - FTC_UPLOAD_OVERHEAD);
-    // Another controller's block doesn't belong in this file.
+    // A block from another controller doesn't belong in this file.
     if (const Status session = session_status(device, request); session.code)
         return session;
     if (const Status ready = upload_readiness(device, size); ready.code || query)
@@ -362,7 +363,7 @@ RdmAnswer answer_new_request(RdmResponderDevice &device, const RdmMessage &reque
     }
 }
 
-// All that makes a request the same one again.
+// All fields in which a repeated request equals the first one.
 QByteArray fingerprint(const RdmMessage &request)
 {
     RdmAnswer fields;

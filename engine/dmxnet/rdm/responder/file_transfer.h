@@ -20,11 +20,11 @@ enum FtcResponderState : uint16_t {
     FTC_COMMITTED = 9,
 };
 
-// Of all responders' files together: anybody on the network can upload.
+// The most bytes that all responders' files may take together: anybody on the network can upload.
 constexpr uint32_t RDM_RESPONDER_FILES_MAX = 64 << 20;
 
 RdmAnswer rdmresp_answer_transfer(RdmResponderDevice *device, const RdmMessage &request);
 void rdmresp_end_transfer(RdmResponderDevice *device); // an upload is lost unless it was committed
-// Ends a committed one when its time is over, and one whose controller is gone.
+// Ends a committed transfer when its time is over, and any transfer whose controller is gone.
 void rdmresp_expire_transfer(RdmResponderDevice *device);
 uint32_t rdmresp_remaining_ms(uint64_t start_tick, uint32_t milliseconds);

@@ -48,11 +48,11 @@ struct RdmResponderDevice {
     uint16_t ftc_session;
     uint8_t ftc_file_id;
     uint8_t ftc_transfer_id;
-    uint64_t ftc_controller; // that began it
-    uint64_t ftc_heard;      // engine tick of its last word
+    uint64_t ftc_controller; // the controller that began the transfer
+    uint64_t ftc_heard;      // engine tick of the controller's last request
     uint32_t ftc_file_size;
     QByteArray ftc_data;
-    uint32_t ftc_last_block; // offset of the one that was downloaded last
+    uint32_t ftc_last_block; // offset of the block that was downloaded last
     // The last exchange, to answer a repeated request as before.
     QByteArray ftc_last_request;
     QByteArray ftc_last_reply;
@@ -78,7 +78,7 @@ RdmResponderDevice *rdmresp_add_device(uint64_t uid, int universe);
 constexpr int RDM_RESPONDER_MAX = 512; // devices of one universe
 int rdmresp_list_uids(int universe, uint64_t *uids);
 uint64_t rdmresp_uid_at(int universe, int ordinal); // 0 = none
-int rdmresp_register_devices();                     // with the console's own controller; 0 without any
+int rdmresp_register_devices();                     // in the console's own device table; 0 without responders
 
 // ---- Requests ----
 
@@ -86,4 +86,4 @@ int rdmresp_register_devices();                     // with the console's own co
 // further requests are dropped.
 constexpr size_t RDM_RESPONDER_QUEUE_MAX = 256;
 void rdmresp_queue_request(const uint8_t *packet, int length, uint32_t reply_ip);
-void rdmresp_poll(); // answers them
+void rdmresp_poll(); // answers the queued requests

@@ -31,7 +31,7 @@ void begin_round(BroadcastStep step)
         rdm_proc_abort();
 }
 
-// The same step for the next device; after the last, the next step for the first.
+// Begins the same step for the next device or, after the last device, the next step for the first.
 void go_round(BroadcastStep same, BroadcastStep next)
 {
     if (rdm_ftc_next_chosen())
@@ -50,11 +50,11 @@ void drop_target(bool cancel)
 void end_broadcast()
 {
     rdm_ftc_cancel_chosen();
-    rdm_proc_step = 0; // or the abort would cancel once more
+    rdm_proc_step = 0; // else rdm_proc_abort would send the cancels again
     rdm_proc_abort();
 }
 
-// True when the target was dropped for it.
+// True when the target has left its last request unanswered, and was dropped.
 bool target_stayed_silent(const char *message, bool cancel)
 {
     if (!ftc_unanswered())
@@ -93,7 +93,7 @@ void broadcast_block()
     rdm_proc_go_to(ftc_block_delivered() ? ALL_BEFORE_COMMIT : ALL_BEFORE_BLOCK);
 }
 
-// True when the list was asked for, or the transfer had to end.
+// True when a file has to be chosen: the device's list was requested, or the transfer had to end.
 bool wants_file_choice(const FtcParams &own)
 {
     if (!ftc_needs_file_list(own))

@@ -96,13 +96,13 @@ void take_download_initiate(const RdmMessage &reply)
     }
 }
 
-// Else it has asked for the block again, or given up.
+// Checks a block's CRC. When it is wrong, the block is requested again, or the download ends.
 bool block_is_sound(const RdmMessage &reply, std::span<const uint8_t> block)
 {
     constexpr int DAMAGED_MAX = 3;
     const int checked = reply.size - FTC_CRC_SIZE;
     const uint16_t sent = reply.word(checked), own = rdm_crc16(reply.data, size_t(checked));
-    // Some devices check the block alone.
+    // Some devices compute the CRC of the block alone, without the bytes before it.
     if (!(ftc.params.flags & FTC_DOWNLOAD_PACKET_CRC) || sent == own ||
         sent == rdm_crc16(block.data(), block.size()))
         return true;

@@ -9,7 +9,7 @@
 struct RdmDevice;
 
 int rdm_ftc_get_filelist(const RdmDevice *device, uint8_t transaction);
-// Asks for its parameters and starts nothing.
+// Asks for the parameters of a transfer, and starts none.
 int rdm_ftc_get_initiate(const RdmDevice *device, uint8_t transaction, int file_id);
 int rdm_ftc_cancel(const RdmDevice *device, int session);
 int rdm_ftc_commit(const RdmDevice *device, uint8_t transaction, int session, int direction);

@@ -9,7 +9,7 @@
 
 namespace
 {
-// The target in the table, or what it became.
+// The target's entry in the device table, where it may have another UID since its restart.
 RdmDevice *restarted_device()
 {
     RdmDevice *device = rdm_find_device(ftc.target.uid);
@@ -46,11 +46,12 @@ void report_version(const RdmDevice &device, uint32_t old_version)
 
 void ftc_note_commit(const RdmMessage &reply)
 {
-    // The time was in the reply that got lost. Asked too early, the device would still tell its old version.
+    // A reply that got lost took the restart time with it. Asked too early, the device would still tell its
+    // old version.
     constexpr uint32_t UNTOLD_RESTART_MS = 10000;
     const uint32_t restart_ms = reply.data[0] == FTC_OK ? reply.dword(FTC_AT_STATUS_DATA) : UNTOLD_RESTART_MS;
     ftc.commits[ftc.target.uid] = {ftc.target.software_version, restart_ms, reply.uid(FTC_COMMIT_AT_UID)};
-    // What it tells from now on comes from the new firmware.
+    // The device's old values are cleared: whatever is known from now on comes from the new firmware.
     if (RdmDevice *device = rdm_find_device(ftc.target.uid)) {
         device->software_version = device->model_id = device->product_category = device->footprint = 0;
         device->start_address = device->order = device->personality = device->personality_count = 0;

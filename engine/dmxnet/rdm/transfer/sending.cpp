@@ -10,7 +10,7 @@
 
 namespace
 {
-// Null, or what went wrong.
+// Gives null, or a text that says what went wrong.
 const char *read_upload_file(const char *path, std::vector<uint8_t> *bytes)
 {
     constexpr qint64 FILE_MAX = 1 << 30; // would take two days

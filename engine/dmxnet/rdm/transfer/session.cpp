@@ -31,7 +31,7 @@ ListedFile listed_file(int at)
             entry.mid(FTC_ENTRY_AT_EXTENSION).constData()};
 }
 
-// Puts them into the host's list and gives their number.
+// Puts the device's files of this kind into the host's list, and gives their number.
 int offer_files(FtcFlags kind)
 {
     host_list_clear();
@@ -77,7 +77,7 @@ int ftc_percent(size_t file_size)
 void ftc_cancel_and_abort()
 {
     rdm_ftc_cancel(&ftc.target, ftc.id);
-    rdm_proc_step = 0; // or the abort would cancel once more
+    rdm_proc_step = 0; // else rdm_proc_abort would send the cancel again
     rdm_proc_abort();
 }
 
@@ -92,7 +92,7 @@ void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> 
 
 bool ftc_unanswered()
 {
-    constexpr int RESENDS = 3, RESENDS_TO_SLOW = 10; // whose answer takes four packets in place of two
+    constexpr int RESENDS = 3, RESENDS_TO_SLOW = 10; // a slow device's answer takes 4 packets, not 2
     if (rdm_has_ack_timer(ftc.target.uid)) {
         ftc.target_is_slow = true;
         rdm_proc_step_tick = engine_tick;
@@ -184,12 +184,12 @@ int rdm_ftc_choose_file(int file_id, const char *name)
 
 void rdm_ftc_dispatch(const RdmMessage &reply)
 {
-    // Without its status, a reply would read as one of success.
+    // A reply without a status is ignored: the missing byte would read as success.
     const bool has_status = reply.response_type != RDM_NACK && reply.pid != PID_FTC_GET_FILELIST;
     if (reply.source != ftc.target.uid || (has_status && !reply.size))
         return;
-    // A second reply to an earlier request would pass for the next block. One that the device needed time for
-    // has the number of the request that fetched it.
+    // A second reply to an earlier request is ignored: it would pass for the next block. A reply that the
+    // device needed time for bears the number of the request that fetched it.
     if (rdm_answers_earlier_request(rdm_find_device(reply.source), ftc.transaction, reply.transaction))
         return;
     if (rdm_proc_state == RDM_PROC_UPLOAD)

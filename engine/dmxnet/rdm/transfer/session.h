@@ -32,15 +32,15 @@ struct FtcSession {
     std::function<void(uint8_t transaction, bool again)> request = {};
     uint8_t transaction = 0;
     int retries = 0;
-    bool target_is_slow = false; // it asked for time
+    bool target_is_slow = false; // the target has asked for time
 
     // Uploads
-    std::vector<uint64_t> chosen = {}; // devices that it goes to after the target, the last one first
-    bool to_each_chosen = false;       // one after the other
-    int since_pause = 0;               // bytes sent since the last long pause
-    uint32_t busy_ms = 0;              // that the device asked for with its last reply
-    int busy_replies = 0;              // to the block that is being sent
-    std::map<uint64_t, FtcCommit> commits = {}; // by the UID before
+    std::vector<uint64_t> chosen = {};          // devices that follow the target, the last one first
+    bool to_each_chosen = false;                // the upload goes to one chosen device after the other
+    int since_pause = 0;                        // bytes sent since the last long pause
+    uint32_t busy_ms = 0;                       // pause that the device asked for with its last reply
+    int busy_replies = 0;                       // "in progress" replies to the current block
+    std::map<uint64_t, FtcCommit> commits = {}; // by the UID before the restart
 
     // Downloads
     std::array<uint8_t, FTC_IDENTITY_SIZE> key = {};
@@ -61,12 +61,12 @@ void ftc_cancel_and_abort(); // at the target
 
 // ---- A request and its reply ----
 
-// Sends it and moves to the step that awaits the reply.
+// Sends a request and moves to the step that awaits the reply.
 void ftc_request(int step, std::function<void(uint8_t transaction, bool again)> send);
-// In that step: repeats the request each second, unless the device asked for time. True when the last repeat
-// went unanswered too.
+// Called in the step that awaits the reply: repeats the request each second, unless the device asked for
+// time. True when the last repeat went unanswered, too.
 bool ftc_unanswered();
-// The device has carried out the request already, and its reply was lost.
+// True when the device has carried out the request already, and its reply was lost.
 bool ftc_was_carried_out(const RdmMessage &reply);
 // Reports a NACK as an error; `format` takes its reason and the text of that.
 bool ftc_refused(const RdmMessage &reply, const char *format);
@@ -78,8 +78,8 @@ void ftc_log_status(const RdmMessage &reply, const char *format);
 
 bool ftc_needs_file_list(const FtcParams &params);
 void ftc_request_file_list();
-// True when there is just one file of this kind (FTC_UPLOADABLE or FTC_DOWNLOADABLE). Else it has asked for
-// the rest of the list, asked the user, or ended the transfer.
+// True when there is just one file of this kind (FTC_UPLOADABLE or FTC_DOWNLOADABLE), which is then chosen.
+// Else the rest of the list was requested, the user was asked, or the transfer has ended.
 bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind);
 
 // ---- Uploads ----
@@ -88,25 +88,29 @@ bool ftc_take_file_list(const RdmMessage &reply, FtcFlags kind);
 int rdm_ftc_first_chosen();
 int rdm_ftc_next_chosen();
 void rdm_ftc_cancel_chosen();
-void ftc_mark_device(uint64_t uid, bool started); // else it is neither started nor chosen any more
+// With `started` false, the device is neither started nor chosen any more.
+void ftc_mark_device(uint64_t uid, bool started);
 
 void ftc_request_upload(bool negate);
 std::span<const uint8_t> ftc_block_at_done();
-bool ftc_block_delivered();          // true after the last
-bool ftc_block_due(double delay_ms); // that and the long pause, when one is due
+bool ftc_block_delivered();          // true after the last block
+bool ftc_block_due(double delay_ms); // true after this delay and, when one is due, the long pause
 void ftc_request_commit(int step);
 
 // After its commit a device restarts, perhaps under another UID, and is asked for its version.
 void ftc_note_commit(const RdmMessage &reply);
 bool ftc_restart_over();
 void ftc_request_version(int step);
-bool ftc_version_checked(); // in that step: true when it is reported, or given up
+// Called in the step that ftc_request_version began: true when the version was reported, or the device given
+// up.
+bool ftc_version_checked();
 uint64_t ftc_restarted_uid();
 
 // ---- Each kind's own ----
 
 void ftc_begin_upload(bool to_all_chosen);
-bool ftc_upload_under_way(); // these three: the device knows of the transfer
+// The three ..._under_way are true while devices know of the transfer, and must be told when it is aborted.
+bool ftc_upload_under_way();
 bool ftc_broadcast_under_way();
 bool ftc_download_under_way();
 void ftc_upload_file_chosen();

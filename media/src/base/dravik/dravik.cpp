@@ -23,7 +23,8 @@ constexpr std::chrono::milliseconds BLACKOUT_TIME{1000};
 struct Driver {
     DravikLink link;
     DravikNotifier *notifier = nullptr; // lives to the end of the process
-    // As interfaceMode, but never off: the blackout needs frames after that has been switched off.
+    // The mode that the thread serves: interfaceMode, but never DRAVIK_OFF, as the blackout needs frames when
+    // the output was switched off.
     std::atomic<DravikMode> servedMode = DRAVIK_OFF;
     bool finalStop = false;
     std::jthread thread;
@@ -97,7 +98,7 @@ void stopDravikThread(bool final)
         driver.link.blackout = true;
         std::this_thread::sleep_for(BLACKOUT_TIME);
     }
-    driver.thread = {}; // asks it to end, and waits
+    driver.thread = {}; // stops the thread and waits for its end
     if (driver.link.isOpen()) {
         driver.link.setDravikMode(DRAVIK_OFF);
         driver.link.closeDravikDevice(true);

@@ -11,18 +11,20 @@ class UsbTransport;
 enum DravikMode : int { DRAVIK_OFF, DRAVIK_OUTPUT, DRAVIK_INPUT };
 extern std::atomic<DravikMode> interfaceMode;
 
-// Only the program itself names the real one, so no test can open a device. Not while the thread runs.
+// Sets the way to the device. Only the program itself names the real one, so no test can open a device. Don't
+// call it while the thread runs.
 void setDravikTransport(std::shared_ptr<UsbTransport> transport);
 
 // Starts or stops the thread as interfaceMode says. Don't hold enginePassMutex.
 void applyDravikOutput();
-// An output goes dark for a second first. After a final stop the thread never starts again.
+// Stops the thread. When the interface sends DMX, zeros go out for a second first. After a final stop the
+// thread never starts again.
 void stopDravikThread(bool final);
 
-// These three are for any thread.
+// The next three functions may be called from any thread.
 bool dravikConnected();
-void setDravikFrame(const uint8_t *levels); // 512 of them
+void setDravikFrame(const uint8_t *levels); // 512 levels
 int dravikRdmSender(int port, const uint8_t *packet, int length, int kind);
 
-// In the engine's pass: the levels that have come are its first universe.
+// Copies the levels that have come into the engine's first universe. Call this in the engine's pass.
 void dravikPollInput(uint8_t *buffer);

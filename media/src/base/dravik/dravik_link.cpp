@@ -10,9 +10,9 @@
 
 static Q_LOGGING_CATEGORY(dravik_output, "ardova.dravik.output");
 
-// All in milliseconds.
+// These times are in milliseconds.
 static constexpr int TRANSFER_TIMEOUT = 100;
-static constexpr int FRAME_PERIOD = 25; // 512 levels take 23 on the DMX line
+static constexpr int FRAME_PERIOD = 25; // 512 levels take 23 ms on the DMX line
 static constexpr int STATUS_PERIOD = 1000;
 static constexpr int REPLY_TIMEOUT = 100;
 
@@ -44,7 +44,7 @@ bool DravikLink::findDravikDevice()
     if (!transport || !transport->find())
         return false;
     host_log_debug("Dravik: Is connected");
-    // It may be another one than before.
+    // The device may be another one than before, so nothing is known of it.
     messagesSupported = ready = false;
     version.reset();
     deviceMode.reset();
@@ -120,7 +120,8 @@ void DravikLink::serve(int mode)
         if (version || queryDravikVersion())
             queryDravikStatus();
     }
-    if (mode == DRAVIK_OUTPUT && !replyPending) // the line belongs to the device that was asked
+    // While a reply is due, the DMX line belongs to the device that was asked.
+    if (mode == DRAVIK_OUTPUT && !replyPending)
         sendDravikFrame();
     listen(end);
     // The controller waits for one reply to each request, even if it is an empty one.
@@ -165,12 +166,12 @@ void DravikLink::sendChunks(std::span<const uint8_t> whole)
 
 // ---- Receiving -------------------------------------------------------------------------------------------
 
-// It reads at least once, since only a failed read tells that the device has gone.
+// Listens until `end`. Reads at least once, since only a failed read tells that the device has gone.
 void DravikLink::listen(const QDeadlineTimer &end)
 {
     do {
         uint8_t report[64];
-        const int timeout = std::max(int(end.remainingTime()), 1); // to libusb 0 means for ever
+        const int timeout = std::max(int(end.remainingTime()), 1); // libusb takes 0 for no time-out
         if (const int length = dravikRead(report, timeout); length > 0)
             receive({report, size_t(length)});
     } while (deviceOpen && !end.hasExpired());
@@ -203,7 +204,7 @@ bool DravikLink::receiveMessage(const DravikChunk &chunk)
     if (chunk.offset != partialMessage.size() || chunk.offset > DravikNotifier::LONGEST_PACKET)
         return false;
     partialMessage.insert(partialMessage.end(), chunk.bytes.begin(), chunk.bytes.end());
-    // One that comes too late would be taken for the reply to the next request.
+    // A reply that comes too late is dropped: it would be taken for the reply to the next request.
     if (chunk.bytes.size() < DRAVIK_CHUNK_SIZE && replyPending)
         queueDravikReceived(partialMessage);
     return true;

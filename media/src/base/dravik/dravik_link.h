@@ -1,4 +1,4 @@
-// The talk with one Dravik interface: finding it, frames, messages and what comes back.
+// The exchange with one Dravik interface: finding it, frames, messages and what comes back.
 #pragma once
 
 #include "engine/show/settings/universes.h"
@@ -31,14 +31,14 @@ public:
     bool findDravikDevice();
     void closeDravikDevice(bool release);
     bool setDravikMode(int mode);
-    // One frame's time: sends when the mode is output, and listens for the rest of it.
+    // Takes one frame's time: in output mode a frame is sent, and the rest of the time goes into listening.
     void serve(int mode);
 
-    std::shared_ptr<UsbTransport> transport; // without one no device is ever found
+    std::shared_ptr<UsbTransport> transport; // null: no device is ever found
 
 private:
     int dravikWrite(std::span<const uint8_t> report);
-    int dravikRead(std::span<uint8_t> report, int timeout); // 0 after the time-out
+    int dravikRead(std::span<uint8_t> report, int timeout); // gives 0 after the time-out
     bool dravikGetReport(std::span<uint8_t> report, int id);
     bool queryDravikVersion();
     bool queryDravikStatus();
@@ -53,7 +53,7 @@ private:
     void queueDravikReceived(std::span<const uint8_t> bytes);
 
     using Frame = std::array<uint8_t, UNIVERSE_SLOTS>;
-    QMutex frameMutex; // for these three
+    QMutex frameMutex; // guards the next three fields
     Frame outputFrame = {};
     Frame inputFrame = {};
     bool inputCame = false;
@@ -65,7 +65,7 @@ private:
     std::optional<DravikVersion> version;
     DravikStatus status = {};
     QDeadlineTimer statusDue;
-    std::optional<int> deviceMode; // that it has taken
+    std::optional<int> deviceMode; // the mode that the device has taken
     bool firstFrame = true;
     bool replyPending = false;
     QDeadlineTimer replyDue;

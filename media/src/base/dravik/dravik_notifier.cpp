@@ -54,7 +54,7 @@ void DravikNotifier::drain()
 {
     QMutexLocker lock(&mutex);
     const auto answers = std::exchange(incoming, {});
-    lock.unlock(); // the controller replies to an answer with its next request
+    lock.unlock(); // unlock first: the controller replies to an answer with its next request
 
     const QMutexLocker engine(&enginePassMutex);
     for (const std::vector<uint8_t> &answer : answers)

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Places in a data report, behind the chunk's bytes.
+// Offsets in a data report, behind the chunk's bytes.
 static constexpr size_t CHUNK_LENGTH_AT = 58;
 static constexpr size_t CHUNK_OFFSET_AT = 59; // high byte first
 

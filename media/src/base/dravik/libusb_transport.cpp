@@ -21,7 +21,7 @@ bool is_dravik(const struct usb_device &device)
            device.config && device.config->bNumInterfaces > 0;
 }
 
-// Nothing unless it is a plain HID interface that can be read.
+// The endpoints of a plain HID interface that can be read; nothing for other interfaces.
 std::optional<DravikDevice> hid_endpoints(const usb_interface &interface, int number)
 {
     const usb_interface_descriptor *setting = interface.altsetting;
@@ -115,7 +115,7 @@ void LibusbTransport::close(bool release)
 
 int LibusbTransport::write(const uint8_t *report, int length, int timeout)
 {
-    char *bytes = reinterpret_cast<char *>(const_cast<uint8_t *>(report)); // libusb only reads them
+    char *bytes = reinterpret_cast<char *>(const_cast<uint8_t *>(report)); // libusb only reads the bytes
     if (device.outEndpoint)
         return usb_interrupt_write(device.handle, device.outEndpoint, bytes, length, timeout);
     return usb_control_msg(device.handle, USB_TYPE_CLASS | USB_RECIP_INTERFACE, HID_SET_REPORT, 0,

@@ -9,7 +9,7 @@ struct usb_device;
 struct DravikDevice {
     usb_dev_handle *handle = nullptr;
     int interfaceNumber = 0;
-    int inEndpoint = 0;  // its number, without the direction
+    int inEndpoint = 0;  // the endpoint's number, without the direction
     int outEndpoint = 0; // 0 = none: reports then go by control transfers
 };
 

@@ -30,7 +30,8 @@ Controller::Controller()
     startTimer(interval, Qt::CoarseTimer);
 }
 
-// The window must not wait while the "DMX Thread" has the engine: those ticks are made up for later.
+// The window must not wait while the "DMX Thread" has the engine: ticks that are missed then are made up for
+// later.
 void Controller::timerEvent(QTimerEvent *)
 {
     ++ticksDue;
@@ -90,7 +91,7 @@ void Controller::connectFeed(const Feed &added)
 
 void Controller::listSources()
 {
-    constexpr int none = 255; // for a physical output and for a layer
+    constexpr int none = 255; // the number for "no physical output" and "no layer"
     const QMutexLocker lock(&sourcesMutex);
     sources.clear();
     for (const auto &listed : feeds)
@@ -142,7 +143,7 @@ QByteArray Controller::encodeFrame(int source, const QImage &image, FrameFormat 
 
 std::optional<MsexPicture> Controller::streamFrame(int source, const QImage &image, uint32_t format)
 {
-    // What a UDP datagram holds behind the headers of a stream frame.
+    // The room in a UDP datagram behind the headers of a stream frame.
     constexpr int capacity = 65507 - 38;
     const bool jpeg = citp_is_jpeg(format);
     const QByteArray data = encodeFrame(source, image, jpeg ? FORMAT_JPEG : FORMAT_RGB, capacity);

@@ -26,12 +26,13 @@ public:
     Feed &feed(uint index) const { return *feeds[index]; }
     uint addFeed(std::unique_ptr<Feed> added);
     void removeFeed(uint index);
-    void resizeFeeds(uint index); // puts a bare feed there, and into every gap before it
+    void resizeFeeds(uint index); // puts a bare feed at `index`, and into every gap before it
 
-    // These are for the "Media" thread. The feed learns of each frame and whether it fitted.
+    // The next functions are for the "Media" thread. The feed learns of each frame and whether it fitted.
     std::vector<MsexVideoSource> videoSources() const override;
     std::optional<MsexPicture> streamFrame(int source, const QImage &image, uint32_t format) override;
-    QByteArray encodeFrame(int source, const QImage &image, FrameFormat format, int capacity); // or empty
+    // Empty when the picture can't be made to fit.
+    QByteArray encodeFrame(int source, const QImage &image, FrameFormat format, int capacity);
 
 protected:
     void timerEvent(QTimerEvent *event) override;

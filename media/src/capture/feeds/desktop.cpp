@@ -13,7 +13,7 @@ QScreen *screenAt(int index)
     return QGuiApplication::screens().value(index);
 }
 
-// Qt adds the screen's place on the desktop by itself.
+// Grabs a part of one screen. Qt adds the screen's place on the desktop by itself.
 static QPixmap grab_screen(QScreen *screen, const QRect &area)
 {
     if (is_wayland_session())

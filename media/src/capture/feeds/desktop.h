@@ -11,8 +11,8 @@ namespace ScreenCapture
 
 QScreen *screenAt(int index); // null when there is none
 
-// The area is in device pixels from the screen's top left corner. Null when the system gives no picture, as
-// Wayland does. Tests put pictures of their own in its place.
+// Grabs a part of a screen. `area` is in device pixels from the screen's top left corner. Null when the
+// system gives no picture, as Wayland does. Tests replace this function.
 extern std::function<QPixmap(QScreen *screen, const QRect &area)> grabDesktop;
 
 QSize pixelSize(const QScreen *screen); // in device pixels; invalid without a screen

@@ -30,7 +30,7 @@ Feed::Feed() : Feed(0)
 Feed::~Feed()
 {
     if (engine)
-        engine->enabled = false; // the set-up dialog may keep it alive
+        engine->enabled = false; // the set-up dialog may keep the DMX engine alive
 }
 
 void Feed::setId(uint id)
@@ -68,7 +68,8 @@ bool Feed::isOnScreen() const
     return QRect({}, screenPixelSize()).contains(area);
 }
 
-// An area that a smaller screen has left outside may come back step by step.
+// Takes an area that lies on the screen. An area that a smaller screen has left outside may also come back
+// step by step.
 bool Feed::takeArea(const QRect &wanted)
 {
     const QSize size = screenPixelSize();
@@ -128,7 +129,7 @@ void Feed::setAreaH(int h)
 
 // ---- The output size -------------------------------------------------------------------------------------
 
-// One side of the output from the other. 0 when the area gives no proportion.
+// One side of the output, calculated from the other side. 0 when the area gives no proportion.
 static int side_in_proportion(int areaSide, int otherAreaSide, int otherSide)
 {
     if (otherAreaSide <= 0)
@@ -234,7 +235,7 @@ void Feed::publishFrame()
 void Feed::frameSent()
 {
     if (!std::exchange(active, true)) {
-        lastFrameTime.start(); // the wait for a first viewer says nothing of the rate
+        lastFrameTime.start(); // don't count the wait for the first viewer as slowness
         emit isActiveChanged(true);
         return;
     }

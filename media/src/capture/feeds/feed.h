@@ -1,4 +1,5 @@
-// One rectangle of one screen, grabbed at its own rate and scaled to its own size. For the GUI thread alone.
+// One rectangle of one screen, grabbed at its own rate and scaled to its own size. Only the GUI thread may
+// use it.
 #pragma once
 
 #include "media/src/capture/feeds/frame_rate_meter.h"
@@ -21,9 +22,9 @@ class Feed : public QObject
 
 public:
     enum Error {
-        ImageTooBig = 0x1,  // for the stream
-        FrameRateLow = 0x2, // on the stream
-        OffScreen = 0x4,    // the area doesn't lie on its screen, or that isn't there
+        ImageTooBig = 0x1,  // the picture doesn't fit into the stream
+        FrameRateLow = 0x2, // fewer frames reach the stream than were asked for
+        OffScreen = 0x4,    // the area isn't wholly on its screen, or the screen is missing
         NoPicture = 0x8,
     };
     Q_DECLARE_FLAGS(Errors, Error)
@@ -32,27 +33,27 @@ public:
     static constexpr int MAX_FPS = 60;
     static constexpr int MAX_SCREENS = 9;
 
-    Feed();                 // the middle of the first screen
-    explicit Feed(uint id); // a bare one, which grabs nothing until it is set up
+    Feed();                 // captures the middle of the first screen
+    explicit Feed(uint id); // a bare feed, which grabs nothing until it is set up
     ~Feed() override;
 
     uint id() const { return m_id; }
     QString name() const { return m_name; }
     int screen() const { return m_screen; }
-    QRect captureArea() const { return area; } // in device pixels of its screen
+    QRect captureArea() const { return area; } // in device pixels of the feed's screen
     bool keepAspectRatio() const { return keepsAspect; }
     int outputWidth() const { return output.width(); }
     int outputHeight() const { return output.height(); }
     bool useBilinearScaling() const { return bilinear; }
     uint framesPerSecond() const { return wantedFps; }
     uint actualFPS() const { return measuredFps; }
-    bool isActive() const { return active; } // somebody gets its stream
+    bool isActive() const { return active; } // somebody receives the feed's stream
     Errors errors() const { return m_errors; }
 
     QScreen *targetScreen() const;
     QSize screenPixelSize() const;
-    QPixmap grab() const; // null when it can't be had
-    void publishFrame();  // what its timer does
+    QPixmap grab() const; // null when there is no picture
+    void publishFrame();  // grabs a picture and sends it; called by the timer
 
     std::shared_ptr<DMXOutputEngine> dmxEngine();
     bool dmxEnabled();
@@ -78,7 +79,7 @@ public slots:
     void setId(uint id);
     void setName(const QString &n);
 
-    // All but the unchecked one ignore a change that would take the area off the screen.
+    // All but setCaptureAreaUnchecked ignore a change that would take the area off the screen.
     void setCaptureArea(const QRect &wanted);
     void setCaptureAreaUnchecked(int x, int y, int w, int h);
     void setAreaX(int x);
@@ -89,8 +90,8 @@ public slots:
     void setKeepAspectRatio(bool b);
     void setOutputWidth(int w);
     void setOutputHeight(int h);
-    void setFramesPerSecond(uint fps); // 0 stops it
-    void resetFps();                   // leaves the timer alone
+    void setFramesPerSecond(uint fps); // 0 stops the feed
+    void resetFps();                   // sets the rate to 0, but leaves the timer running
     void setUseBilinearScaling(bool b);
     void setDmxEnabled(bool s);
     void setDmxIntensity(int i);

@@ -11,8 +11,8 @@ namespace ScreenCapture
 class FrameRateMeter
 {
 public:
-    // Takes the milliseconds since the frame before, which must be above 0. The rate is rounded: cut off, a
-    // single late millisecond would make 5 frames a second 4.
+    // `interval` is the time since the last frame in milliseconds, and must be above 0. The rate is rounded:
+    // if it were cut off, a single late millisecond would make 5 frames a second 4.
     unsigned add(int interval)
     {
         if (intervals.size() == CAPACITY)

@@ -100,7 +100,7 @@ void FeedKeeper::look()
 {
     const SavedFeeds feeds;
     const QByteArray now = written_text(status_print_capture_settings);
-    if (now != kept || hasFailed.exchange(false)) // the disk may have room by now
+    if (now != kept || hasFailed.exchange(false)) // after a failure try again: the disk may have room by now
         saver.save(path, kept = now);
 }
 

@@ -1,4 +1,4 @@
-// The controller's feeds as the status file sees them.
+// Reads and writes the controller's feeds in the status file.
 #pragma once
 
 #include "engine/showfile/program_status.h"
@@ -10,11 +10,11 @@
 namespace ScreenCapture
 {
 
-// What comes from the file is brought into the range that the window allows.
+// Values from the file are brought into the range that the window allows.
 class SavedFeeds : public CaptureFeeds
 {
 public:
-    // While it lives, the engine reads and writes the file through it.
+    // While a SavedFeeds exists, the engine reads and writes the file's feeds through it.
     SavedFeeds() { capture_feeds = this; }
     ~SavedFeeds() override { capture_feeds = nullptr; }
 
@@ -25,7 +25,7 @@ public:
     void setOutput(int index, const CaptureOutput &saved) override;
 };
 
-// Writes the status file some seconds after a change of the feeds, since somebody may pull the plug.
+// Writes the status file some seconds after a change of the feeds, since the power may go without warning.
 class FeedKeeper : public QObject
 {
 public:
@@ -37,7 +37,7 @@ protected:
 
 private:
     const QString path;
-    QByteArray kept; // what the file has
+    QByteArray kept; // the present content of the file
     std::atomic<bool> hasFailed = false;
     FileSaver saver;
 };

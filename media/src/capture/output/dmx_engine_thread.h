@@ -15,6 +15,6 @@ public slots:
 };
 
 void startDmxThread();
-void stopDmxThread(); // waits for the pass that is running. What it has lit goes dark
+void stopDmxThread(); // waits for the running pass, then darkens the universes that were sent
 
 } // namespace ScreenCapture

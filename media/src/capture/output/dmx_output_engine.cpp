@@ -204,14 +204,14 @@ void DMXOutputEngine::outputStep()
     reportSent(sendUniverses(current.outputType, current.startUniverse, buffer));
 }
 
-// Also tells the user why.
+// True when nothing can be sent; the user is told why.
 bool DMXOutputEngine::isBlocked()
 {
     constexpr const char *openErrors[] = {QT_TR_NOOP("Could not open Art-Net socket"),
                                           QT_TR_NOOP("Could not open ACN socket"),
-                                          QT_TR_NOOP("Dravik not connected")}; // by OutputType
+                                          QT_TR_NOOP("Dravik not connected")}; // in the order of OutputType
     if (current.advanced && !grid)
-        return true; // the next pass reads it
+        return true; // the next pass reads the grid
     if (!canTransmit())
         setStatus(true, grid->error);
     else if (hasConflict())
@@ -236,7 +236,8 @@ bool DMXOutputEngine::hasConflict()
     });
 }
 
-// Only the pass holds the locks of two engines, so their order doesn't matter.
+// True when two engines send the same universe. Only the pass over all engines holds the locks of two, so
+// their order doesn't matter.
 bool DMXOutputEngine::overlaps(const DMXOutputEngine &other) const
 {
     const std::lock_guard guard(other.mutex);
@@ -245,7 +246,8 @@ bool DMXOutputEngine::overlaps(const DMXOutputEngine &other) const
            std::max(mine, theirs) < std::min(mine + requiredUniverses(), theirs + other.requiredUniverses());
 }
 
-// Also while it waits for its grid, or for the end of a conflict.
+// Whether this engine's output needs the universe. It keeps its universes while it waits for its grid, or for
+// the end of a conflict.
 bool DMXOutputEngine::uses(OutputType type, int universe) const
 {
     const std::lock_guard guard(mutex);

@@ -24,20 +24,20 @@ public:
     explicit DMXOutputEngine(QObject *parent = nullptr);
     ~DMXOutputEngine() override;
 
-    // One pass over all engines.
+    // Sends the levels of all engines once.
     static void outputAll();
 
-    // Every call takes the lock by itself. Hold it to make several changes count as one.
+    // Every function takes the lock by itself. Hold the lock to make several changes count as one.
     void lock() const { mutex.lock(); }
     void unlock() const { mutex.unlock(); }
 
     DmxSettings settings() const;
-    void setSettings(const DmxSettings &wanted); // each is brought into its range
+    void setSettings(const DmxSettings &wanted); // each setting is brought into its range
     QString pixelLayout() const;
-    bool setPixelLayout(const QString &letters); // false, and no change, for an invalid one
+    bool setPixelLayout(const QString &letters); // false, and no change, for invalid letters
     QString showFile() const;
     int gridNumber() const;
-    void setShowFile(const QString &path, int number); // the grid is read again
+    void setShowFile(const QString &path, int number); // also reads the grid again
 
     int columns() const;
     int rows() const;
@@ -58,7 +58,8 @@ public slots:
     void updatePixmap(const QPixmap &p, const QRect & = {});
 
 private:
-    // A show takes long to load, so no lock is held meanwhile. The ticket tells who still wants its grid.
+    // A show takes long to load, so no lock is held meanwhile. The ticket tells whether the engine still
+    // wants this grid.
     struct GridRequest {
         QString showFile;
         int gridNumber = 0;
@@ -77,14 +78,14 @@ private:
     void reportSent(int sentUniverses);
     void setStatus(bool error, const QString &text);
 
-    mutable std::recursive_mutex mutex; // for all below; taken after that of the list of engines
+    mutable std::recursive_mutex mutex; // guards all that follows; take the lock of the list of engines first
     DmxSettings current;
     QByteArray layout = "RGB";
     GridRequest request;
-    std::optional<ShowGrid> grid; // nothing until it is read
+    std::optional<ShowGrid> grid; // empty until the grid is read
     QImage frame;                 // one pixel a cell
     std::vector<uint8_t> buffer;  // as many universes as can be sent
-    int universes = 0;            // that the pixels need
+    int universes = 0;            // the number of universes that the pixels need
     bool bufferDirty = true;
     QString statusText;
 };

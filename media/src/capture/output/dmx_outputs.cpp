@@ -25,7 +25,8 @@ bool open_network(OutputType type)
     if (type == OUTPUT_ARTNET)
         return isNew ? artnet_open_socket() : artnet_socket();
     if (isNew) {
-        universe_flags[0] = UF_ENABLED | UF_SACN_IN; // the engine opens no socket that no universe needs
+        // The engine opens the socket only when a universe needs it.
+        universe_flags[0] = UF_ENABLED | UF_SACN_IN;
         sacn_open_socket();
     }
     return sacn_socket;
@@ -56,7 +57,7 @@ void send_universe(OutputType type, int universe, const uint8_t *levels, int sac
 
 void darken(OutputType type, int universe)
 {
-    constexpr int last_packets = 3; // as E1.31 wants, for one may be lost
+    constexpr int last_packets = 3; // E1.31 wants three, as one may be lost
     constexpr uint8_t dark[UNIVERSE_SLOTS] = {};
     send_universe(type, universe, dark);
     for (int i = 0; i < last_packets && type == OUTPUT_SACN; ++i)
@@ -88,7 +89,8 @@ void darkenUniverses(const std::function<bool(OutputType, int)> &isInUse)
 {
     std::erase_if(lit_universes, [&](const auto &lit) {
         const auto [type, universe] = lit;
-        if (isInUse(type, universe) || !openOutput(type)) // the cable may be out, and come back
+        // A closed output is tried again: its cable may be back later.
+        if (isInUse(type, universe) || !openOutput(type))
             return false;
         darken(type, universe);
         return true;

@@ -1,4 +1,4 @@
-// The three ways out that all feeds share. For the "DMX Thread" alone.
+// The three kinds of output, which all feeds share. Only the "DMX Thread" may use them.
 #pragma once
 
 #include "media/src/capture/output/dmx_settings.h"
@@ -10,8 +10,8 @@
 namespace ScreenCapture
 {
 
-// A socket is tried once for each network interface that the user chooses. The USB interface counts as open
-// while it is plugged in.
+// True when the output is open. A socket is tried once for each network interface that the user chooses. The
+// USB interface counts as open while it is plugged in.
 bool openOutput(OutputType type);
 
 // Sends whole universes of `levels` and gives their number.

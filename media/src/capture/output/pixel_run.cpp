@@ -14,7 +14,7 @@ bool isPixelLayout(const QString &layout)
     });
 }
 
-// As if the pixel that doesn't fit a universe any more were the last of it.
+// The number of universes, counted by pixels. Each universe counts with one pixel more than fits into it.
 static int universes_by_pixels(const DmxSettings &settings, int letters, int pixels)
 {
     const auto fitting = [&](int address) {

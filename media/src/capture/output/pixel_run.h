@@ -29,7 +29,7 @@ bool isPixelLayout(const QString &layout);
 
 int runUniverses(const DmxSettings &settings, int letters);
 
-// `frame` has 32 bits a pixel. What falls outside the buffer is left out.
+// `frame` has 32 bits a pixel. Channels outside the buffer are left out.
 void writeRun(const DmxSettings &settings, const QByteArray &layout, const QImage &frame, float intensity,
               std::span<uint8_t> buffer);
 

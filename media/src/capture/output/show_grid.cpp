@@ -54,7 +54,7 @@ GridFixture cell_fixture(const GridCell &cell, int column, int row, const HeadRe
 
 std::vector<GridFixture> grid_fixtures(const Grid &grid)
 {
-    std::unordered_map<uint32_t, const HeadRecord *> heads; // the first record of each number
+    std::unordered_map<uint32_t, const HeadRecord *> heads; // the first record of each head, by head number
     for (const HeadRecord *record = patched_channels; record; record = record->next_patched) {
         if (record->head_number && !(record->state & STATE_VDIM_RECORD))
             heads.emplace(record->head_number, record);
@@ -109,7 +109,8 @@ void write_cell(const GridFixture &fixture, PixelLevels levels, std::span<uint8_
 ShowGrid readShowGrid(const QString &showFile, int gridNumber)
 {
     const QMutexLocker lock(&enginePassMutex);
-    // Loading and clearing note the show in the status files, which belong to the console and the visualiser.
+    // Loading and clearing a show would note it in the status files, which belong to the console and the
+    // visualiser.
     const QScopedValueRollback<uint16_t> readOnly(file_writes_off, 1);
     if (!head_table) {
         engine_set_universes(UNIVERSE_LIMIT);
@@ -129,7 +130,8 @@ void ShowGrid::write(const QImage &frame, float intensity, std::span<uint8_t> bu
     const auto fits = [buffer](const GridFixture &fixture) {
         return size_t(fixture.firstChannel) + fixture.defaults.size() <= buffer.size();
     };
-    // All defaults first: the cells of one head would wipe out each other's colours.
+    // All defaults are written before the first colour: the cells of one head share its defaults, which would
+    // wipe out each other's colours.
     for (const GridFixture &fixture : fixtures) {
         if (fits(fixture))
             std::ranges::copy(fixture.defaults, buffer.data() + fixture.firstChannel);

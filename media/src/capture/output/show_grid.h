@@ -19,22 +19,22 @@ struct GridFixture {
     int green;
     int blue;
     int level;
-    std::vector<uint8_t> defaults; // of all channels of the head
+    std::vector<uint8_t> defaults; // the default levels of all the head's channels
 };
 
 struct ShowGrid {
-    QString error; // for the user; with one, all the rest is empty
+    QString error; // a text for the user; with an error all the rest is empty
     int columns = 0;
     int rows = 0;
     int universes = 0;
     std::vector<GridFixture> fixtures;
 
-    // `frame` has the grid's size. What falls outside the buffer is left out.
+    // `frame` has the grid's size. Channels outside the buffer are left out.
     void write(const QImage &frame, float intensity, std::span<uint8_t> buffer) const;
 };
 
-// Loads the show into the engine, takes the grid and clears the show again. No file is written. It holds
-// enginePassMutex for as long as that takes.
+// Loads the show into the engine, takes the grid and clears the show again. No file is written.
+// enginePassMutex is held for as long as that takes.
 ShowGrid readShowGrid(const QString &showFile, int gridNumber);
 
 } // namespace ScreenCapture

@@ -48,7 +48,7 @@ DMXSetupDialog::DMXSetupDialog(QWidget *parent) : QDialog(parent)
 QGroupBox *DMXSetupDialog::buildOutput()
 {
     type = ui.make<QComboBox>("type");
-    type->addItems({"Art-Net", "sACN", "Dravik"}); // by OutputType
+    type->addItems({"Art-Net", "sACN", "Dravik"}); // in the order of OutputType
     universe = ui.make<QSpinBox>("universe");
     typeChanged(type->currentIndex());
     connect(type, qOverload<int>(&QComboBox::currentIndexChanged), this, &DMXSetupDialog::typeChanged);
@@ -116,7 +116,8 @@ void DMXSetupDialog::setFeed(ScreenCapture::Feed &feed)
     showSettings();
 }
 
-// The type and the layout come first: they set the ranges of the universe and the spacing.
+// Shows the engine's settings. The type and the layout come first, as they set the ranges of the universe and
+// the spacing.
 void DMXSetupDialog::showSettings()
 {
     const ScreenCapture::DmxSettings settings = engine->settings();
@@ -162,7 +163,7 @@ void DMXSetupDialog::reject()
 {
     QDialog::reject();
     if (engine)
-        showSettings(); // what was typed must not look like the settings the next time
+        showSettings(); // shows the engine's settings again, in place of those that the user has cancelled
 }
 
 void DMXSetupDialog::simpleGroupChecked(bool t)

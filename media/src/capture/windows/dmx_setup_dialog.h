@@ -1,4 +1,4 @@
-// Where a feed's pixels go as DMX, and how they lie on the channels.
+// The dialog for a feed's DMX output: where the pixels go, and how they lie on the channels.
 #pragma once
 
 #include "media/src/capture/windows/form.h"
@@ -55,6 +55,6 @@ private:
     QGroupBox *advancedGroup;
     QLineEdit *file;
     QComboBox *grid;
-    QFileDialog *fileDialog = nullptr; // made when it is first needed: it reads its folder
+    QFileDialog *fileDialog = nullptr; // made when first needed, as it reads its folder at once
     std::shared_ptr<ScreenCapture::DMXOutputEngine> engine;
 };

@@ -41,7 +41,7 @@ QSpinBox *EditWidget::makeNumber(const char *name, int most)
 {
     auto *box = ui.make<QSpinBox>(name);
     box->setMaximum(most);
-    box->setKeyboardTracking(false); // the audience shouldn't see the 1 and the 12 on the way to 120
+    box->setKeyboardTracking(false); // the audience mustn't see the 1 and the 12 on the way to 120
     return box;
 }
 
@@ -136,7 +136,8 @@ void EditWidget::timerEvent(QTimerEvent *)
     updateScreenCombo();
 }
 
-// Only the texts change, so that an open list stays as it is under the pointer.
+// Updates the texts in the list of screens, and nothing else, so that an open list stays as it is under the
+// pointer.
 void EditWidget::updateScreenCombo()
 {
     for (int i = 0; i < monitorCombo->count(); ++i) {
@@ -156,7 +157,7 @@ void EditWidget::disconnectFeed()
 void EditWidget::connectFeed(Feed &feed)
 {
     disconnectFeed();
-    showFeed(feed); // while nothing is connected, so that it changes nothing
+    showFeed(feed); // show the feed before connecting it, so that nothing in it changes
     connectPosition(&feed);
     connectStreaming(&feed);
     connectDmx(&feed);

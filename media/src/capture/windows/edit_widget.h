@@ -61,7 +61,7 @@ private:
     QPushButton *dmxConfigureButton;
     QLabel *dmxStatus;
     QSlider *dmxIntensity;
-    QList<QMetaObject::Connection> connections; // with the feed
+    QList<QMetaObject::Connection> connections; // connections with the feed
 };
 
 } // namespace ScreenCapture

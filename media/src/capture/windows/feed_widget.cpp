@@ -110,7 +110,8 @@ void FeedWidget::setErrors(Feed::Errors errors)
 
 void FeedWidget::setSelected(bool b)
 {
-    // In the dark palette Base can't be told from Dark.
+    // A selected tile gets the highlight's colours, not Base: in the dark palette that can't be told from
+    // Dark.
     nameLabel->setBackgroundRole(b ? QPalette::Highlight : QPalette::Dark);
     nameLabel->setForegroundRole(b ? QPalette::HighlightedText : QPalette::Text);
 }

@@ -31,7 +31,7 @@ public:
         show(texts.emplace_back(Text{widget, property, text}));
     }
 
-    // Call it from changeEvent.
+    // Call this from changeEvent.
     void follow(const QEvent *event) const
     {
         if (event->type() != QEvent::LanguageChange)

@@ -56,7 +56,8 @@ void ScreenGeometryHandle::mouseMoveEvent(QGraphicsSceneMouseEvent *event)
 {
     if (event->buttons() != Qt::LeftButton)
         return;
-    // Between whole pixels, so that lost fractions don't leave the handle behind the pointer.
+    // The move is counted between whole pixels, so that lost fractions don't leave the handle behind the
+    // pointer.
     const QPoint move = event->scenePos().toPoint() - event->lastScenePos().toPoint();
     const MovedEdges &edges = MOVED_EDGES[index];
     static_cast<ScreenGeometryScene *>(scene())->adjustArea(edges.left * move.x(), edges.top * move.y(),

@@ -66,7 +66,8 @@ void ScreenGeometryScene::setHandleSize(float sz)
         positionItems();
 }
 
-// An area that lies off the screen counts too, so that it can be dragged back.
+// Fits the screen into the view. An area that lies off the screen has to be visible too, so that it can be
+// dragged back.
 float ScreenGeometryScene::setViewport(const QSizeF &sz)
 {
     constexpr float handleViewSize = 6;

@@ -18,7 +18,7 @@ signals:
     void areaChanged(const QRect &area);
 
 public slots:
-    void setScreen(uint index); // ignores one that isn't there
+    void setScreen(uint index); // ignores the number of a missing screen
     void setArea(const QRect &accepted);
     void adjustArea(int left, int top, int right, int bottom);
     void setPixmap(const QPixmap &pixmap); // the feed's output, shown over the area

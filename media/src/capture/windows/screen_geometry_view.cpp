@@ -9,9 +9,11 @@ ScreenGeometryView::ScreenGeometryView(ScreenGeometryScene *chooser, QWidget *pa
 {
     if (QGLFormat::hasOpenGL())
         setViewport(new QGLWidget);
-    setViewportUpdateMode(FullViewportUpdate); // OpenGL keeps nothing of the last picture
+    // OpenGL keeps nothing of the last picture, so all of it is drawn.
+    setViewportUpdateMode(FullViewportUpdate);
     setMinimumSize(160, 120);
-    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored); // or it asks for the size of the screen
+    // The view's own wish is ignored: it would be the size of the screen.
+    setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     setAlignment(Qt::AlignCenter);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);

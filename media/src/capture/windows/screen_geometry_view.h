@@ -1,4 +1,4 @@
-// Shows the chooser of a capture area whole, at whatever size it has.
+// Shows the whole chooser of a capture area, whatever the size of the view.
 #pragma once
 
 #include <QGraphicsView>

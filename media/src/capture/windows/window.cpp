@@ -53,7 +53,7 @@ Window::Window(QWidget *parent) : QMainWindow(parent)
 Window::~Window()
 {
     if (editor)
-        editor->disconnectFeed(); // its boxes signal as they lose the focus
+        editor->disconnectFeed(); // the editor's boxes send signals when they lose the focus
 }
 
 QWidget *Window::buildFeeds()
@@ -231,7 +231,8 @@ void Window::fitHeight()
 
 void Window::setInterface(int)
 {
-    // The "DMX Thread" has the engine while it loads a show, and the window must not wait for that.
+    // Try again later: the "DMX Thread" has the engine while it loads a show, and the window must not wait
+    // for that.
     constexpr int retryInterval = 20;
     const std::unique_lock lock(enginePassMutex, std::try_to_lock);
     if (!lock)

@@ -28,7 +28,7 @@ public slots:
     void populateFeeds();
     void addFeedWidget(uint feedId);
     void addFeed();
-    void removeFeed(); // asks first
+    void removeFeed(); // asks the user first
     void setSelected(bool force, uint feedId);
     void setEditWidgetActive(bool b);
 
@@ -39,7 +39,7 @@ protected:
 private:
     QWidget *buildFeeds();
     QWidget *buildSettings();
-    FeedWidget *tile(uint feedId) const; // null when there is none
+    FeedWidget *tile(uint feedId) const; // null when the feed has no tile
     void followInterfaces();
     void fitHeight();
 

@@ -107,7 +107,7 @@ int Engine::idleTime() const
     for (int i = 0; i < MEDIA_LAYER_COUNT; ++i) {
         const Details &slot = details[i];
         if (slot.active() && i != masterIndex && slot.periodMs >= details[masterIndex].periodMs)
-            left = std::min(left, slot.ticksLeft); // a faster one waits to become master
+            left = std::min(left, slot.ticksLeft); // faster layers don't count: they will be master first
     }
     return std::max(int(left) - 1, 1); // timers may be late: the last millisecond is ticked
 }
@@ -124,7 +124,7 @@ void Engine::millisecond()
     prepareOtherLayers(master().ticksLeft < DUE);
 
     const float left = master().ticksLeft;
-    if (left <= -1 && !swapPending) // nobody sees it before a frame is skipped
+    if (left <= -1 && !swapPending) // a late frame is only traced: nobody sees a fault until one is skipped
         trace(0, "Frame late by %.3f ms, delta %d", double(-left), int(delta));
     if (!synchError && left < DUE) {
         trace(0, "-- Engine::millisecond() delta=%d left=%.3f ~%lld, %s --", int(delta), double(left),
@@ -327,10 +327,10 @@ void Engine::resync(const char *reason)
     state = renderingEnabled ? STALLED_RENDER : STALLED_PREPARE;
 }
 
-// The next read is a whole number of periods later. Those that were missed aren't made up for.
+// The next DMX read is a whole number of periods later. Missed reads aren't made up for.
 void Engine::checkDmx(TimeMs delta)
 {
-    constexpr TimeMs noticeable = 200; // in a fade
+    constexpr TimeMs noticeable = 200; // ms. A gap this long shows in a fade
     if (delta > noticeable && Logger::isEnabled(LEVEL_WARNING))
         log_printf(LEVEL_WARNING, "Dmx check late %lld", (long long)delta);
     dmxCountdown -= delta;

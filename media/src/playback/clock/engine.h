@@ -29,7 +29,7 @@ public:
     void addLayer(const LayerContext &context); // before the clock ticks
     void enableRendering(bool on);              // from any thread
     void reset();
-    void startTicking(); // these two on its thread
+    void startTicking(); // startTicking and stopTicking run on the clock's thread
     void stopTicking() { timer.stop(); }
     void millisecond();   // a tick
     int idleTime() const; // how many milliseconds may pass before the next one
@@ -66,7 +66,7 @@ private:
         float periodMs = INACTIVE;
         float ticksLeft = 0;
         float pendingPeriodMs = INACTIVE;
-        bool isNewClip = false; // whose period is pending
+        bool isNewClip = false; // the pending period belongs to a new clip
         bool master = false;
     };
     static constexpr int OWN_SLOT = MEDIA_LAYER_COUNT;
@@ -115,5 +115,5 @@ private:
     QTime lastWallTime;
     TimeMs correctionMs = 0;
     QBasicTimer timer;
-    int sleep = 1; // what the timer is set to
+    int sleep = 1; // the timer's interval in ms
 };

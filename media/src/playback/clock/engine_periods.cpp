@@ -30,7 +30,7 @@ void Engine::Details::applyPending()
               double(periodMs), double(ticksLeft));
     } else {
         periodMs = pendingPeriodMs;
-        if (!master) // whose frame is on its way
+        if (!master) // the master's next frame is already on its way
             ticksLeft = isNewClip ? 0 : std::max(ticksLeft + periodMs - old, 0.0f);
         trace(id, "Engine::Details::setPeriodMs() active, new periodMs=%.3f (delta %.3f), ticksLeft=%.3f",
               double(periodMs), double(periodMs - old), double(ticksLeft));

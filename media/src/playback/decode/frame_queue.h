@@ -14,7 +14,7 @@ public:
     // `onScreen` is what the window shows now: what it has passed is dropped. A second answer to the same
     // request takes the place of the first.
     void add(const Frame &frame, SequenceNumber onScreen);
-    std::optional<Frame> frameFor(SequenceNumber sequence); // the one before it while its own is missing
+    std::optional<Frame> frameFor(SequenceNumber sequence); // the frame before it, while this one is missing
     void markRendered(const Frame &frame);
     void remove(const Frame &frame);
     void clear();

@@ -19,7 +19,7 @@ static constexpr int MOST_WAITING = 1;
 // A last resort: no caller hangs for longer, whatever the decoder is at.
 static constexpr std::chrono::milliseconds LONGEST_WAIT(1000);
 
-// By any decoder, so that a newer file always has a higher number.
+// Counts the files that all decoders have opened, so that a newer file always has a higher number.
 static std::atomic<int64_t> files_opened = 0;
 
 MediaDecoder::MediaDecoder(const LayerContext &layer) : layer(layer)
@@ -27,8 +27,9 @@ MediaDecoder::MediaDecoder(const LayerContext &layer) : layer(layer)
     connect(
         this, &MediaDecoder::seekToAndGetFrameRequest, this, [this] { waiting++; }, Qt::DirectConnection);
     connect(this, &MediaDecoder::seekToAndGetFrameRequest, this, [this](const Frame &request) {
-        // Also the ends of a range, which take longest to find: a short loop would pile them up for ever.
-        // No stop is lost by that, since requests follow one only when the clip runs again.
+        // A request is left out when others wait behind it, even one for the end of a range. Range ends take
+        // longest to find, and a short loop would pile them up for ever. No stop is lost by that: further
+        // requests follow a stop only when the clip runs again.
         if (--waiting <= MOST_WAITING)
             seekToAndGet(request);
     });
@@ -75,7 +76,8 @@ bool MediaDecoder::open(const QString &newPath, bool quietly, bool soundOnly)
     const MediaFile::Wish wish = quiet       ? MediaFile::ANALYSIS
                                  : audioOnly ? MediaFile::SOUND_ONLY
                                              : MediaFile::PICTURES_AND_SOUND;
-    const FileStamp version = FileStamp::of(path); // before a change that would be missed
+    // The version is noted before the file is read, so that a change in between isn't missed.
+    const FileStamp version = FileStamp::of(path);
     auto next_file = std::make_unique<MediaFile>(wish, layer.id);
     const AvError failure = next_file->open(path);
     MediaInfo found = next_file->info;
@@ -112,7 +114,7 @@ QSize MediaDecoder::prepare(uint firstFrame)
 {
     const std::lock_guard lock(mutex);
     AVFrame *picture = reader ? reader->prepare(std::min(firstFrame, claimedFrames - 1)) : nullptr;
-    if (reader && !picture && claimedFrames == 1) // it may still be being copied
+    if (reader && !picture && claimedFrames == 1) // a photo may still be being copied
         fail({"Couldn't decode the picture", AVERROR_INVALIDDATA});
     if (!picture)
         return {0, 0};
@@ -204,7 +206,7 @@ void MediaDecoder::seekToAndGet(const Frame &request)
                     (long long)frame.sequence);
         emit newFrame(frame);
     } else if (!(seekToFrame(frame) && getFrame(frame)) && frame.stops() && isOpen()) {
-        frame.frame.reset(); // the clip ends all the same
+        frame.frame.reset(); // a clip ends even when its last picture can't be read
         emit newFrame(frame);
     }
 }
@@ -272,7 +274,8 @@ bool MediaDecoder::getFrame(Frame &frame, bool silent)
     if (silent)
         return true;
 
-    // Only now: a layer takes its own mutex for these, and calls the decoder while it holds that.
+    // Signals go out after the mutex is free: a layer takes its own mutex to handle them, and calls the
+    // decoder while it holds that.
     for (const Frame &block : sound) {
         TRACE_LAYER(LEVEL_AUDIO, layer.id, "[A] MediaDecoder emitting ~%lld (m~%lld) pts %f-%f",
                     (long long)block.sequence, (long long)block.mediaSequence, double(block.start) / 1e6,
@@ -289,7 +292,7 @@ bool MediaDecoder::getFrame(Frame &frame, bool silent)
 
 bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
 {
-    if (still) { // it can't be read again
+    if (still) { // a photo can't be read twice, so its picture is kept
         fillPicture(frame, av_frame_clone(still.get()));
         return true;
     }
@@ -319,7 +322,9 @@ bool MediaDecoder::readPicture(Frame &frame, std::vector<Frame> &sound)
     return true;
 }
 
-// Photos tell it themselves, of films the file does. What photos say of their pixels is for printing.
+// Notes in the picture how it is turned, and the shape of its pixels. For films the file's header tells both.
+// A photo has its turn already, and its pixels count as square: the shape that photos give is meant for
+// printing.
 void MediaDecoder::addTurn(AVFrame &picture) const
 {
     picture.sample_aspect_ratio =

@@ -32,11 +32,11 @@ public:
     bool isOpen() const { return info().isOpen(); }
     FileStamp version() const; // of the file that was opened last
     bool reopen();             // the file that was opened last
-    // Decodes the picture that will be asked for first: its size, upright. Closes a still that can't be
-    // decoded.
+    // Decodes the picture that will be asked for first, and returns its size, upright. A photo that can't be
+    // decoded is closed.
     QSize prepare(uint firstFrame);
     void close();
-    // Closes it after some more sound: the next clip's first picture may take a while to the screen.
+    // Closes the file after some more sound: the next clip's first picture may take a while to the screen.
     void closeAfterSound();
 
     // The next getFrame gives the picture with the request's number.
@@ -47,7 +47,7 @@ public:
     // Files of which only the sound is open.
     Frame getAudioFrame(); // an END frame when there is no more
     bool audioSeek(Pts_us time);
-    bool isDiskLost() const { return diskLost; } // that is why there is no more, or it couldn't seek
+    bool isDiskLost() const { return diskLost; } // the last read or seek failed because the disk is away
 
     // Answers from the first pictures.
     bool allKeyFrames();
@@ -69,7 +69,7 @@ signals:
     void audioOpen(const QString &fileName, float frameRate, int rate, int channels, int format,
                    qint64 mediaSequence);
     void newAudioFrame(const Frame &frame); // sound, a JUMP or a LOOP
-    void frameCountUpdated(uint count);     // there are fewer than the file says
+    void frameCountUpdated(uint count);     // the file has fewer frames than it says
 
 private:
     bool fail(const AvError &reason);

@@ -139,7 +139,8 @@ AvError MediaFile::openFormat(const QString &path)
                   qPrintable(path));
     const QByteArray file = path.toUtf8();
     int result = avformat_open_input(&opened, file, format_of_single_file(file), nullptr);
-    // FFmpeg takes a film of these for a photo, and would read all of it for the first picture, at each loop.
+    // FFmpeg takes a film of JPEG pictures for a photo, and would read all of it for the first picture, at
+    // each loop.
     if (result >= 0 && !strcmp(opened->iformat->name, "jpeg_pipe") && av_match_ext(file, "mjpeg,mjpg")) {
         avformat_close_input(&opened);
         result = avformat_open_input(&opened, file, av_find_input_format("mjpeg"), nullptr);
@@ -222,7 +223,8 @@ AvError MediaFile::openVideoDecoder(const AVStream &stream, const AVCodec &decod
     // With low delay pictures come out in the order of decoding, which isn't always that of showing.
     if (stream.codecpar->video_delay == 0)
         video->flags |= AV_CODEC_FLAG_LOW_DELAY;
-    // Without this, a file's last pictures get lost after a seek. The reader drops the others.
+    // Damaged pictures are put out, too: otherwise a file's last pictures get lost after a seek.
+    // PictureReader drops the ones that are really damaged.
     video->flags |= AV_CODEC_FLAG_OUTPUT_CORRUPT;
     video->flags2 |= AV_CODEC_FLAG2_FAST;
     video->err_recognition = 0;
@@ -393,7 +395,7 @@ int64_t MediaFile::countFromPackets(const QString &path)
     const bool timed = start != AV_NOPTS_VALUE;
     const int64_t a_month_on = start + av_rescale_q(30 * 24 * 3600, {1, 1}, stream.time_base);
     const bool at_end = timed && av_seek_frame(opened, stream.index, a_month_on, AVSEEK_FLAG_BACKWARD) >= 0;
-    if (!at_end && (timed || headerSuffices)) // which may have moved it all the same
+    if (!at_end && (timed || headerSuffices)) // a seek that failed may have moved the file's position
         av_seek_frame(opened, -1, 0, AVSEEK_FLAG_BYTE);
 
     const Rest rest = read_to_end(*opened, stream, frame_time, INT_MAX);
@@ -403,7 +405,8 @@ int64_t MediaFile::countFromPackets(const QString &path)
            1;
 }
 
-// Another of the same kind behind the first makes a film. Not with JPEG: phones put a smaller one there.
+// True for a file with a single picture. A second picture of the same kind behind the first makes a film, but
+// not with JPEG: phones put a smaller copy there.
 static bool is_photo(const AVFormatContext &format, const QString &path)
 {
     const QByteArray name = format.iformat->name;
@@ -490,12 +493,12 @@ void MediaFile::readAudioTiming()
 
 // ---- Reading ---------------------------------------------------------------------------------------------
 
-// The library takes a disk that fails for the end of the file, or for damage. The media would be that short,
-// or closed, for good.
+// Reads the next packet, and tells when the disk has failed. FFmpeg takes that for the end of the file, or
+// for damage: the media would be that short, or closed, for good.
 int MediaFile::readPacket(AVPacket *read)
 {
     AVIOContext *disk = format->pb;
-    if (disk && !disk->eof_reached) // else it has still to do with the last one
+    if (disk && !disk->eof_reached) // at the end of the file, the error is still that of the last packet
         disk->error = 0;
     const int result = av_read_frame(format.get(), read);
     const bool whole = result >= 0 && !(read->flags & AV_PKT_FLAG_CORRUPT);

@@ -12,7 +12,7 @@ struct AvError {
     int code = 0;
 
     explicit operator bool() const { return code != 0; }
-    bool isOfDisk() const; // which may be back in a moment. Else the file is damaged
+    bool isOfDisk() const; // the disk failed, and may be back in a moment. Else the file is damaged
     QString text() const;
 };
 
@@ -34,7 +34,7 @@ public:
 
     int readPacket(AVPacket *read);
 
-    // Of a file that was opened for its sound alone.
+    // For files that were opened for their sound alone.
     AvError readSound(FramePtr &block);
     AvError seekSound(int64_t microseconds);
 
@@ -66,6 +66,6 @@ private:
 
     Wish wish;
     char tag;
-    bool headerSuffices = false; // no packet was looked at
+    bool headerSuffices = false; // the header told all, so no packet was read
     PacketPtr packet{av_packet_alloc()};
 };

@@ -9,8 +9,8 @@
 // Reading on to a picture this near takes no longer than a jump to the whole one before it.
 static constexpr int NEAR_BY = 16;
 
-// Encoders hardly let more pictures build on one whole one. Where some files list only a part of theirs, no
-// more than that is read in vain.
+// Encoders hardly let more pictures than this build on one whole picture. Some files list only a part of
+// their whole pictures: there, no more than this is read in vain.
 static constexpr int LONGEST_CHAIN = 300;
 
 // A screen that was held up leaves out some pictures. The sound beside them goes on.
@@ -20,14 +20,16 @@ static constexpr int MOST_LEFT_OUT = 5;
 static constexpr int SECONDS_BACK[] = {0, 1, 10};
 static constexpr int MOST_JUMPS = std::size(SECONDS_BACK); // then reading begins at the first picture
 
-// Of pictures that are kept for playing backwards.
+// Memory for the pictures that are kept for playing backwards.
 static constexpr size_t MOST_KEPT_BYTES = 48 << 20;
 
 static constexpr int MOST_BROKEN_PICTURES = 10;     // in a row, before a read gives up
 static constexpr size_t MOST_AHEAD = 32;            // packets, where sound lies far behind its pictures
 static constexpr int64_t SOUND_AFTER_END = 400'000; // microseconds
-static constexpr Pts_us LEAST_SOUND = 40'000; // at a time, or the device runs dry at 50 pictures a second
-static constexpr int SOUND_AT_START = 3;      // pictures. The sound has nothing to lean on yet
+// The least sound that is read with a picture, in microseconds. With less, the device runs dry at 50 pictures
+// a second.
+static constexpr Pts_us LEAST_SOUND = 40'000;
+static constexpr int SOUND_AT_START = 3; // pictures whose sound is read ahead, while none is queued yet
 
 // ---- Places and times ------------------------------------------------------------------------------------
 
@@ -74,7 +76,7 @@ AvError PictureReader::seek(int64_t number)
         return {};
     const bool plays = !fresh && !prepared;
     prepared.reset();
-    if (fresh && number > 0) { // the first picture's time tells that of all others
+    if (fresh && number > 0) { // pictures are found by their time after the first one, so that is read first
         FramePtr first;
         std::vector<FramePtr> sound;
         wanted = 0;
@@ -96,21 +98,23 @@ AvError PictureReader::seek(int64_t number)
     return jump();
 }
 
-// No whole picture lies between what was read last and the wanted one. A jump would decode all again that was
-// read since the whole one before, and a film that is late already never catch up.
+// True when no whole picture lies between the last one read and the wanted one. A jump would then decode
+// again all that was read since the whole picture before, and a film that is late already would never catch
+// up.
 bool PictureReader::jumpsBack(int64_t number) const
 {
     if (number - next > LONGEST_CHAIN)
         return false;
     AVStream *stream = file.videoStream;
     const int64_t time = timeOf(number);
-    // Some formats list whole pictures only as they come.
+    // Some formats list their whole pictures only as these are read.
     const bool is_listed = !file.pictureTimes.empty() || av_index_search_timestamp(stream, time, 0) >= 0;
     const AVIndexEntry *whole = avformat_index_get_entry_from_timestamp(stream, time, AVSEEK_FLAG_BACKWARD);
     return is_listed && whole && whole->timestamp <= timeOf(next);
 }
 
-// Without decoding them. False when the picture behind them builds on them.
+// Skips the pictures before the wanted one without decoding them. False when the wanted picture builds on
+// them.
 bool PictureReader::passOver()
 {
     while (packet && nextPacket() >= 0) {
@@ -130,7 +134,8 @@ bool PictureReader::passOver()
     return false;
 }
 
-// Only backwards, or at the end: these come without sound.
+// Finds the picture among those that are kept. That happens only backwards or at the file's end, since kept
+// pictures come without sound.
 bool PictureReader::recall(int64_t number)
 {
     if (ended && last && number == shown && shown == next - 1) {
@@ -175,7 +180,7 @@ static int64_t latest_stored_time(const MediaFile &file)
     return INT64_MAX;
 }
 
-// To the whole picture before the wanted one, or further back the more often it is called for one seek.
+// Jumps to the whole picture before the wanted one. Each further call for the same seek goes back further.
 AvError PictureReader::jump()
 {
     if (startTime == AV_NOPTS_VALUE || jumps == MOST_JUMPS || wanted == 0)
@@ -248,7 +253,9 @@ AvError PictureReader::read(FramePtr &picture, std::vector<FramePtr> &sound)
         return {};
     }
     passed.clear();
-    sound = std::exchange(preparedSound, {}); // of a picture that wasn't wanted in the end, and of later ones
+    // Sound may be left from a prepared picture that wasn't wanted in the end, and from pictures that were
+    // skipped.
+    sound = std::exchange(preparedSound, {});
     const bool reaches_back = !sound.empty() && !leavesOut;
     const AvError error = find(picture, sound);
     if (!error) {
@@ -271,11 +278,12 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
         const AvError error = decode(decoded, sound);
         const bool at_end = error.code == AVERROR_EOF;
         ended |= at_end;
-        if (at_end && !passed.empty()) { // the last there is
+        if (at_end && !passed.empty()) { // the last picture of the file
             picture.reset(av_frame_clone(passed.back().get()));
             return {};
         }
-        // Looked for by its time, it may have another number: some before it are damaged or left out.
+        // The picture that was read last is the file's last. A jump to find it by its time could give it
+        // another number, since some pictures before it are damaged or left out.
         if (at_end && wanted != UNKNOWN && last && jumps == 0 && shown == next - 1) {
             picture.reset(av_frame_clone(last.get()));
             return {};
@@ -289,7 +297,7 @@ AvError PictureReader::find(FramePtr &picture, std::vector<FramePtr> &sound)
         }
         if (error) {
             if (next != UNKNOWN && !at_end)
-                next++; // the one that couldn't be decoded
+                next++; // the picture that couldn't be decoded counts, too
             if (at_end || next > wanted || ++broken > MOST_BROKEN_PICTURES)
                 return error;
         }
@@ -328,7 +336,7 @@ PictureReader::Landing PictureReader::place(const AVFrame &picture)
         startTime = time;
     if (next != UNKNOWN)
         return PLACED;
-    if (!av_is_key_frame(picture)) // it builds on some that weren't read
+    if (!av_is_key_frame(picture)) // this picture builds on others that weren't read
         return LOST;
     const int64_t number = time == AV_NOPTS_VALUE ? wanted + 1 : std::max<int64_t>(0, numberAt(time));
     if (number > wanted)
@@ -379,7 +387,8 @@ int PictureReader::nextPacket()
     return 0;
 }
 
-// Most of it stands behind the picture in the file. Before a jump it would never be read.
+// Reads the sound that belongs beside the picture. Most of it stands behind the picture in the file, and
+// would never be read before a jump.
 void PictureReader::readSoundBeside(const AVFrame &picture, std::vector<FramePtr> &sound, int pictures)
 {
     const AVRational sound_base = file.audioStream->time_base;

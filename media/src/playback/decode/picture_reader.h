@@ -19,10 +19,10 @@ public:
     // The next read gives this picture, or the last one where the file ends before it.
     AvError seek(int64_t number);
     // Decodes the picture that will be sought first. When it is another one in the end, nothing is lost.
-    AVFrame *prepare(int64_t number); // which this keeps; null when it can't be decoded
-    // Also hands over the sound that belongs beside the picture.
+    AVFrame *prepare(int64_t number); // the reader keeps the picture; null when it can't be decoded
+    // Gives the picture, and the sound that belongs beside it.
     AvError read(FramePtr &picture, std::vector<FramePtr> &sound);
-    void readSoundAhead(std::vector<FramePtr> &sound); // some of what would follow
+    void readSoundAhead(std::vector<FramePtr> &sound); // some of the sound that would follow
 
     int64_t lastRead() const { return shown; }
     bool hasJumped() const { return jumped && !leavesOut; } // the last seek left the order of the file
@@ -56,17 +56,19 @@ private:
     int64_t next = 0;  // the number of the picture that decoding gives
     int64_t shown = UNKNOWN;
     bool jumped = false;
-    bool leavesOut = false; // that seek, a few pictures of a clip that plays
+    bool leavesOut = false; // the last seek skips a few pictures of a clip that plays
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
-    bool needsAll;                     // none may be left out: one builds on others, or comes out behind them
-    std::deque<PacketPtr> ahead;       // of pictures, met on the way to the sound of the last one
-    int64_t soundEnd = AV_NOPTS_VALUE; // of what was read
+    // No picture may be left out: pictures build on others, or come out in another order.
+    bool needsAll;
+    // Packets of pictures, met while the sound beside the last picture was read.
+    std::deque<PacketPtr> ahead;
+    int64_t soundEnd = AV_NOPTS_VALUE; // of the sound that was read
     FramePtr prepared;
     std::vector<FramePtr> preparedSound;
     FramePtr recalled;
-    FramePtr last;      // that was decoded and shown
-    bool ended = false; // nothing comes behind it
+    FramePtr last;      // the last picture that was decoded and shown
+    bool ended = false; // the file's end was read
     std::deque<FramePtr>
         passed; // the pictures up to `lastPassed` that were decoded on the way to the last one
     int64_t lastPassed = UNKNOWN;

@@ -129,7 +129,8 @@ bool DMXDecoder::pollReceiveMark()
     return std::exchange(lastReceiveMark, mark) != mark;
 }
 
-// The log tells why a picture didn't follow its console. All of them send again after a few seconds at most.
+// Logs when levels stop and come again, which tells why a picture didn't follow its console. All consoles
+// send again after a few seconds at most.
 void DMXDecoder::noteSilence(bool received, TimeSource::TimeMs now)
 {
     constexpr TimeSource::TimeMs longest = 10'000;

@@ -29,14 +29,15 @@ public:
     DMXDecoder(const Configuration *configuration, TimeSource *clock);
     ~DMXDecoder() override;
 
-    // Takes both over and deletes what they replace. Only after `unbuild` and before `build`.
+    // Takes over the personality and the controller, and deletes those before. Only after `unbuild` and
+    // before `build`.
     void setLayer(int index, LayerPersonality *personality, LayerController *controller);
     void setControllerEnabled(int index, bool on);
     LayerPersonality *personality(int index) const;
 
     // The layers that are decoded. Each of them needs a personality; its controller may join later.
     void build();
-    void unbuild(); // while nothing is decoded
+    void unbuild(); // only call this while nothing is decoded
 
     void decode();
 
@@ -62,7 +63,7 @@ private:
 
     bool pollReceiveMark();
     void noteSilence(bool received, TimeSource::TimeMs now);
-    bool readWindow(); // whether it changed
+    bool readWindow(); // whether the levels have changed
 
     static constexpr int WINDOW_SIZE = 512;
 
@@ -70,8 +71,8 @@ private:
     TimeSource *clock;
     IDMXValue::channel dmxWindow[WINDOW_SIZE];
     TimeSource::TimeMs lastReceived = 0; // 0: nothing yet
-    bool isSilent = false;               // since long
+    bool isSilent = false;               // no levels have come for long
     LayerSlot layerSlots[SLOT_COUNT];
-    bool quickMode = false;  // of the links. The setting may be ahead of them
+    bool quickMode = false;  // `links` are those of the quick mode. The setting may be ahead of them
     std::vector<Link> links; // in the order of their channels
 };

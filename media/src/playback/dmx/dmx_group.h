@@ -8,7 +8,7 @@ class DmxGroup : public IDMXValue
 public:
     explicit DmxGroup(const char *name = "DMX Group") : groupName(name) {} // not copied
 
-    // A change of `child` is one of this group. That of a group within it isn't: it has its own flag.
+    // A change of `child` counts as a change of this group, unless `child` is a group: that has its own flag.
     DmxGroup &add(IDMXValue &child);
     DmxGroup &addGroup(IDMXValue &child);
 

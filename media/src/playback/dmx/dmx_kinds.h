@@ -11,7 +11,7 @@
 
 #include <limits>
 
-// From `first` over a range of `range`. The middle level gives exactly the middle of it, although 128 isn't
+// A value from `first` to `first` + `range`. The middle level gives exactly the middle, although 128 isn't
 // the half of 255.
 template <typename RawType, int first, int range, int decimals> struct LinearKind {
     using Raw = RawType;
@@ -37,7 +37,7 @@ template <typename RawType, typename ValueType, unsigned channelCount> struct Nu
     static QString text(Value value) { return QString::number(value); }
 };
 
-// One of a list of choices that have names.
+// A choice of a list in which each has a name.
 template <auto fromValue, auto nameOf> struct ChoiceKind {
     using Raw = uint8_t;
     using Value = decltype(fromValue(Raw()));
@@ -51,7 +51,7 @@ struct SwitchKind : NumberKind<uint8_t, bool, 1> {
     static bool value(uint8_t level) { return level != 0; }
 };
 
-// Up to its own size in the lower half, then up to ten times that.
+// The scale of a picture: up to its own size in the lower half of the levels, then up to ten times that.
 struct ScaleKind {
     using Raw = uint16_t;
     using Value = float;
@@ -65,7 +65,7 @@ struct RotationKind : LinearKind<uint16_t, -180, 360, 3> {
     static QString text(float value) { return LinearKind::text(value) + QChar(0xB0); }
 };
 
-// Whole seconds on the first channel, 1/255 of one on the second.
+// A time with whole seconds on the first channel, and 1/255 of a second on the second.
 struct SecondsKind {
     using Raw = uint16_t;
     using Value = float;
@@ -75,7 +75,7 @@ struct SecondsKind {
     static QString text(float value) { return QString::number(double(value), 'f', 1); }
 };
 
-// In hundredths of the picture's size.
+// The width of a border on each side: up to a quarter of the layer's size.
 struct BorderKind {
     using Raw = uint8_t;
     using Value = float;

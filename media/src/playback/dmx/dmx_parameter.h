@@ -61,8 +61,8 @@ public:
     virtual bool inRange(Raw level) const { return level >= minRaw && level <= maxRaw; }
 
     Value value;
-    Raw raw;                              // as it came
-    bool reportAlways = false;            // also when it hasn't changed
+    Raw raw;                              // the level as it came
+    bool reportAlways = false;            // the observer is told of unchanged values, too
     ValueCell<Value> *observer = nullptr; // optional, not owned
 
 private:

@@ -14,8 +14,8 @@ public:
     virtual void receiveDmx(const QByteArray &levels, TimeSource::TimeMs time) = 0;
 };
 
-// Starts disabled: what it receives then is lost. Its time is when the levels that it handles came, however
-// long they waited for its thread: what moves is smoothed by it.
+// A controller starts disabled, and levels that it receives then are lost. Its time is when the levels that
+// it handles came, however long they waited for its thread: movements are smoothed by that time.
 class LayerController : public QObject, public ILayerController, public TimeSource
 {
     Q_OBJECT

@@ -12,7 +12,7 @@ public:
     enum Form { FULL, NO_STRETCH, NO_MIRROR_AND_STRETCH }; // 12, 11 and 10 channels
     explicit PositionGroup(Form form);
 
-    // From here on the geometry follows these values. Values that this form lacks aren't passed on.
+    // Makes the geometry follow these channels from here on. Channels that this form lacks have no effect.
     void bindGeometry(LayerGeometry &geometry);
 
     DmxPosition x{"Position X", "X", 0x8000};

@@ -16,7 +16,7 @@ public:
     LayerPersonality(const LayerPersonality &) = delete;
     LayerPersonality &operator=(const LayerPersonality &) = delete;
 
-    // Exactly values.width() levels. Others are ignored.
+    // Takes exactly values.width() levels. Arrays of another length are ignored.
     void decode(const QByteArray &levels);
 
     DmxGroup values;

@@ -41,7 +41,7 @@ void MediaLayerController::selectMedia()
 
 void MediaLayerController::libraryChanged()
 {
-    layer->followMask(maskPath()); // first: the film waits for it
+    layer->followMask(maskPath()); // the mask comes first, since the film waits for it
     const QString found = library->filePath(personality.folder.value, personality.file.value);
     if (layer->lacksFile() && path != found)
         selectMedia();
@@ -66,7 +66,7 @@ void MediaLayerController::applyMedia()
         layer->setPlayMode(p.playMode.value);
 }
 
-// In a mode that starts the clip again then.
+// True when the intensity comes up from 0, in a play mode that then starts the clip again.
 bool MediaLayerController::comesUpAgain()
 {
     const MediaLayerPersonality &p = personality;

@@ -12,7 +12,7 @@ class MediaLayerController : public LayerController
     Q_OBJECT
 
 public:
-    // Neither the layer nor the library goes before it. The layer's geometries are new from here on.
+    // The layer and the library must outlive the controller. The layer's geometries are made anew.
     MediaLayerController(const LayerContext &context, MediaLayer *layer, MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
@@ -31,5 +31,5 @@ private:
     const char tag;
     MediaLayerPersonality personality;
     QString path;         // of the film that the console asks for, empty while the library doesn't know it
-    bool wasDark = false; // in a mode that starts again when the layer comes up
+    bool wasDark = false; // the intensity was 0, in a play mode that starts the clip again when it rises
 };

@@ -10,7 +10,8 @@ OutputLayerController::OutputLayerController(VideoWindow *window, const MediaLib
     : window(window), library(library), mask([this](const QString &path) -> CueFile::Use {
           return [this, image = readMaskImage(path, LayerContext::none())] {
               apply(newest);
-              // A blank one would let the black round it into the picture.
+              // Without an image the mask is off: a blank mask would bring the black round its edges into the
+              // picture.
               this->window->cutoutMask->texture.setMask(image);
               this->window->cutoutMask->setEnabled(!image.isNull());
           };
@@ -30,7 +31,7 @@ void OutputLayerController::dmxChanged(const QByteArray &levels)
         mask.choose(maskPath());
     if (!mask.isAwaited(longest))
         apply(levels);
-    else // the cue's clips may come sooner than the mask, and aren't to flash up
+    else // unmasked clips mustn't flash up: until the mask is read, the lower intensity counts
         window->setOutputIntensity(std::min(personality.intensity.value, coming.intensity.value));
 }
 
@@ -41,7 +42,8 @@ void OutputLayerController::apply(const QByteArray &levels)
         sendKeystone();
     if (personality.position.isChanged())
         window->outputMatrix = window->outputGeometry.matrix();
-    // While a mask was awaited the window may have been dimmed. Then `coming` shows that the master is back.
+    // While a mask was awaited, the window may have been dimmed below the intensity in `personality`. When
+    // only `coming` has changed, the window still has to be set back.
     if (personality.intensity.isChanged() || coming.intensity.isChanged())
         window->setOutputIntensity(personality.intensity.value);
     if (const auto &c = personality.colour; c.isChanged())

@@ -25,8 +25,8 @@ public:
     QList<std::shared_ptr<Keystonable>> keystoneTargets;
 
 signals:
-    void hud(uint control);        // as it came
-    void tcOutputLayer(int layer); // from 1: whose time code the engine gets. 0 for none
+    void hud(uint control);        // the channel's value
+    void tcOutputLayer(int layer); // the layer, from 1, whose time code the engine gets; 0: none
 
 private:
     void sendKeystone();
@@ -36,7 +36,8 @@ private:
     VideoWindow *window;
     const MediaLibrary *const library;
     CueFile mask;
-    OutputLayerPersonality coming; // tells which mask to read, before anything of its cue is seen
+    // The newest levels: they tell which mask to read before the cue is applied.
+    OutputLayerPersonality coming;
     OutputLayerPersonality personality;
     QByteArray newest;
     bool outOfDateWarned = false;

@@ -61,7 +61,7 @@ void QuickLayerController::libraryChanged()
             if (!transitioning)
                 cut();
             else
-                isReplaced = true; // the transition would jump to its end
+                isReplaced = true; // a cut would end the transition at once: the new version waits
         });
 }
 
@@ -78,8 +78,9 @@ void QuickLayerController::endTransition()
     placeLayers();
 }
 
-// What is seen stands until the new picture is there, also in the midst of a transition: then the clip that
-// was coming in gives way to the new one, and the other goes with it.
+// Shows the new clip without a transition. The picture on the screen stays until the new one is there. In the
+// midst of a transition the new clip replaces the one that was coming in, and the outgoing clip leaves with
+// its first picture.
 void QuickLayerController::cut()
 {
     if (!transitioning) {
@@ -123,7 +124,8 @@ void QuickLayerController::bringIn()
     current()->setTransitionType(int(personality.transitionType.value));
     next()->setTransitionIn(true);
     playOn(next(), seconds);
-    // It stands in its first place until its picture is there, lit in a wipe, or that wouldn't be decoded.
+    // The new clip waits where the transition begins until its picture is there. In a wipe it is lit already,
+    // since pictures of a dark layer aren't decoded.
     next()->tickTransition();
     next()->restartTransition();
     placeLayers();
@@ -140,26 +142,30 @@ void QuickLayerController::makeRoom()
 
 void QuickLayerController::tickTransition()
 {
-    if (next()->awaitsPicture()) // it would come in black
+    if (next()->awaitsPicture()) // without its picture the new clip would come in black
         return;
     constexpr int finished = 100;
     const int out = current()->tickTransition();
     const int in = next()->tickTransition();
     placeLayers();
-    if (next()->awaitsPicture()) // lit just now. Its time stands until then: a large photo takes long
+    // The new clip was lit just now. The transition's time stands still until the picture is there: a large
+    // photo takes long.
+    if (next()->awaitsPicture())
         for (MediaLayer *layer : {layerA, layerB})
             layer->restartTransition();
     if (out < finished || in < finished)
         return;
-    current()->setIntensity(0); // after a wipe it would be drawn, and a sound file heard, beside the screen
+    // After a wipe the old clip lies beside the screen, where it would still be drawn, and a sound file
+    // heard.
+    current()->setIntensity(0);
     transitioning = false;
     onLayerB = !onLayerB;
     if (std::exchange(isReplaced, false))
         libraryChanged();
 }
 
-// At once, and without smoothing. That would move each layer on by a guess of its own, and open a black gap
-// between them in a wipe.
+// Moves both layers at once, without smoothing. Smoothing would move each of them by a guess of its own, and
+// open a black gap between them in a wipe.
 void QuickLayerController::placeLayers()
 {
     for (MediaLayer *layer : {layerA, layerB}) {

@@ -14,7 +14,8 @@ class QuickLayerController : public LayerController
     Q_OBJECT
 
 public:
-    // None of them goes before it. The layers' geometries are new from here on.
+    // The layers, the window and the library must outlive the controller. The layers' geometries are made
+    // anew.
     QuickLayerController(const LayerContext &context, MediaLayer *layerA, MediaLayer *layerB,
                          VideoWindow *window, const MediaLibrary *library);
 
@@ -42,7 +43,7 @@ private:
     QuickModeLayerPersonality personality;
     QString path; // of the film that the console asks for, empty while the library doesn't know it
     bool transitioning = false;
-    bool isReplaced = false; // perhaps, by a new version that waits for the transition's end
-    bool onLayerB = false;   // the current clip
+    bool isReplaced = false; // the clip may have a new version, which waits for the transition's end
+    bool onLayerB = false;   // the current clip plays there
     bool firstStart = true;  // nothing has played since the intensity was last 0
 };

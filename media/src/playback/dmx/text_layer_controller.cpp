@@ -8,7 +8,7 @@
 TextLayerController::TextLayerController(TextLayer *textLayer, const MediaLibrary *library)
     : textLayer(textLayer), library(library), text([this](const QString &path) -> CueFile::Use {
           return [this, words = readTextFile(path)] {
-              apply(newest); // what shapes a text comes first: it is measured once, and scrolls its own way
+              apply(newest); // font, lines and direction come before the text, which is measured by them
               this->textLayer->setText(words);
           };
       })

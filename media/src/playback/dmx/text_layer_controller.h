@@ -13,7 +13,8 @@ class TextLayerController : public LayerController
     Q_OBJECT
 
 public:
-    TextLayerController(TextLayer *textLayer, const MediaLibrary *library); // neither goes before it
+    // The layer and the library must outlive the controller.
+    TextLayerController(TextLayer *textLayer, const MediaLibrary *library);
 
     void dmxChanged(const QByteArray &levels) override;
     void libraryChanged() override;
@@ -25,7 +26,7 @@ private:
     TextLayer *const textLayer;
     const MediaLibrary *const library;
     CueFile text;
-    TextLayerPersonality coming; // tells which text to read, before anything of its cue is seen
+    TextLayerPersonality coming; // the newest levels: they tell which text to read before the cue is applied
     TextLayerPersonality personality;
     QByteArray newest;
 };

@@ -34,32 +34,32 @@ struct ClipMask {
 
 struct Clip {
     enum Stage {
-        CHOSEN, // its file isn't open yet
-        OPEN,   // and could play
+        CHOSEN, // the clip's file isn't open yet
+        OPEN,   // the file is open, and could play
         PLAYS,
-        ENDED, // by a fault, or it didn't open
+        ENDED, // by a fault, or the file didn't open
     };
 
     bool isSound() const { return isAudioOnlyFile(file); }
-    bool isFilm() const { return !file.isEmpty() && !isSound() && stage != ENDED; } // or a still
+    bool isFilm() const { return !file.isEmpty() && !isSound() && stage != ENDED; } // true for photos, too
     bool isLit() const { return level > 0; }
     bool loops() const { return mode == PlayMode::LOOP || mode == PlayMode::LOOP_RESTART_UP; }
     float soundSpeed() const { return mode == PlayMode::PAUSE ? 0 : speed; }
 
     // The file.
-    int choice = 0; // counts: the same file may be chosen again
-    QString file;   // none: the layer is empty
-    int number = 0; // in its folder: the hour of its timecode
+    int choice = 0; // counts the choices, since the same file may be chosen again
+    QString file;   // empty: the layer shows nothing
+    int number = 0; // the file's number in its folder, and the hour of its timecode
     int start = 0;
-    int end = -1; // below 0: the file's own
+    int end = -1; // below 0: the file's own end
     PlayMode mode = PlayMode::ONCE;
     float speed = 1;
     Stage stage = CHOSEN;
-    int64_t media = -1; // its pictures bear this number
+    int64_t media = -1; // the clip's pictures have this mediaSequence
 
-    // How it looks and sounds.
+    // How the clip looks and sounds.
     float level = 0;
-    float volume = 0; // the level, or in a transition its own
+    float volume = 0; // the same as `level`, except in a transition
     float gain = 1;
     float pan = 0.5;
     std::shared_ptr<ClipMask> mask;
@@ -69,5 +69,5 @@ struct Clip {
     ClipEffect movement;
     int blend = 0;
     int mirror = 0;
-    int place = 0; // counts the layer's moves: another number than the newest stands where it was
+    int place = 0; // counts the layer's moves. A clip with an older number stays where it was
 };

@@ -29,7 +29,7 @@ const Clip &ClipChange::played() const
 
 float ClipChange::playedLevel() const
 {
-    // One that goes dark is still seen, and one that is lit isn't yet.
+    // A clip that goes dark is still seen, and a clip that is being lit needs its picture first.
     return shownClip.choice == nextClip.choice ? std::max(shownClip.level, nextClip.level) : played().level;
 }
 
@@ -57,12 +57,12 @@ void ClipChange::setLevel(float level, Time now)
     const State before = state();
     const bool is_same = shownClip.choice == nextClip.choice;
     if (!nextClip.isLit() && level > 0) {
-        chosen = now; // perhaps long ago, in the dark
+        chosen = now; // the clip may have been chosen long ago, in the dark
         successor = nullptr;
     }
     nextClip.level = nextClip.volume = level;
-    // A level never lights a clip that is to be followed, nor one whose picture is an old one. What goes dark
-    // may have to wait.
+    // A level never lights a clip that another one is about to follow, nor a clip whose picture is an old
+    // one. A clip that goes dark may have to wait.
     const bool is_seen = shownClip.isLit() || (is_same && (isDrawn || !shownClip.isFilm()));
     const bool counts = is_same || !isOfThisCue(now);
     if (counts && (level > 0 ? is_seen : !isPresent()))
@@ -140,8 +140,8 @@ void ClipChange::reset()
 
 // ---- What is due -----------------------------------------------------------------------------------------
 
-// What is drawn goes with a frame, and its sound when that is on the screen. What is only heard goes after
-// the frame, since a large photo takes long to draw.
+// A clip with pictures leaves while a frame is drawn, and its sound ends when that frame is on the screen. A
+// clip with sound alone leaves after the frame, since a large photo takes long to draw.
 ClipChange::Step ClipChange::due(Time now, bool isDrawing) const
 {
     const State now_is = state();
@@ -166,9 +166,9 @@ bool ClipChange::waitsToLeave(Time now) const
     if (now - leaving >= TO_LEAVE || (!isPresent() && !nextClip.isSound()))
         return false;
 
-    // It may take a while until a file turns out not to open.
+    // A file that doesn't open may take a while to fail, so then the time of the choice counts.
     const Time cue = nextClip.stage == Clip::ENDED ? chosen : leaving;
-    // A later cue may take the place of this one, before that has a picture.
+    // Layers of later cues count as well: a later cue may replace this one before it has a picture.
     const auto any_since = [&](auto is_so) {
         return std::any_of(group.begin(), group.end(), [&](const ClipChange *other) {
             return other->chosen >= cue - SAME_CUE && is_so(*other);
@@ -180,13 +180,13 @@ bool ClipChange::waitsToLeave(Time now) const
            any_since([&](const ClipChange &other) { return other.comes() || other.mayBeFilled(now); });
 }
 
-// To be seen.
+// True while the next clip is on its way to be seen.
 bool ClipChange::comes() const
 {
     return !arrives && nextClip.isLit() && (state() == OPENING || state() == COMING);
 }
 
-// The folder is there, and the file comes with the next levels.
+// The cue may have set only the folder yet: the file comes with the next levels.
 bool ClipChange::mayBeFilled(Time now) const
 {
     return nextClip.isLit() && nextClip.file.isEmpty() && now - chosen < SAME_CUE;

@@ -1,4 +1,4 @@
-// How a layer gets from one clip to the next. It knows no decoder, no window and no clock: those bring news.
+// How a layer gets from one clip to the next. ClipChange knows no decoder, window or clock: those bring news.
 //
 // There are two clips: the one that is shown, and the one that comes next. What is set together with a choice
 // is for the next clip, and counts from its first picture. All else counts at once. The state says what the
@@ -29,21 +29,23 @@ class ClipChange
 {
 public:
     enum State {
-        SHOWN,   // nothing: the clip that was chosen last is there
-        OPENING, // the next clip's file. The shown clip plays on
-        COMING,  // the next clip's first picture. The shown clip's last one stands, and its sound goes on
-        LEAVING, // another layer's first picture. The shown clip plays on
+        SHOWN,   // waits for nothing: the clip that was chosen last is there
+        OPENING, // waits for the next clip's file. The shown clip plays on
+        // Waits for the next clip's first picture. The shown clip's last picture stays, its sound goes on.
+        COMING,
+        LEAVING, // waits for another layer's first picture. The shown clip plays on
     };
     enum Step { NONE, BEGIN, LEAVE };
     using Time = int64_t; // ms of any clock
     using Group = std::vector<ClipChange *>;
 
-    static constexpr Time LEVELS_ARE_THERE = 5; // all layers get theirs in a row
+    static constexpr Time LEVELS_ARE_THERE = 5; // all layers get their levels in a row
     static constexpr Time SAME_CUE = 45;        // folder and file may change in two frames of DMX
-    static constexpr Time NEXT_FRAME = 100;     // is drawn by then, unless nobody sees the window
+    static constexpr Time NEXT_FRAME = 100;     // a frame is drawn by then, unless nobody sees the window
     // The longest that a cue's layers wait for one another:
-    static constexpr Time TO_BEGIN = 100;  // with a file that is open, for those that aren't
-    static constexpr Time TO_LEAVE = 1000; // for a picture. A photo of 24 megapixels takes 0.6 s
+    static constexpr Time TO_BEGIN = 100; // layers whose file is open wait for the others' files
+    // Layers that leave wait for another layer's picture. A photo of 24 megapixels takes 0.6 s.
+    static constexpr Time TO_LEAVE = 1000;
 
     explicit ClipChange(Group &group); // the layers that are seen together, to which it adds itself
     ~ClipChange();
@@ -53,11 +55,11 @@ public:
     bool isOpen() const { return nextClip.stage == Clip::OPEN; }
     const Clip &shown() const { return shownClip; }
     const Clip &next() const { return nextClip; }
-    const Clip &played() const; // the one of them whose pictures are asked for,
-    float playedLevel() const;  // at this level
+    const Clip &played() const; // the clip whose pictures the decoder is asked for
+    float playedLevel() const;  // the level with which played()'s pictures are requested
 
     // What the operator does.
-    void choose(const Clip &file, Time now); // of which only the file counts
+    void choose(const Clip &file, Time now); // takes the path, range, mode and speed of `file`
     void setLevel(float level, Time now);
     template <typename Value> void set(Value Clip::*setting, const Value &value, Time now)
     {
@@ -65,30 +67,31 @@ public:
             shownClip.*setting = value;
         nextClip.*setting = value;
     }
-    // How the file is played that was chosen last.
+    // Changes a setting of the file that was chosen last, such as its speed. This takes effect at once.
     template <typename Value> void setFile(Value Clip::*setting, const Value &value)
     {
         if (shownClip.choice == nextClip.choice)
             shownClip.*setting = value;
         nextClip.*setting = value;
     }
-    void leaveWith(const ClipChange &other); // however long that one's first picture takes
+    // Keeps the shown clip until the other layer's first picture is there, however long that takes.
+    void leaveWith(const ClipChange &other);
 
     // What becomes of the next clip.
-    void chooseAgain(); // its file, which had ended
+    void chooseAgain(); // the next clip's file had ended, and is opened again
     void opened(bool isOpen, Time now);
     void begin(int64_t media);
-    void show(); // with its first picture
+    void show(); // the next clip becomes the shown one, with its first picture
     void end(Time now);
-    void endShown(); // a sound file
+    void endShown(); // the shown clip is a sound file that has ended
     void reset();
 
-    // What is due. Ask all layers before one of them does it.
+    // The step that is due. Ask all layers before one of them takes its step.
     Step due(Time now, bool isDrawing) const;
     void leave();
 
-    bool isDrawn = false; // the shown clip's picture, on the screen
-    bool arrives = false; // the next clip's first picture, with the frame that is drawn now
+    bool isDrawn = false; // the shown clip's picture is on the screen
+    bool arrives = false; // the next clip's first picture comes with the frame that is drawn now
 
 private:
     bool waitsToBegin(Time now) const;
@@ -102,7 +105,7 @@ private:
     Group &group;
     Clip shownClip;
     Clip nextClip;
-    Time chosen = -TO_LEAVE;               // the next clip, or when it was lit
-    Time leaving = 0;                      // since then
-    const ClipChange *successor = nullptr; // of a layer that leaves with it alone
+    Time chosen = -TO_LEAVE;               // when the next clip was chosen, or lit
+    Time leaving = 0;                      // since when the layer is LEAVING
+    const ClipChange *successor = nullptr; // leaveWith: only this layer's picture is awaited
 };

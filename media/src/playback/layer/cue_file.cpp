@@ -13,15 +13,15 @@ void CueFile::choose(const QString &newPath)
     path = newPath;
     pause.reset();
     next.stop();
-    reading++; // what is on its way isn't wanted any more
+    reading++; // a file that is still being read isn't wanted any more
     isMissing = path.isEmpty();
     if (path.isEmpty()) {
         asked.invalidate();
         reader(path)();
         return;
     }
-    // A crossfade can bring new ones faster than they are read. What waits for them isn't to stand still for
-    // ever.
+    // A crossfade can name new files faster than they are read. Callers of isAwaited mustn't wait for ever,
+    // so the time runs on from the first of these files.
     constexpr int a_while = 1000; // ms
     if (!asked.isValid() || asked.hasExpired(a_while))
         asked.start();

@@ -16,12 +16,13 @@ public:
     explicit Deck(const LayerContext &layer) : decoder(layer) {}
 
     void start(const QString &name);
-    // Waits until its work is done. One that still waits for its disk then is left alone, and does no harm.
+    // Waits until the deck's work is done. A deck that still waits for its disk then is left alone, and does
+    // no harm.
     static void end(std::shared_ptr<Deck> deck, const QDeadlineTimer &longest);
 
-    void post(std::function<void()> job); // does it after all that was posted before. From any thread
+    void post(std::function<void()> job); // runs after all jobs that were posted before. From any thread
     void close();
-    bool isFree() const { return jobs == 0; } // else it may be held up by a disk, or a large picture
+    bool isFree() const { return jobs == 0; } // a busy deck may be held up by a disk, or a large picture
 
     QThread thread;
     MediaDecoder decoder;

@@ -22,7 +22,7 @@ void FileOpening::offer(Deck &deck)
     isOffered = true;
 }
 
-// Folder and file often change in two DMX frames, sooner than a file opens.
+// The file may be unwanted by now: folder and file often change in two DMX frames, sooner than a file opens.
 void FileOpening::openOn(Deck &deck)
 {
     if (!isWanted || isTaken.exchange(true))

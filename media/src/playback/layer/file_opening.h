@@ -1,5 +1,5 @@
-// A clip's file on its way to a deck. The first deck opens it that has time. While any disk hangs, the file's
-// own is asked first: else a layer's decks would soon all wait for one.
+// A clip's file on its way to a deck. The first deck that has time opens the file. While any disk hangs, the
+// file's own disk is asked first: else all decks of a layer would soon wait for a disk.
 #pragma once
 
 #include <QPointer>
@@ -26,7 +26,7 @@ public:
     {
     }
 
-    void start(const std::shared_ptr<Deck> &deck); // which is offered the file first
+    void start(const std::shared_ptr<Deck> &deck); // offers the file to this deck first
     void offer(Deck &deck);
     void cancel() { isWanted = false; }
     bool waitsForDeck() const { return isOffered && !isTaken; }

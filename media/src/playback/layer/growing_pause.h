@@ -17,7 +17,7 @@ public:
         return pause;
     }
     void reset() { last.invalidate(); }
-    bool hasFailed() const { return last.isValid(); } // since then
+    bool hasFailed() const { return last.isValid(); } // since the last reset
 
 private:
     QElapsedTimer last;

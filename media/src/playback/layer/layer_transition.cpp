@@ -7,7 +7,9 @@ enum Slide { SLIDE_NONE, SLIDE_X, SLIDE_Y };
 
 struct Movement {
     Slide slide;
-    float from; // where a layer comes from, in its sizes. One that goes out leaves on the other side
+    // Where a layer comes from, as a multiple of its width or height. A layer that goes out leaves on the
+    // other side.
+    float from;
 };
 
 static Movement movement_of(int type)

@@ -15,7 +15,7 @@ public:
         float volume;
     };
 
-    // Either makes it ready for the next run.
+    // Both setters make the transition ready for the next run.
     void setType(int number);
     void setSeconds(float length);
 
@@ -26,7 +26,7 @@ public:
 
     float progress() const { return percent; } // 100 when none runs
 
-    bool in = false; // else the layer goes out
+    bool in = false; // the layer comes in; false: it goes out
 
 private:
     void begin(qint64 now);

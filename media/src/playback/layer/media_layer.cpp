@@ -12,7 +12,8 @@
 MediaLayer::MediaLayer(const LayerContext &context)
     : layer(context), change(group()),
       maskFile([index = context.index, this](const QString &path) -> CueFile::Use {
-          // Not the context itself: a disk's thread may be the last one that holds this.
+          // Only the index is captured, not `context`: the disk's thread may be the last to hold this
+          // function, and would destroy the render context with it.
           return [this, image = readMaskImage(path, LayerContext(index, ""))] { useMask(image); };
       }),
       audioStream(std::make_unique<AudioStream>(layer)), frameQueue(context.id),
@@ -75,7 +76,7 @@ Deck *MediaLayer::addDeck()
     connect(
         decoder, &MediaDecoder::opened, this,
         [this, deck] {
-            if (deck == playing && plays()) // again
+            if (deck == playing && plays()) // the playing file was opened again
                 change.setFile(&Clip::media, deck->decoder.info().mediaSequence);
         },
         Qt::QueuedConnection);
@@ -96,7 +97,8 @@ void MediaLayer::connectAudioStream()
     connect(&audioThread, &QThread::started, stream, &AudioStream::threadStarted);
     connect(&audioThread, &QThread::finished, stream, &AudioStream::closeDevice);
     connect(stream, &AudioStream::audioLevel, this, [this](float left, float right) {
-        // -1 says that there is no sound. The last word of a clip may come when the next one is there.
+        // A level of -1 says that there is no sound. A clip's last report may come when the next clip is
+        // there.
         const bool has_sound = openMode == MediaMode::VIDEO_AND_AUDIO;
         const float factor = !has_sound ? 0 : left == -1 ? 1 : change.shown().level;
         emit audioLevel(index(), has_sound, left * factor, right * factor);
@@ -140,7 +142,7 @@ void MediaLayer::closeDecoder()
 MediaLayer::~MediaLayer()
 {
     std::erase(allLayers(), this);
-    audioPlayback.reset(); // whose last word still finds a layer
+    audioPlayback.reset(); // the player's last signal still finds a layer
     quitThreads();
     waitThreads();
 }
@@ -194,8 +196,8 @@ void MediaLayer::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
         renderer->render(matrix * placementMatrix, sequence);
 }
 
-// For all layers at once: decoders go on while they are drawn, one after the other, and what leaves goes with
-// the first picture of another layer, whichever is drawn first.
+// Takes the frames of all layers at once: decoders go on while the layers are drawn one after the other, and
+// a clip that leaves goes with the first picture of another layer, whichever is drawn first.
 void MediaLayer::startFrame(SequenceNumber sequence)
 {
     for (MediaLayer *one : allLayers()) {
@@ -209,7 +211,8 @@ void MediaLayer::startFrame(SequenceNumber sequence)
             emit one->pictureArrives();
 }
 
-// One that was asked for in the dark isn't. Nor is one drawn ahead of its time: the sound begins with it.
+// True for the next clip's first picture. A frame that was requested at level 0 doesn't count, nor does a
+// frame that is drawn ahead of its time: the sound begins with the first picture.
 bool MediaLayer::isFirstPicture(const Frame &frame) const
 {
     return change.state() == ClipChange::COMING && !awaitsMask() &&
@@ -245,10 +248,10 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     if (Logger::isEnabled(LEVEL_FRAME_CLOCK))
         log_chosen_frame(layer.id, *frame, sequence);
 
-    // One that was asked for in the dark leaves the picture before it, if the layer is lit again before
-    // anybody saw it dark.
+    // A frame that was requested at level 0 brings no picture. If the layer is lit again before anybody saw
+    // it dark, the picture before that frame stays.
     const bool is_visible = arrives || (change.shown().isLit() && (frame->isVisible() || change.isDrawn));
-    // A large photo takes long: the last clip's sound goes on until then.
+    // Uploading a large photo takes long: the last clip's sound goes on until then.
     const bool is_new = is_visible && upload(*frame);
     if (arrives) {
         change.show();
@@ -265,7 +268,7 @@ bool MediaLayer::renderFromQueue(SequenceNumber sequence)
     reportStatus();
     if (playback && frame->mediaSequence == change.played().media)
         playback->renderedFrame(*frame);
-    if (frame->action == FrameAction::STOP_BLACK) // shown once
+    if (frame->action == FrameAction::STOP_BLACK) // a black end is shown once
         frameQueue.remove(*frame);
     return is_visible;
 }
@@ -286,7 +289,7 @@ bool MediaLayer::drawWithout(SequenceNumber sequence)
     return stands && change.isDrawn && change.shown().isLit();
 }
 
-// True unless the picture is there already.
+// Hands the picture to the renderer. False when the renderer has it already.
 bool MediaLayer::upload(const Frame &frame)
 {
     if (frame.rendered) {
@@ -296,7 +299,8 @@ bool MediaLayer::upload(const Frame &frame)
     const bool is_first = change.arrives;
     if (is_first && frame.mediaSequence != change.shown().media)
         emit replacingPicture();
-    // One that couldn't be decoded lets the picture before it stand, but not that of another clip.
+    // A frame that couldn't be decoded leaves the picture before it on the screen, but not the picture of
+    // another clip.
     if (frame.frame || is_first)
         renderer->newFrame(frame);
     if (frame.frame && is_first)

@@ -1,8 +1,8 @@
 // One layer of the media server: plays a clip at a time, and draws it. The window's thread owns it. Its
 // decoders and its sound have threads of their own; the clock's calls may come from any.
 //
-// How it gets from one clip to the next stands in clip_change.h. The layer brings that its news (a file is
-// open, a picture is there, a frame is drawn), and does what is due then.
+// How a layer gets from one clip to the next stands in clip_change.h. MediaLayer tells ClipChange the news (a
+// file is open, a picture is there, a frame is drawn), and does what is due then.
 #pragma once
 
 #include "media/src/playback/sound/audio_playback.h"
@@ -41,8 +41,8 @@ public:
     explicit MediaLayer(const LayerContext &context);
     ~MediaLayer() override;
 
-    // To end it: all layers' threads quit side by side when each is told before the first is waited for. A
-    // disk that hangs doesn't hold them up for long.
+    // To end the layer's threads, call quitThreads of all layers before the first waitThreads: so they end
+    // side by side. A disk that hangs doesn't hold them up for long.
     void quitThreads();
     void waitThreads();
     void closeDecoder();
@@ -50,7 +50,7 @@ public:
     void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override;
     bool isEnabled() const override { return renderer->isEnabled(); }
     void setEnabled(bool on) override { renderer->setEnabled(on); }
-    void setActive(bool on) override; // a layer that isn't plays nothing
+    void setActive(bool on) override; // an inactive layer plays nothing
     int featureIndex() const override { return layer.index; }
 
     // An empty path shows nothing. The newest request counts. An end below 0 is the media's own. The file's
@@ -61,10 +61,10 @@ public:
     void playWithTransition(const QString &path, int transitionType, PlayMode mode, float seconds,
                             int fileNumber = 0);
     bool isOpening() const;
-    bool lacksFile() const;     // none was chosen, or it isn't there
-    bool awaitsPicture() const; // of the clip that was chosen last, though the layer is lit
-    // Calls back if this file, which the asker finds for its film now, is a new version of the one that
-    // plays, and can be played. Another film waits until it is called.
+    bool lacksFile() const;     // no file was chosen, or the file isn't there
+    bool awaitsPicture() const; // the clip that was chosen last has no picture yet
+    // Calls `then` if `path`, where the asker's film is now, holds a new version of the file that plays, and
+    // one that can be played. A different film waits until a cue calls for it.
     void ifReplaced(const QString &path, QObject *asker, std::function<void()> then);
     void stop();
     void reset();
@@ -77,7 +77,7 @@ public:
     void setStartFrame(int frame);
     void setEndFrame(int frame);
 
-    // How it looks and sounds.
+    // How the clip looks and sounds.
     void setIntensity(float level);
     void setAudioGainPan(float gain, float pan);
     void setMask(const QString &path);
@@ -87,9 +87,9 @@ public:
         change.set(setting, value, cueTime());
         applySettings();
     }
-    void leaveWith(const MediaLayer &next); // goes dark with that one's next picture
+    void leaveWith(const MediaLayer &next); // goes dark with the other layer's next picture
 
-    void setRenderer(IPixelLayer *newRenderer); // takes it over; null: nothing is drawn
+    void setRenderer(IPixelLayer *newRenderer); // takes the renderer over; null: nothing is drawn
     IPixelLayer *pixelLayer() const { return renderer.get(); }
     AudioStream *sound() const { return audioStream.get(); }
 
@@ -129,10 +129,10 @@ signals:
     void openStream(const QString &path, bool audioOnly);
     void audioLevel(LayerIndex index, bool hasAudio, float left, float right);
     void stopAudio();
-    // Its times, without the picture, and when it will be on the screen.
+    // The times of the frame that is drawn, without its picture, and how long it takes to the screen.
     void renderingVideoFrame(const Frame &frame, Pts_us untilShown);
-    void pictureArrives();   // the next clip's first one, with the frame that is about to be drawn
-    void replacingPicture(); // by another clip's, which may take a while
+    void pictureArrives();   // the next clip's first picture comes with the frame that is about to be drawn
+    void replacingPicture(); // another clip's picture is about to be uploaded, which may take a while
     void setMasterVolume(float volume);
     void setAudioDevice(uint device);
     void mediaMode(LayerIndex index, MediaMode mode);
@@ -155,7 +155,7 @@ private:
     bool renderFromQueue(SequenceNumber sequence);
     bool drawWithout(SequenceNumber sequence);
     bool upload(const Frame &frame);
-    Pts_us timeToScreen() const; // of what is drawn now
+    Pts_us timeToScreen() const; // how long the frame that is drawn now takes to the screen
     void leadSound(const Frame &frame);
     void reportStatus();
     void reportTime();
@@ -202,23 +202,24 @@ private:
     bool isInPlace() const;
     static float snapSpeed(float speed);
     void sendSpeed(float newSpeed);
-    bool plays() const { return change.next().stage == Clip::PLAYS; } // what was chosen last
+    bool plays() const { return change.next().stage == Clip::PLAYS; } // the clip that was chosen last plays
     LayerIndex index() const { return LayerIndex(layer.index); }
 
     const LayerContext layer;
     ClipChange change;
-    // Since then, until all is set that came with the choice.
+    // When the cue that is being applied chose its first clip. Empty once all its settings are through.
     static inline std::optional<ClipChange::Time> choosing;
     std::optional<Clip> applied; // the shown clip, as the picture and the sound know it
     CueFile maskFile;            // of the next clip
-    qint64 shownMask = 0;        // the image's key
+    qint64 shownMask = 0;        // the cacheKey of the mask on the picture
 
-    // One clip plays while the next one opens. There are more of them only while some are held up.
+    // One deck plays a clip while another one opens the next. There are more than two only while some are
+    // held up.
     std::vector<std::shared_ptr<Deck>> decks;
-    Deck *playing;          // where the last clip that has begun is
-    Deck *opened = nullptr; // where the next one is, once its file is open
+    Deck *playing;          // the deck of the clip that began last
+    Deck *opened = nullptr; // the deck of the next clip, once its file is open
     std::shared_ptr<FileOpening> opening;
-    QTimer impatience; // while a file opens
+    QTimer impatience; // runs while a file opens
     QDeadlineTimer longestEnd;
     QThread audioThread;
     std::unique_ptr<AudioStream> audioStream;
@@ -228,7 +229,7 @@ private:
     std::mutex playbackMutex; // the clock's thread uses `playback` while this one may replace it
     std::unique_ptr<Playback> playback;
     std::atomic<SequenceNumber> onScreen = 0;
-    std::atomic<SteadyTime> shownAt = SteadyTime(); // the frame that is drawn now
+    std::atomic<SteadyTime> shownAt = SteadyTime(); // when the frame that is drawn now is on the screen
     std::atomic<float> playedLevel = 0;
 
     std::unique_ptr<IPixelLayer> renderer;
@@ -243,11 +244,11 @@ private:
     uint32_t shownFrame = 0;
 
     QSize nextSize;   // of the next clip's pictures
-    QTimer steps;     // while something waits for other layers, also when nothing is drawn
-    QTimer reopening; // of a file whose disk is away
+    QTimer steps;     // runs while a clip waits for other layers, also when nothing is drawn
+    QTimer reopening; // fires when a file whose disk is away is tried again
     GrowingPause reopeningPause;
-    uint32_t lostAt = 0;     // the frame where it goes on then
-    bool looksAgain = false; // for a new version that may still be being copied
+    uint32_t lostAt = 0;     // the frame where a reopened file goes on
+    bool looksAgain = false; // a new version may still be being copied: it is tried again soon
     bool active = true;
     MediaMode openMode = MediaMode::NONE;
     char displayName[50] = "";

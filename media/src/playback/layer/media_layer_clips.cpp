@@ -78,7 +78,7 @@ void MediaLayer::setMedia(const QString &path, int startFrame, int endFrame, Pla
     reopeningPause.reset();
     lostAt = 0;
     if (change.next().isFilm()) {
-        if (change.shown().isSound()) { // it could go on for ever behind a film that never comes
+        if (change.shown().isSound()) { // a sound file could go on for ever if the film never comes
             change.endShown();
             closeMedia();
         }
@@ -110,7 +110,8 @@ bool MediaLayer::awaitsPicture() const
     return isOpening() || change.state() == ClipChange::COMING;
 }
 
-// What is played but once, or held somewhere, would begin again in the midst of a show.
+// Whether a clip may begin again when its file is replaced. A clip that plays once, or is held somewhere,
+// would do so in the midst of a show.
 static bool may_begin_again(PlayMode mode)
 {
     switch (mode) {
@@ -138,11 +139,11 @@ void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<v
             if (!found.exists() || choice != change.next().choice)
                 return;
             if (found == playing->decoder.version())
-                change.setFile(&Clip::file, path); // it may have another name now
+                change.setFile(&Clip::file, path); // the file may have been renamed
             else if (path == change.next().file && found.isSettled())
                 tryFile(path, self, then);
             else if (path == change.next().file && !std::exchange(looksAgain, true))
-                QTimer::singleShot(3000, this, [=, this] { // nobody may tell of it once more
+                QTimer::singleShot(3000, this, [=, this] { // the library may not report the file again
                     looksAgain = false;
                     if (self)
                         ifReplaced(path, self, then);
@@ -151,7 +152,7 @@ void MediaLayer::ifReplaced(const QString &path, QObject *asker, std::function<v
     });
 }
 
-// On a deck that is free: half a download would turn the layer black.
+// Tries the file on a free deck first: half a download would turn the layer black.
 void MediaLayer::tryFile(const QString &path, QObject *asker, std::function<void()> then) const
 {
     nextDeck()->post([=, this, choice = change.next().choice, self = QPointer<QObject>(asker)] {
@@ -167,7 +168,7 @@ void MediaLayer::tryFile(const QString &path, QObject *asker, std::function<void
 
 // ---- What is due -----------------------------------------------------------------------------------------
 
-// After any news.
+// Takes the steps that are due. Call this after any news for `change`.
 void MediaLayer::follow()
 {
     advance(false);
@@ -179,7 +180,7 @@ void MediaLayer::follow()
         steps.stop();
 }
 
-// All layers are asked before one does anything. What they do may make more of it due.
+// All layers are asked before one of them takes its step. Each step may make others due.
 void MediaLayer::advance(bool isDrawing)
 {
     std::vector<MediaLayer *> begin, leave;
@@ -196,7 +197,8 @@ void MediaLayer::advance(bool isDrawing)
         }
         for (MediaLayer *one : leave)
             one->leave(any_arrives || one->change.isDrawn ? one->timeToScreen() : 0);
-        // The clock may have asked one layer for the next frame already, and not the other.
+        // Clips that begin together start two frames later: the clock may have asked one layer for the next
+        // frame already, and not the other.
         for (MediaLayer *one : begin)
             one->begin(begin.size() > 1 ? one->onScreen + 2 : 0);
     } while (!begin.empty() || !leave.empty());
@@ -207,9 +209,9 @@ void MediaLayer::leave(Pts_us untilShown)
     const int before = change.shown().choice;
     change.leave();
     const Clip &clip = change.shown();
-    if (clip.choice == before) { // it only goes dark
+    if (clip.choice == before) { // the same clip only goes dark
         applySettings();
-    } else if (clip.isFilm()) { // which plays in the dark
+    } else if (clip.isFilm()) { // the next film plays in the dark
         showNext();
     } else {
         closeMedia(untilShown);
@@ -246,7 +248,7 @@ void MediaLayer::cancelOpening()
     impatience.stop();
 }
 
-// One that isn't free is held up by a file that nobody may want any more.
+// The deck for the next file. A deck that isn't free is held up by a file that nobody may want any more.
 std::shared_ptr<Deck> MediaLayer::nextDeck() const
 {
     std::shared_ptr<Deck> next;
@@ -292,7 +294,7 @@ void MediaLayer::begin(SequenceNumber first)
         showNext();
     applySettings();
     showMedia(info.mode(), first);
-    // Behind the last pictures that were asked of the clip before.
+    // The last clip's deck closes its file after the pictures that it was already asked for.
     last->post([last] { last->decoder.closeAfterSound(); });
 }
 
@@ -333,7 +335,7 @@ void MediaLayer::startPlayback(SequenceNumber first)
     connect(next.get(), &Playback::speedChange, this, &MediaLayer::speedChange);
     connect(next.get(), &Playback::directionChange, audioStream.get(), &AudioStream::setDirection);
     if (lostAt)
-        next->goOnAt(lostAt); // and next time again, until the disk gives a picture
+        next->goOnAt(lostAt); // lostAt stays as it is until the disk gives a picture
     next->beginAt(first);
     setPlayback(std::move(next));
     playback->start();
@@ -380,7 +382,7 @@ void MediaLayer::reset()
     closeDecoder();
     frameQueue.clear();
     finishTransition();
-    applied.reset(); // the picture's look may be set past the layer now
+    applied.reset(); // others may set the renderer's look from here on
     applySettings();
     stopSpeaker();
     steps.stop();
@@ -394,7 +396,8 @@ void MediaLayer::reset()
     transition = {};
 }
 
-// Of a clip that plays. One that is to be followed goes anyhow.
+// Ends a clip that plays and whose decoder gave up. A shown clip that another one is about to follow goes
+// anyhow.
 void MediaLayer::streamError(int code)
 {
     TRACE_LAYER(LEVEL_DEBUG, layer.id, "MediaLayer::streamError()");
@@ -421,7 +424,7 @@ void MediaLayer::openAgain()
 {
     closeMedia();
     change.chooseAgain();
-    maskFile.lookAgain(); // it isn't to be seen without it
+    maskFile.lookAgain(); // the clip mustn't be seen without its mask
     if (change.next().isFilm())
         emit openStream(change.next().file, false);
     else

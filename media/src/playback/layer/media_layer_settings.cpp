@@ -21,7 +21,7 @@ void MediaLayer::sendSpeed(float newSpeed)
 void MediaLayer::setSpeed(float newSpeed)
 {
     change.setFile(&Clip::speed, snapSpeed(newSpeed));
-    if (change.next().mode != PlayMode::PAUSE) // which ends with another mode only
+    if (change.next().mode != PlayMode::PAUSE) // a pause by the mode ends only with another mode
         resume();
 }
 
@@ -38,9 +38,9 @@ void MediaLayer::resume()
 void MediaLayer::setPlayMode(PlayMode mode)
 {
     change.setFile(&Clip::mode, mode);
-    if (mode == PlayMode::PAUSE) // first, or one more frame would be shown
+    if (mode == PlayMode::PAUSE) // the pause comes before the mode, or one more frame would be shown
         pause();
-    if (mode == PlayMode::NEXT_FRAME) // it goes the way that the clip does
+    if (mode == PlayMode::NEXT_FRAME) // the speed tells in which direction to step
         resume();
     if (playback && plays())
         playback->setMode(mode);
@@ -147,14 +147,14 @@ void MediaLayer::useMask(const QImage &image)
     }
 }
 
-// A large one takes longer than the first picture of a film, which isn't to be seen without it.
+// A large mask takes longer than the first picture of a film, which mustn't be seen without it.
 bool MediaLayer::awaitsMask() const
 {
     constexpr int longest = 1000; // ms
     return maskFile.isAwaited(longest);
 }
 
-// Until the clip's own is there, the mask before it stands as it was.
+// The clip with the mask to show: until its own mask is read, the mask before it stays as it was.
 Clip MediaLayer::withMask(Clip clip) const
 {
     if (applied && clip.mask && !clip.mask->isRead) {
@@ -217,7 +217,7 @@ void MediaLayer::setPictureSize(QSize size)
     updatePlacement();
 }
 
-// A picture that is to be followed stays where it was, if the next clip has another place.
+// A picture that another clip is about to follow stays where it was, if the next clip has another place.
 bool MediaLayer::isInPlace() const
 {
     return change.shown().place == change.next().place;

@@ -13,13 +13,13 @@ void MediaLayer::playAudioFile(Pts_us untilShown)
     audioPlayback->setLoop(clip.loops());
     showMedia(MediaMode::AUDIO);
     audioPlayback->holdStart();
-    // It takes whole seconds. An end below 0 comes out behind any file's.
+    // The player takes whole seconds here. An end below 0 becomes a time behind the end of any file.
     audioPlayback->play(clip.file, uint(clip.start) / SOUND_FRAMES, uint(clip.end) / SOUND_FRAMES + 1,
                         clip.level * clip.gain);
     sendAudioRange();
     audioPlayback->goOnAt(lostAt);
-    audioPlayback->setGainPan(clip.level * clip.gain, clip.pan); // it begins in the middle,
-    audioPlayback->setSpeed(clip.soundSpeed());                  // and at speed 1
+    audioPlayback->setGainPan(clip.level * clip.gain, clip.pan); // play() starts with the sound in the middle
+    audioPlayback->setSpeed(clip.soundSpeed());                  // play() starts at speed 1
     audioPlayback->startIn(int(untilShown / 1000));
 }
 
@@ -39,7 +39,7 @@ void MediaLayer::onAudioFileEnd(bool isLost)
     follow();
 }
 
-// One that loops has only ended because it had no device.
+// Plays a sound file again that loops and has ended all the same: it had no device.
 void MediaLayer::playLostSong()
 {
     const Clip &clip = change.next();
@@ -54,7 +54,7 @@ void MediaLayer::createAudioPlayback()
     connect(this, &MediaLayer::setMasterVolume, player, &AudioPlayback::setMasterVolume);
     connect(this, &MediaLayer::setAudioDevice, player, &AudioPlayback::setDevice);
     connect(player, &AudioPlayback::audioLevel, this, [this](AudioPlayback::Id, float left, float right) {
-        if (openMode == MediaMode::AUDIO) // its last word may come when the next clip is there
+        if (openMode == MediaMode::AUDIO) // the player's last report may come when the next clip is there
             emit audioLevel(index(), true, left, right);
     });
     connect(player, &AudioPlayback::progress, this,
@@ -65,7 +65,7 @@ void MediaLayer::createAudioPlayback()
         player->setDevice(*audioDevice);
 }
 
-// Each limit holds the other back, so the start is set again behind the new end.
+// Each limit of the range holds the other back, so the start is set again after the new end.
 void MediaLayer::sendAudioRange()
 {
     if (!audioPlayback)

@@ -20,8 +20,8 @@ public:
     bool setEnd(uint32_t e);
     void resetCurrent(); // to where a run begins
 
-    bool isPaused() const;      // it stops at `current`, but not because the range ends there
-    FrameAction action() const; // of asking for `current`
+    bool isPaused() const;      // speed or mode hold `current`, not the end of the range
+    FrameAction action() const; // what a request for `current` means
     uint32_t nextFrame() const;
     void advance();
 
@@ -32,7 +32,7 @@ public:
     float speed; // frames per frame period, below 0 backwards
     uint32_t current;
     uint32_t step;
-    bool wrapped = false; // the last advance jumped over the limit, which was never asked for
+    bool wrapped = false; // the last advance jumped over the limit, whose frame was never asked for
 
 private:
     bool loops() const { return mode == PlayMode::LOOP || mode == PlayMode::LOOP_RESTART_UP; }

@@ -21,7 +21,7 @@ enum class PlayMode : int32_t {
 Q_DECLARE_METATYPE(PlayMode)
 
 const char *playModeName(PlayMode mode);
-// Of a DMX value. The layer of the quick mode only knows "Once" and "Loop".
+// The play mode of a DMX value. The layer of the quick mode only knows "Once" and "Loop".
 PlayMode playModeFromValue(unsigned value);
 PlayMode quickPlayModeFromValue(unsigned value);
 // Whether the frames go on by themselves.

@@ -48,7 +48,7 @@ void Playback::sendSpeed(float speed)
     lastSentSpeed = speed;
 }
 
-// From where the cursor stands.
+// Runs the clip from where the cursor stands.
 void Playback::run()
 {
     if (!runs()) {
@@ -56,12 +56,12 @@ void Playback::run()
         state = State::STARTING;
         emit directionChange(!reversed);
     }
-    // At speed 0 the clock still has to tick until the frame that is held was drawn.
+    // At speed 0 the clock still has to tick until the frame that is held is drawn.
     const float speed = cursor.effectiveSpeed();
     sendSpeed(speed == 0 ? 1 : speed);
 }
 
-// While it rests: whether it would show anything else than it does. A clip that has gone black stays so.
+// True when a clip that rests would now show something else. A clip that has gone black stays black.
 bool Playback::hasNews() const
 {
     const FrameAction action = cursor.action();
@@ -126,12 +126,14 @@ void Playback::setMode(PlayMode mode)
     enableable->setEnabled(true);
     cursor.setSpeed(reversed ? -cursor.speed : cursor.speed);
     reversed = false;
-    // While it played, the cursor went ahead of the picture that stands.
+    // After the clip has played, the cursor is ahead of the picture on the screen. "Next frame" counts from
+    // that picture.
     const FrameNumber ahead = cursor.current;
     if (mode == PlayMode::NEXT_FRAME && lastRequest.sequence > 0)
         cursor.current = std::clamp(lastRequest.frameNumber, cursor.start, cursor.end);
     cursor.setMode(mode);
-    if (mode == PlayMode::NEXT_FRAME && lastRequest.action == FrameAction::RESTART) // and round
+    // After the last frame of a loop comes its first.
+    if (mode == PlayMode::NEXT_FRAME && lastRequest.action == FrameAction::RESTART)
         cursor.current = ahead;
     emit directionChange(true);
 
@@ -149,7 +151,7 @@ void Playback::setStartFrame(uint frame)
     const std::lock_guard lock(mutex);
     wantedStart = frame;
     bool need_to_adjust = cursor.setStart(frame);
-    if (wantedEnd < cursor.end) // the old start held it back
+    if (wantedEnd < cursor.end) // the old start held the end back
         need_to_adjust |= cursor.setEnd(wantedEnd);
     changedLimit("Start", frame, need_to_adjust);
 }
@@ -159,7 +161,7 @@ void Playback::setEndFrame(uint frame)
     const std::lock_guard lock(mutex);
     wantedEnd = frame;
     bool need_to_adjust = cursor.setEnd(frame);
-    if (wantedStart > cursor.start && cursor.start < cursor.end) // the old end held it back
+    if (wantedStart > cursor.start && cursor.start < cursor.end) // the old end held the start back
         need_to_adjust |= cursor.setStart(wantedStart);
     changedLimit("End", frame, need_to_adjust);
 }
@@ -253,11 +255,11 @@ void Playback::shutdown()
     if (!decoder->isOpen())
         return;
     const QString name = decoder->name();
-    QMetaObject::invokeMethod(decoder, &MediaDecoder::close); // its thread may wait for a disk
+    QMetaObject::invokeMethod(decoder, &MediaDecoder::close); // the decoder's thread may wait for a disk
     logPrintf(LEVEL_ERROR, context.id, "shutdown for '%s'", qPrintable(name));
 }
 
-// Not at once: the decoder may be in the midst of a call.
+// The shutdown waits for the event loop: the decoder may be in the midst of a call.
 void Playback::onStreamError(int code)
 {
     const std::lock_guard lock(mutex);

@@ -17,12 +17,13 @@ class Playback : public QObject
     Q_OBJECT
 
 public:
-    // The clip is open, and neither the layer nor the decoder goes before the playback.
+    // The clip must be open, and the layer and the decoder must outlive the playback.
     Playback(Enableable *enableable, const LayerContext &layer, MediaDecoder *decoder, uint startFrame,
              uint endFrame, float speed, PlayMode mode);
 
-    void goOnAt(uint frame);               // instead of where a run begins; before start()
-    void beginAt(SequenceNumber sequence); // not with an earlier frame of the clock; before start()
+    void goOnAt(uint frame); // starts at this frame of the clip; call it before start()
+    // Starts with this frame of the clock, not earlier; call it before start().
+    void beginAt(SequenceNumber sequence);
     void start();
     void stop();
 
@@ -31,10 +32,10 @@ public:
     void setStartFrame(uint frame);
     void setEndFrame(uint frame);
 
-    // Of the clock: the next frame is due, or was left out.
+    // The clock calls these: the next frame is due, or was left out.
     void prepareFrame(SequenceNumber sequence, LayerIndex index, float intensity);
     void skipFrame(SequenceNumber sequence, LayerIndex index);
-    // The layer draws this one.
+    // The layer calls this when it draws a frame.
     void renderedFrame(const Frame &frame);
 
     float frameRate() const;
@@ -52,11 +53,11 @@ private:
     enum class State {
         STARTING, // runs, but no frame was decoded yet that could be held
         RUNNING,
-        PAUSED, // in the midst of the clip, and goes on from there
+        PAUSED, // stands in the midst of the clip, and can go on from there
         ENDED,
     };
 
-    static constexpr float NO_SPEED = -98765.43F; // none is like it, so the first is always sent
+    static constexpr float NO_SPEED = -98765.43F; // no speed equals this value, so the first is always sent
 
     bool runs() const { return state == State::STARTING || state == State::RUNNING; }
     bool hasNews() const;
@@ -75,9 +76,10 @@ private:
     PlayCursor cursor;
     State state = State::STARTING;
     SequenceNumber firstSequence = 0;
-    Frame lastRequest;     // once it has stopped, the clock ticks until this one is drawn
+    Frame lastRequest;     // after a stop, the clock ticks until this frame is drawn
     bool reversed = false; // the mode has turned the direction
     float lastSentSpeed = NO_SPEED;
-    uint wantedStart; // the limits as they were set, though one held the other back
+    // Both limits as they were set. In `cursor` one may hold the other back.
+    uint wantedStart;
     uint wantedEnd;
 };

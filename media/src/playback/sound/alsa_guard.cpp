@@ -15,7 +15,7 @@ int alsaWritesFailed()
     return writes_failed;
 }
 
-// Only the plugin is linked with ALSA.
+// A function of ALSA's library, looked up by its name: only Qt's plugin is linked with ALSA.
 static void *alsas(const char *function)
 {
     static void *const library = dlopen("libasound.so.2", RTLD_LAZY | RTLD_NOLOAD);

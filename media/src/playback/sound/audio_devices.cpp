@@ -8,7 +8,8 @@
 
 std::mutex soundPluginMutex;
 
-// Guards what follows. Whoever lists the devices asks for the system's.
+// Guards `listed` and `systems`. The mutex is recursive: listing the devices also asks for the system's
+// default.
 static std::recursive_mutex list_mutex;
 static std::optional<QList<QAudioDeviceInfo>> listed;
 static std::optional<QAudioDeviceInfo> systems;
@@ -17,7 +18,7 @@ static std::optional<QAudioDeviceInfo> systems;
 static QList<QAudioDeviceInfo> usual_ones_first()
 {
     QList<QAudioDeviceInfo> devices = QAudioDeviceInfo::availableDevices(QAudio::AudioOutput);
-    // One without a name stands for a sound server that doesn't answer.
+    // A device without a name stands for a sound server that doesn't answer.
     const auto nameless = [](const QAudioDeviceInfo &device) { return device.deviceName().isEmpty(); };
     devices.erase(std::remove_if(devices.begin(), devices.end(), nameless), devices.end());
     const QAudioDeviceInfo preferred = defaultAudioOutputDevice();

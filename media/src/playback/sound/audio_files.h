@@ -4,8 +4,8 @@
 
 // Whether the name says that there is nothing to see: .wav, .mp3, .m4a or .wma, in small letters.
 bool isAudioOnlyFile(const QString &path);
-bool isSupportedSampleFormat(int format); // of ffmpeg's, which the layers can play
+bool isSupportedSampleFormat(int format); // whether layers can play this format of FFmpeg's
 
-// Converted media have this rate.
+// The sample rate of converted media.
 int audioDefaultRate();
 bool audioRateIs44100(int rate);

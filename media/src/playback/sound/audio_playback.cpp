@@ -56,7 +56,7 @@ AudioPlayback::~AudioPlayback()
     emit audioLevel(id, -1, -1);
 }
 
-// The end of one file may still be on its way when the next is asked for, which it doesn't concern.
+// The news of a file's end may still be on its way when the next file is asked for. It is dropped then.
 void AudioPlayback::forwardStopped(int file, bool isLost)
 {
     if (file == lastFile)

@@ -17,11 +17,13 @@ public:
     AudioPlayback();
     ~AudioPlayback() override;
 
-    void play(const QString &file, uint start, uint end, float volume); // from and to whole seconds
-    void holdStart();        // a new file waits, so that what is set meanwhile counts from its first sample,
-    void goOnAt(uint frame); // instead of at its start, 25 a second
-    void startIn(int milliseconds);  // until then
-    void stop(int milliseconds = 0); // from now on
+    // `start` and `end` are whole seconds.
+    void play(const QString &file, uint start, uint end, float volume);
+    // A new file waits for startIn, so that what is set meanwhile counts from its first sample.
+    void holdStart();
+    void goOnAt(uint frame);         // the next file begins at this frame, 25 a second
+    void startIn(int milliseconds);  // a file that was held begins after this time
+    void stop(int milliseconds = 0); // the sound ends after this time
 
     void setVolume(float volume);
     void setGainPan(float gain, float pan);
@@ -42,14 +44,14 @@ public slots:
 signals:
     void audioLevel(AudioPlayback::Id id, float left, float right); // -1 for both: no sound
     void progress(AudioPlayback::Id id, AudioPlayback::Seconds seconds);
-    void stopped(bool isLost); // its disk failed, or it didn't open: it may come again
+    void stopped(bool isLost); // isLost: the disk failed, or the file didn't open. It may come again
 
 private:
     void forwardStopped(int file, bool isLost);
 
     const Id id;
     int lastFile = 0;    // counts the calls of play
-    int currentFile = 0; // the same, where the stream has got to. The stream's thread alone
+    int currentFile = 0; // the call of play that the stream has got to. For the stream's thread alone
     QThread thread;
     SimpleAudioStream *stream; // deleted when the thread ends
 };

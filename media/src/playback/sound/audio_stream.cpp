@@ -109,7 +109,7 @@ void AudioStream::start(const QString &fileName, float frameRate, int rate, int 
     if (!checkSampleFormat(format, layer.id))
         return;
     next = {clip, frameRate > 0 ? frameRate : 25, rate};
-    if (!device.isOpen()) // which takes a while
+    if (!device.isOpen()) // opening takes a while, so it doesn't wait for the first picture
         openDevice(next);
 }
 
@@ -199,7 +199,7 @@ bool AudioStream::deviceWorks()
 
 void AudioStream::closeDevice()
 {
-    lifeSign.stop(); // no other thread can
+    lifeSign.stop(); // no other thread can stop this timer
     stop();
     device.close();
 }
@@ -225,10 +225,10 @@ void AudioStream::handleStateChange(QAudio::State now)
         TRACE_AUDIO(layer.id, "QAudio::SuspendedState");
     } else if (now == QAudio::StoppedState) {
         TRACE_AUDIO(layer.id, "QAudio::StoppedState");
-        deviceWorks(); // which logs its error
+        deviceWorks(); // logs the device's error
     } else if (now == QAudio::IdleState) {
         TRACE_LAYER(state == PLAYING ? LEVEL_DEBUG : LEVEL_AUDIO, layer.id, "Audio buffer underrun");
-        if (!device.isIdle()) // the news comes queued
+        if (!device.isIdle()) // the signal was queued, and may be out of date
             return;
         reportEnd();
         if (!enabled)

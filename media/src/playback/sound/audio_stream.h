@@ -1,7 +1,7 @@
 // The sound of a layer's clip, kept in step with the picture that is drawn. The picture leads: sound is left
 // out, held back or begun elsewhere until what the device plays belongs to what the screen shows. The first
-// picture of the next clip ends a clip's sound and begins that of its own. It lives on the layer's audio
-// thread: everything reaches it as a queued signal.
+// picture of the next clip ends a clip's sound and begins that of its own. An AudioStream lives on the
+// layer's audio thread: everything reaches it as a queued signal.
 #pragma once
 
 #include "media/src/base/frame.h"
@@ -20,12 +20,12 @@ class AudioStream : public QObject
     Q_OBJECT
 
 public:
-    explicit AudioStream(const LayerContext &layer); // which outlives it
+    explicit AudioStream(const LayerContext &layer); // `layer` must outlive the stream
     ~AudioStream() override;
 
 public slots:
     void threadStarted();
-    // What the decoder says: a file with sound was opened, and the next of its sound.
+    // The decoder calls these: a file with sound was opened, and the next block of its sound is there.
     void start(const QString &fileName, float frameRate, int rate, int channels, int format,
                int64_t mediaSequence);
     void queueFrame(const Frame &frame);
@@ -56,16 +56,16 @@ protected:
 private:
     enum StreamState : int32_t {
         PENDING,  // nothing was written yet
-        PLAYING,  // in step
+        PLAYING,  // the sound is in step with the picture
         FLUSHING, // the device plays out what it holds, then the sound is brought into step again
     };
 
     static constexpr Pts_us NO_PICTURE_YET = INT64_MAX;
-    // With less left the device doesn't wait for the next picture. The more it holds, the later it ends with
-    // its clip.
+    // The sound that the device should hold. With less left, more is written without waiting for the next
+    // picture. The more the device holds, the later it ends with its clip.
     static constexpr Pts_us RESERVE = 45'000;
     static constexpr Pts_us LAST_RESERVE = 28'000;
-    static constexpr Pts_us SILENCE_HELD = 35'000; // by the device during a gap
+    static constexpr Pts_us SILENCE_HELD = 35'000; // silence that the device holds during a gap
 
     // The sound of a file.
     struct Track {
@@ -91,7 +91,7 @@ private:
     void startJump();
     void jumpComplete();
     void removePendingLoops();
-    size_t firstLoop() const; // the length of the queue without one
+    size_t firstLoop() const; // index of the first LOOP marker. Without one: the queue's length
     void checkQueue();
     void keepUnplayed();
     void checkQueueWithLoop();
@@ -123,31 +123,34 @@ private:
     const LayerContext &layer;
     Qt::HANDLE threadId = nullptr; // for a debugger
     StreamState state = PENDING;
-    Track track;           // that plays
-    bool hasSound = false; // the clip that plays, with or without a device
-    Track next;            // of a file that is open, but whose first picture wasn't drawn yet
+    Track track;           // the track that plays
+    bool hasSound = false; // the clip that plays has sound, with or without a device
+    Track next;            // the track of an open file whose first picture wasn't drawn yet
     std::deque<Frame> nextSound;
     SoundDevice device;
     uint deviceIndex;
     int periodSize = 0;       // in bytes
-    Pts_us reserve = RESERVE; // that the device holds
+    Pts_us reserve = RESERVE; // RESERVE, or LAST_RESERVE when the clip ends
     std::vector<int16_t> periodBuffer;
 
     std::deque<Frame> queue;
-    std::deque<Frame> afterJump; // sound of a place that the decoder has reached before the picture
-    int64_t lastSequence = -1;   // of the sound that continues what was written
-    int64_t mediaSequence = -1;  // of the clip that plays
+    // Sound from behind a jump in the clip, which the decoder has made already. The picture on the screen
+    // hasn't.
+    std::deque<Frame> afterJump;
+    int64_t lastSequence = -1;  // the number of the block that continues what was written
+    int64_t mediaSequence = -1; // of the clip that plays
 
     Frame lastVideoFrame;
     QElapsedTimer sincePicture;
-    QElapsedTimer sinceRoundsEnd; // that was written
-    Pts_us untilShown = 0;        // from then on
-    bool jump = false;            // the last picture doesn't follow the one before
-    bool jumpPending = false;     // the decoder has jumped, the picture not yet
-    bool loopPending = false;     // the last picture begins a new round
-    bool waitingLoop = false;     // the sound has reached the end of a round before the picture
-    float lateness = 0;           // of the sound in microseconds, smoothed
-    bool endReported = false;     // nothing was written since
+    QElapsedTimer sinceRoundsEnd; // runs since the end of a round was written
+    // How long the last picture took to the screen, from the start of sincePicture.
+    Pts_us untilShown = 0;
+    bool jump = false;        // the last picture doesn't continue the picture before
+    bool jumpPending = false; // the decoder has jumped, but the picture on the screen hasn't
+    bool loopPending = false; // the last picture begins a new round
+    bool waitingLoop = false; // the sound has reached the end of a round, but the picture hasn't
+    float lateness = 0;       // of the sound in microseconds, smoothed
+    bool endReported = false; // the end was reported, and nothing was written since
     QBasicTimer lifeSign;
     QBasicTimer watch; // over a device that runs low
 

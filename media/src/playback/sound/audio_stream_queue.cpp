@@ -44,7 +44,7 @@ void AudioStream::queueFrame(const Frame &frame)
     }
 }
 
-// False when it was refused.
+// False when the sound was refused.
 bool AudioStream::queueSound(const Frame &frame)
 {
     if (frame.frame->ch_layout.nb_channels <= 0) {
@@ -134,7 +134,8 @@ size_t AudioStream::firstLoop() const
     return size_t(std::find_if(queue.begin(), queue.end(), is_loop) - queue.begin());
 }
 
-// There is never more than one: a newer loop replaces one where the picture hasn't arrived yet.
+// Removes the LOOP marker and the sound behind it. The queue never holds two markers: a newer loop replaces a
+// loop that the picture hasn't reached yet.
 void AudioStream::removePendingLoops()
 {
     const size_t marker = firstLoop();
@@ -155,7 +156,8 @@ void AudioStream::checkQueue()
         Frame &frame = queue[i];
         frame.compareWithVideo(lastVideoFrame);
         const bool leads_on = i + 1 < queue.size() && queue[i + 1].containsTime(lastVideoFrame.start);
-        const bool is_due = frame.end > due; // the picture is on the screen only a frame later
+        // This sound is still due: the picture gets to the screen only a frame later.
+        const bool is_due = frame.end > due;
         if (frame.syncState == SyncState::BEHIND && (is_due || (frame.position != frame.start && leads_on)))
             keep(frame);
     }

@@ -5,9 +5,10 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr Pts_us ROUNDING = 2;       // of the times of pictures
-static constexpr Pts_us TOLERANCE = 5'000;  // of a place to begin
-static constexpr Pts_us MOST_LATE = 20'000; // or early: before sound that plays is brought into step again
+static constexpr Pts_us ROUNDING = 2;      // how inaccurate the times of pictures are
+static constexpr Pts_us TOLERANCE = 5'000; // how far off the picture sound may begin
+// How late or early sound may play before it is brought into step again.
+static constexpr Pts_us MOST_LATE = 20'000;
 static constexpr float DRIFT_PICTURES = 16; // over which the lateness is smoothed
 
 static const char *stream_state_name(int state)
@@ -143,14 +144,14 @@ void AudioStream::processQueue()
     bridgeLatePicture();
 }
 
-// Takes out what the picture has left behind. True when sound of this round stands at the head then.
+// Removes sound that the picture has left behind. True when the queue then begins with sound of this round.
 bool AudioStream::reviewQueue()
 {
     if (loopPending) {
         checkQueueWithLoop();
         waitingLoop = false;
     } else if (waitingLoop) {
-        return false; // the next round's sound would count as behind the picture
+        return false; // sound of the next round would seem to be behind the picture
     } else {
         checkQueue();
     }
@@ -227,7 +228,7 @@ void AudioStream::accountForBufferedData()
     if (queue.empty() || queue.front().isMarker()) {
         TRACE_AUDIO(layer.id, "accountForBufferedData. %d/%d = %d samples. Emptied queue!",
                     device.bytesFree(), device.bufferSize(), samples);
-        state = FLUSHING; // what comes next is late as well
+        state = FLUSHING; // the next sound is late as well
         return;
     }
     lastSequence = int64_t(queue.front().sequence);

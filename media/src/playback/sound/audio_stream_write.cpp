@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-static constexpr Pts_us RUNS_DRY = 22'000;   // the next look at it may come too late
+static constexpr Pts_us RUNS_DRY = 22'000;   // with less left, the next look at the device may come too late
 static constexpr int PICTURE_TIMEOUT = 1000; // ms. Without a new picture the device may fall idle
 
 int AudioStream::bytesReady() const
@@ -48,7 +48,7 @@ void AudioStream::writeAudio()
     } while (written > 0 && std::min(ready, device.bytesFree()) >= periodSize && device.heldTime() < reserve);
 }
 
-// It ends early where a loop begins again, so that the device can smooth the joint.
+// Writes a period of sound, or less where a loop begins again, so that the device can smooth the joint.
 int AudioStream::writePeriod()
 {
     const int room = device.portion(reserve);

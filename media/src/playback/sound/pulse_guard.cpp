@@ -42,7 +42,8 @@ void pa_threaded_mainloop_lock(pa_threaded_mainloop *loop)
     locked_loop = loop;
 }
 
-// ALSA's plug-in connects to the server from the same threads, each time with a loop of its own and no lock.
+// Clears locked_loop, too: ALSA's plug-in connects to the server from the same threads, each time with a loop
+// of its own and no lock.
 void pa_threaded_mainloop_unlock(pa_threaded_mainloop *loop)
 {
     static const auto unlock = LIBRARYS(pa_threaded_mainloop_unlock);
@@ -155,7 +156,7 @@ static void wait_for_answer(pa_stream *stream, pa_threaded_mainloop *loop)
         pa_threaded_mainloop_get_api(loop)->time_free(alarm);
 }
 
-// Of a stream that nobody waits for any more. The server may yet open it.
+// Closes a stream that nobody waits for any more, if the server opens it after all.
 static void close_when_open(pa_stream *stream, void *)
 {
     if (pa_stream_get_state(stream) == PA_STREAM_READY)

@@ -6,10 +6,11 @@
 
 class QObject;
 
-// Of this thread. It tells whether an output that was started belongs to the library.
+// How many streams this thread has opened. If starting an output raises the count, that output plays through
+// PulseAudio.
 int pulseStreamsOpened();
 
 // The next write of this thread begins so many bytes before the end of what was written.
 void pulseGoBack(int64_t bytes);
 
-QObject *pulseEngineWithoutServer(); // Qt's, when it found none. Else null
+QObject *pulseEngineWithoutServer(); // Qt's engine when it found no server, else null

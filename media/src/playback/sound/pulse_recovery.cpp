@@ -18,16 +18,17 @@ static constexpr int TIME_TO_RECONNECT = 3500; // the plugin tries after 3000
 static constexpr int PAUSE = 500;
 static constexpr int LONGEST_PAUSE = 30'000; // between two questions: there may never be a server
 
-static std::atomic<int> recoveries = 0; // that are under way
+static std::atomic<int> recoveries = 0; // how many recoveries are under way
 static std::function<void()> tell_of_server;
 
 static bool is_plugins(const QAudioDeviceInfo &device)
 {
-    return device.realm() == QLatin1String("default"); // as it calls itself
+    return device.realm() == QLatin1String("default"); // the plugin's name for itself
 }
 
-// It goes on to list the devices of a server that is away. Only an output tells, by its error. While one is
-// deleted Qt handles events, which may ask for the devices too: that has to wait until the mutex is free.
+// Whether the plugin still has its connection. It goes on to list the devices of a server that is away, so
+// only an output tells, by its error. The output is deleted later: Qt then handles events, which may ask for
+// the devices too, and that has to wait until the mutex is free.
 static bool has_connection(const QAudioDeviceInfo &device)
 {
     auto *output = new QAudioOutput(device, device.preferredFormat());
@@ -55,7 +56,8 @@ static bool claim_if_disconnected()
     return false;
 }
 
-// The plugin waits for the answer on the window's thread, so it is asked for here before.
+// Whether a sound server answers. The plugin would wait for that on the window's thread, so it is only told
+// to connect when the answer is there.
 static bool server_answers()
 {
     pa_threaded_mainloop *loop = pa_threaded_mainloop_new();

@@ -12,8 +12,8 @@
 static constexpr int FILL_PERIOD = 10; // ms
 static constexpr double FRAMES_PER_SECOND = 25;
 static constexpr std::chrono::seconds LONGEST_END(1); // a disk may hang
-// Most files are there by then. Others are looked for every now and then: a stop or the next file may come
-// sooner.
+// How long to wait for a disk at once. Most files are there by then. The timer looks for others every now and
+// then: a stop or the next file may come sooner.
 static constexpr std::chrono::milliseconds FEW_MOMENTS(50);
 
 SimpleAudioStream::SimpleAudioStream(const LayerContext &layer)
@@ -28,7 +28,7 @@ SimpleAudioStream::~SimpleAudioStream()
     if (reading.valid())
         reading.wait_for(LONGEST_END);
     stopPlayback();
-    QCoreApplication::removePostedEvents(this); // the devices would let them through while they go
+    QCoreApplication::removePostedEvents(this); // deleting the devices would let queued requests through
 }
 
 void SimpleAudioStream::threadStarted()
@@ -129,7 +129,7 @@ void SimpleAudioStream::handleEnabledChange(bool on)
     enabled = on;
 }
 
-// While a file plays, this counts from its next round on.
+// Sets where the range starts. While a file plays, that counts from its next round on.
 void SimpleAudioStream::setStartPoint(double seconds)
 {
     if (opening.valid()) {
@@ -148,7 +148,7 @@ void SimpleAudioStream::setEndPoint(double seconds)
     }
     endTime = std::max(std::min(Pts_us(seconds * 1e6), length * 1000LL), startTime.load());
     TRACE_LAYER(LEVEL_AUDIO, layer.id, "End point = %f", double(endTime) / 1e6);
-    // More may have been read already.
+    // Sound behind the new end may have been read already.
     const auto last =
         std::find_if(queue.begin(), queue.end(), [this](const Frame &frame) { return frame.end >= endTime; });
     if (last == queue.end() || last + 1 == queue.end() || last->isMarker() || (last + 1)->isMarker())
@@ -167,7 +167,7 @@ void SimpleAudioStream::handleDeviceChange(uint index)
         forgetOutput();
     }
     for (auto &[rate, old] : outputs)
-        old.close(); // deleting an open one would let the next request in
+        old.close(); // deleting an open device would let the next request in
     outputs.clear();
     deviceIndex = index;
 }
@@ -183,7 +183,7 @@ void SimpleAudioStream::handleNewMedia(const QString &file, uint start, uint end
     }
     clearQueue();
     if (output)
-        output->fadeOut(); // opening may take longer than it lasts
+        output->fadeOut(); // opening may take longer than the sound that the device holds
     restarts = 0;
     isLost = false;
     firstTime = 0;
@@ -206,7 +206,7 @@ void SimpleAudioStream::onOpened()
         return;
     }
     playbackStopped = false;
-    startTime = 0; // that of the last file doesn't limit this one's end
+    startTime = 0; // the last file's start mustn't limit the new file's end
     setEndPoint(wanted.end);
     setStartPoint(wanted.start);
     startPending = true;
@@ -262,8 +262,8 @@ void SimpleAudioStream::handleStopRequest(uint milliseconds)
     if (!opening.valid() && (playbackStopped || !output))
         return;
     TRACE_AUDIO(layer.id, "Stop : simulate EOF");
-    if (!enabled || startPending ||
-        opening.valid()) { // nothing would be written, and the device never tell its end
+    // Nothing would be written in these states, and the device would never report its end.
+    if (!enabled || startPending || opening.valid()) {
         stopPlayback();
     } else if (!endWritten) {
         clearQueue();

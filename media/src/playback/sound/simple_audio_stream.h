@@ -1,5 +1,5 @@
-// Plays a file that has nothing but sound. It lives on a thread of its own: ask it by its signals. What may
-// be called from other threads as well says so.
+// Plays a file that has nothing but sound. A SimpleAudioStream lives on a thread of its own: ask it by its
+// signals. What may be called from other threads as well says so.
 #pragma once
 
 #include "media/src/base/frame.h"
@@ -31,13 +31,15 @@ public:
 
 public slots:
     void threadStarted();
-    void goOnAt(uint frame); // instead of where the next file begins
+    void goOnAt(uint frame); // the next file begins at this frame, not at its start
     void holdStart(bool on);
-    void keepHeld() { heldSound = 0; } // by the device: the next file's level isn't for it
+    // Sound that the device holds keeps its level: the next file's level isn't for it.
+    void keepHeld() { heldSound = 0; }
 
 signals:
     void audioLevel(float left, float right); // -1 for both: no sound
-    void stopped(bool isLost);                // its disk failed, or it didn't open: it may come again
+    // isLost: the disk failed, or the file didn't open. It may come again.
+    void stopped(bool isLost);
     void progress(float seconds);
 
     // Requests. An empty file name ends the sound, after `start` milliseconds.
@@ -106,7 +108,7 @@ private:
     const LayerContext layer;
     Qt::HANDLE threadId = nullptr;      // for a debugger
     std::map<int, SoundDevice> outputs; // one for each sample rate that was met
-    SoundDevice *output = nullptr;      // of these, the one in use
+    SoundDevice *output = nullptr;      // the one of `outputs` that is in use
     uint deviceIndex;
     int periodSize = 0; // in bytes
     int currentRate = 0;
@@ -119,26 +121,26 @@ private:
     std::atomic<Pts_us> startTime = 0;
     std::atomic<Pts_us> endTime = 0;
     std::atomic<uint32_t> length = 0; // ms
-    // Each file has its own: the last one's may still wait for its disk.
+    // Each file has a decoder of its own: the last file's may still wait for its disk.
     std::shared_ptr<MediaDecoder> decoder;
     std::future<bool> opening;
     struct {
         QString file;
         double start, end;
-    } wanted; // while it opens
+    } wanted; // the file and the range that are being opened
 
     std::deque<Frame> queue; // a LOOP marker stands where the range begins again
     std::vector<int16_t> periodBuffer;
     int queuedBytes = 0;
-    std::future<std::vector<Frame>>
-        reading;               // by a thread of its own: the device doesn't wait for a slow disk
-    bool readingIsOld = false; // what comes of it isn't wanted any more
-    bool rewinds = false;      // before the next reading, for another round
-    std::deque<Frame> played;  // as much as the device may hold
-    int heldSound = 0;         // samples at most, without a gap
+    // The next sound, read by a thread of its own: the device doesn't wait for a slow disk.
+    std::future<std::vector<Frame>> reading;
+    bool readingIsOld = false; // the result of `reading` isn't wanted any more
+    bool rewinds = false;      // the next reading begins another round
+    std::deque<Frame> played;  // blocks that were written, and that the device may still hold
+    int heldSound = 0;         // most samples that the device can hold since the last gap
     bool playbackStopped = false;
     bool startPending = false; // the file is open, but not yet at its start point
-    Pts_us firstTime = 0;      // of the first round, where that begins later than the others
+    Pts_us firstTime = 0;      // where the first round begins, if that is later than the others
     bool startHeld = false;
     bool isLost = false;
     bool endWritten = false;

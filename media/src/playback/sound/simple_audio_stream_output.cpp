@@ -64,7 +64,7 @@ void SimpleAudioStream::updatePeriodSize()
     periodBuffer.resize(size_t(periodSize + StereoMix::SPARE * StereoMix::BYTES) / sizeof(int16_t));
 }
 
-// After its sound server broke down. Reading goes on where the decoder stands.
+// Opens the output again after its sound server broke down. Reading goes on where the decoder stands.
 void SimpleAudioStream::restartOutput()
 {
     if (Logger::isEnabled(LEVEL_AUDIO))
@@ -87,7 +87,7 @@ void SimpleAudioStream::logState(const char *text) const
         TRACE_AUDIO(layer.id, "No audio device %s", text);
 }
 
-// The news comes queued, and may be out of date.
+// The signal comes queued, and may be out of date.
 void SimpleAudioStream::handleStateChange(const SoundDevice *source, QAudio::State now)
 {
     TRACE_AUDIO(layer.id, "%s %p", SoundDevice::stateName(now), static_cast<const void *>(source));

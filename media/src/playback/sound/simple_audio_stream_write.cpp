@@ -12,8 +12,8 @@ static constexpr Pts_us READ_AHEAD = 500'000;
 static constexpr Pts_us READ_AT_ONCE = 100'000;
 static constexpr size_t MOST_PLAYED = 100; // blocks of 10 ms or more
 
-// That the device holds. One that gives nothing back is heard for so long after the end, and at the old
-// volume.
+// The sound that the device should hold. A device that gives nothing back is heard for so long after the end,
+// and at the old volume, so it gets less.
 static constexpr Pts_us RESERVE = 120'000;
 static constexpr Pts_us FINAL_RESERVE = 40'000;
 
@@ -56,7 +56,7 @@ void SimpleAudioStream::writeEnd()
     output->writeSilence(periodSize / StereoMix::BYTES);
 }
 
-// Replaces one that has broken down. If that fails, the file ends.
+// Replaces a device that has broken down. If that fails, the file ends.
 bool SimpleAudioStream::outputWorks()
 {
     output->room(); // notices a loss, and logs its error
@@ -74,7 +74,8 @@ bool SimpleAudioStream::outputWorks()
 
 // ---- Reading ---------------------------------------------------------------------------------------------
 
-// Once each time, since a loop at the very end of a file holds a few samples or none.
+// Starts one reading at most: a loop at the very end of a file holds a few samples or none, and would never
+// fill the queue.
 void SimpleAudioStream::readAhead()
 {
     using namespace std::chrono_literals;
@@ -85,7 +86,8 @@ void SimpleAudioStream::readAhead()
         startReading();
 }
 
-// From `first`, unless another round begins.
+// Reads the next sound from the start point if another round begins, else from `first`. 0 goes on where the
+// decoder stands.
 void SimpleAudioStream::startReading(Pts_us first)
 {
     const bool is_round = std::exchange(rewinds, false);
@@ -110,7 +112,7 @@ void SimpleAudioStream::takeRead()
     if (std::exchange(readingIsOld, false))
         return;
     isLost = decoder->isDiskLost();
-    if (frames.empty()) // it couldn't go back to the start point
+    if (frames.empty()) // the decoder couldn't go back to the start point
         queueEnd();
     for (const Frame &frame : frames) {
         TRACE_AUDIO(layer.id, "Frame %s ~%lld %f-%f", frameKindName(frame.kind), (long long)frame.sequence,
@@ -121,7 +123,7 @@ void SimpleAudioStream::takeRead()
     }
 }
 
-// Its decoder ends with what it is reading.
+// Forgets the file and its decoder, which ends when it has read what it is reading.
 void SimpleAudioStream::forgetFile()
 {
     opening = {};
@@ -158,7 +160,7 @@ void SimpleAudioStream::endQueueAt(std::deque<Frame>::iterator frame)
     queueEnd();
 }
 
-// In place of the end.
+// Turns the END marker at the queue's end into a LOOP marker.
 void SimpleAudioStream::queueLoop()
 {
     queue.back().kind = FrameKind::LOOP;
@@ -192,7 +194,8 @@ void SimpleAudioStream::passLoops()
     }
 }
 
-// Bounded here, since the rounds of a loop may hold no sound at all.
+// Keeps the head of the queue for takeBack. `played` is bounded here, since the rounds of a loop may hold no
+// sound at all.
 void SimpleAudioStream::keepPlayed()
 {
     played.push_back(std::move(queue.front()));
@@ -201,7 +204,7 @@ void SimpleAudioStream::keepPlayed()
         played.pop_front();
 }
 
-// What the device hasn't played yet is to be heard otherwise.
+// Takes back the sound that the device hasn't played yet, to make it anew with other settings.
 bool SimpleAudioStream::takeBack()
 {
     if (!output || !output->isOpen() || heldSound == 0)

@@ -166,13 +166,14 @@ void SoundDevice::beginFromSilence()
     written.clear();
 }
 
-// Closing would cut off what it holds, with a click. Only the sound's own thread waits here.
+// Waits until the device has played what it holds: closing would cut that off, with a click. Only the sound's
+// own thread waits here.
 void SoundDevice::playOut()
 {
     if (!isOpen() || isIdle())
         return;
     fadeOut();
-    const int samples = capacity - free() + period; // and one on its way to the speaker
+    const int samples = capacity - free() + period; // a period more is on its way to the speaker
     if (isOpen())
         QThread::usleep(ulong(samples * 1'000'000LL / rate()));
 }
@@ -234,7 +235,7 @@ Pts_us SoundDevice::heldTime()
     return isOpen() ? samples * 1'000'000LL / rate() : 0;
 }
 
-// One that ran dry begins again only with a whole period.
+// A device that ran dry begins again only with a whole period.
 int SoundDevice::portion(Pts_us reserve)
 {
     const Pts_us held = heldTime();
@@ -244,7 +245,7 @@ int SoundDevice::portion(Pts_us reserve)
 
 int SoundDevice::write(int16_t *samples, int count)
 {
-    if (isIdle() && capacity - free() <= period / 2) // it ran dry, whatever was written last
+    if (isIdle() && capacity - free() <= period / 2) // the device ran dry, whatever was written last
         beginFromSilence();
     if (!device || count <= 0)
         return 0;
@@ -290,7 +291,8 @@ int SoundDevice::writeSilence(int count)
     return taken;
 }
 
-// The sample before stays as it was: without any the place couldn't be told.
+// Makes the next write begin `samplesBack` samples before the end. Only a write can set that place, so the
+// sample before it is written once more.
 void SoundDevice::replaceFrom(int samplesBack)
 {
     pulseGoBack(int64_t(samplesBack + 1) * StereoMix::BYTES);
@@ -309,7 +311,7 @@ int SoundDevice::takeBack(int most, Pts_us heard)
     const int known = std::min(int(written.size() / 2), rate() / JOINS_PER_SECOND + 1);
     rememberEnd(written.data() + written.size() - 2 * size_t(known), known);
     stepsLeft = 0;
-    // What follows may be shorter.
+    // Silence replaces what is taken back: the sound that follows may be shorter.
     const std::vector<int16_t> silence(size_t(count) * 2, 0);
     replaceFrom(count);
     device->write(reinterpret_cast<const char *>(silence.data()), qint64(count) * StereoMix::BYTES);

@@ -14,19 +14,19 @@ class SoundDevice
 {
 public:
     explicit SoundDevice(char layerId) : tag(layerId) {}
-    // Close it first if events still wait on its thread: Qt handles them while it deletes an output.
+    // Close the device before its destructor runs if events still wait on its thread: Qt handles them while
+    // it deletes an output.
 
-    // One that is open at that rate and about that length already plays on. Any other plays out first, and a
-    // new one takes up to half a second.
-    // `anyFormat` tries a device that says it can't.
+    // A device that is open at that rate and about that length plays on. Any other plays out first, and a new
+    // one takes up to half a second. `anyFormat` tries a device that says it can't play this format.
     bool open(uint index, int rate, Pts_us bufferLength, bool anyFormat = false);
-    void close(); // what it holds isn't heard any more
+    void close(); // sound that the device still holds isn't heard any more
 
     bool isOpen() const { return device != nullptr; }
-    bool isIdle() const;       // it has nothing more to play
-    bool hasPlayedOut() const; // also when it never says so
+    bool isIdle() const;       // the device has nothing more to play
+    bool hasPlayedOut() const; // true also when the device never says so
     int rate() const { return output ? output->format().sampleRate() : 0; }
-    QAudioOutput *source() const { return output.get(); } // of its state changes
+    QAudioOutput *source() const { return output.get(); } // emits the device's state changes
 
     int bufferSize() const { return capacity * StereoMix::BYTES; }
     int periodSize() const { return period * StereoMix::BYTES; }
@@ -34,24 +34,26 @@ public:
     int room(); // in samples. 0 also when the device was lost, which closes it
     int bytesFree() { return room() * StereoMix::BYTES; }
     Pts_us heldTime();           // how long until what is written now is heard
-    int portion(Pts_us reserve); // how many samples to write so that it holds about that
+    int portion(Pts_us reserve); // how many samples to write so that the device holds about `reserve`
 
-    // Both return what the device took.
+    // Both return how many samples the device took.
     int write(int16_t *samples, int count);
     int writeSilence(int count);
-    // What isn't about to be heard is taken out again, but no more than that. Returns how much it was. Sound
-    // has to follow, or fadeOut.
+    // Takes out up to `most` samples that were written, except those that will be heard within `heard`.
+    // Returns how many. New sound has to follow, or fadeOut.
     int takeBack(int most, Pts_us heard = STAYS);
-    bool takesBack() const { return replaceable; } // others hold on to all
+    bool takesBack() const { return replaceable; } // false: the device keeps all that was written
     void fadeOut();                      // what was written ends without a click, also when there is no room
-    void breakOff(Pts_us heard = STAYS); // and after so long
-    void join() { joining = true; } // what comes next doesn't continue what was written: let it not click
+    void breakOff(Pts_us heard = STAYS); // fades out once `heard` has been played
+    // The next sound doesn't continue what was written, and is led in without a click.
+    void join() { joining = true; }
 
     static const char *stateName(QAudio::State state);
     static const char *errorName(QAudio::Error error);
 
 private:
-    static constexpr Pts_us STAYS = 20'000; // of what is held: later the sound server may have fetched it
+    // takeBack leaves at least this: the sound server may have fetched it.
+    static constexpr Pts_us STAYS = 20'000;
 
     bool choose(uint index, int rate, bool anyFormat);
     bool start(Pts_us bufferLength);
@@ -71,13 +73,13 @@ private:
     int capacity = 0;
     int period = 0;
     bool replaceable = false;
-    std::vector<int16_t> written; // the last that may still be held
-    QElapsedTimer sinceTaken;     // that it took sound, or had room
+    std::vector<int16_t> written; // the last samples, which the device may still hold
+    QElapsedTimer sinceTaken;     // runs since the device took sound, or had room
     QElapsedTimer sinceWritten;
 
     bool joining = false;
     int stepsLeft = 0;            // of a join
-    int16_t joinFrom[2] = {0, 0}; // what it leads away from
-    int16_t last[2] = {0, 0};     // that was written
-    int steepest[2] = {0, 0};     // step between the samples just before that
+    int16_t joinFrom[2] = {0, 0}; // the last sample before the join
+    int16_t last[2] = {0, 0};     // the last sample that was written
+    int steepest[2] = {0, 0};     // steepest step between the samples just before `last`
 };

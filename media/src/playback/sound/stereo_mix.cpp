@@ -16,10 +16,11 @@ static constexpr float FULL = 32767;
 static constexpr float CENTRE = 0.70710677F;
 static constexpr float QUARTER = float(M_PI) / 4;
 
-// From one level to the next
+// A change of level is made in steps, so that it doesn't click.
 static constexpr int STEPS = 16;
 static constexpr int SAMPLES_OF_A_STEP = 16;
-static constexpr size_t MOST_STRETCHES = 1000; // of one level. More than a device gives back
+// Stretches of one level that are remembered: more than a device gives back.
+static constexpr size_t MOST_STRETCHES = 1000;
 
 static StereoMix::Levels levels_of(float gain, float pan)
 {
@@ -53,7 +54,7 @@ void StereoMix::settle()
     made.clear();
 }
 
-// What is heard last may have another level than what was made last.
+// The last sample that is heard may have another level than the last one that was made.
 void StereoMix::goBack(int samples)
 {
     while (samples > 0 && !made.empty()) {
@@ -139,7 +140,8 @@ int StereoMix::convert(Frame &frame, int16_t *out, int room)
 {
     if (!isSupportedSampleFormat(frame.frame->format)) {
         report_format(frame.frame->format);
-        frame.setPosition(frame.frame->nb_samples); // or it would hold up what follows
+        // An unreadable frame is skipped, or it would hold up the others.
+        frame.setPosition(frame.frame->nb_samples);
         return 0;
     }
     int count = 0;
@@ -154,7 +156,8 @@ int StereoMix::convertLogged(Frame &frame, int16_t *out, int room, char tag)
     const Pts_us position = frame.position;
     const int offset = frame.sampleOffset;
     int count = convert(frame, out, room);
-    if (frame.isFinished()) // it counts as that with one sample left, and a lost sample ticks
+    // A frame with one sample left counts as finished, but a lost sample ticks.
+    if (frame.isFinished())
         count += convert(frame, out + 2 * count, SPARE);
     TRACE_AUDIO(tag, "Wrote %d samples from ~%lld %f [%d-%d-%d]", count, (long long)frame.sequence,
                 inSeconds(position), offset, frame.frame->nb_samples, frame.sampleOffset);

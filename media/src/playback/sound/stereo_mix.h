@@ -17,11 +17,12 @@ public:
     // click. False when nothing changes.
     bool set(float gain, float pan);
     void settle();            // other sound begins
-    void goBack(int samples); // the last ones weren't heard, and are made once more
+    void goBack(int samples); // the last samples weren't heard, and are made once more
 
     // Converts from the frame's next sample on, and moves the frame on. Returns how many samples it made.
     int convert(Frame &frame, int16_t *out, int room);
-    // This one rather makes SPARE samples more than `room` than leave them alone in the frame.
+    // Like convert, with a line in the log. Makes up to SPARE samples more than `room` if these are the
+    // frame's last.
     int convertLogged(Frame &frame, int16_t *out, int room, char tag);
 
     struct Levels {
@@ -44,7 +45,7 @@ private:
 
     Levels wanted;
     Levels before;
-    int stepsLeft = 0; // from there
+    int stepsLeft = 0; // of STEPS from `before` to `wanted`
     std::deque<Stretch> made;
 };
 

@@ -42,7 +42,7 @@ protected:
     // Both meshes of gridSize x gridSize cells, `extent` times as wide and high as the screen. The texture
     // still lies exactly on the screen. Without a position attribute the vertex mesh stays as it is.
     void buildMeshes(int newPositionAttribute, int newTextureAttribute, int gridSize, unsigned extent = 1);
-    // Of the bound buffer.
+    // Tells where the attribute stands in the bound buffer.
     void setAttributeArray(int attribute, int components, int strideFloats, int offsetFloats);
     void setDrawArrays(int count, GLenum newPrimitive);
     void bindPositionBuffer();

@@ -5,4 +5,4 @@ class QOpenGLShaderProgram;
 
 // A stage that doesn't compile is logged, and the program draws nothing.
 QOpenGLShaderProgram *acquireShaderProgram(const char *vertexPath, const char *fragmentPath);
-void releaseShaderProgram(QOpenGLShaderProgram *program); // the last user's deletes it
+void releaseShaderProgram(QOpenGLShaderProgram *program); // the last user's call deletes it

@@ -54,7 +54,7 @@ public:
     void setImage(QImage &image); // of 32 bits a pixel. Its alpha is inverted
     void clear();                 // one transparent texel
 
-    void setMask(const QImage &mask); // as readMaskImage gives it. None masks nothing
+    void setMask(const QImage &mask); // `mask` is as readMaskImage gives it. A null image masks nothing
 
     QSize size() const { return {width, height}; }
 

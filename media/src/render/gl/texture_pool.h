@@ -6,6 +6,7 @@
 class TexturePool
 {
 public:
-    static GLuint createTexture(const TextureFormat &format, int width, int height); // and leaves it bound
+    // The new texture stays bound.
+    static GLuint createTexture(const TextureFormat &format, int width, int height);
     static void deleteTexture(const GLuint *id);
 };

@@ -6,10 +6,11 @@
 #include <cmath>
 #include <optional>
 
-// Where two lines cross, wherever they end. Nothing for parallel ones.
+// The point where two lines cross, wherever they end. Nothing for parallel lines.
 static std::optional<QPointF> crossing(const QLineF &one, const QLineF &other)
 {
-    const auto snap = [](const QPointF &p) { // else nearly parallel edges cross far away, and anywhere
+    // Tiny differences count as 0. Otherwise nearly parallel edges would cross far away, and anywhere.
+    const auto snap = [](const QPointF &p) {
         constexpr double least = 1e-6f;
         return QPointF(std::abs(p.x()) < least ? 0 : p.x(), std::abs(p.y()) < least ? 0 : p.y());
     };

@@ -16,7 +16,7 @@ public:
             listener->uploadVertexMesh();
     }
 
-    // They aren't owned, and go in the reverse order.
+    // Listeners aren't owned. Remove them in reverse order of adding.
     void addListener(MeshUser *listener) { listeners.append(listener); }
     void removeLastListener()
     {

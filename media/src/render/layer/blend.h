@@ -6,7 +6,7 @@
 class Blend : protected QOpenGLFunctions_3_2_Core
 {
 public:
-    Blend(); // by its transparency
+    Blend(); // blends by the picture's transparency
     Blend(GLenum source, GLenum destination, GLenum equation);
     Blend(const Blend &other);
     Blend &operator=(const Blend &other);
@@ -19,7 +19,7 @@ private:
     GLenum equation = GL_FUNC_ADD;
 };
 
-// One of each BlendMode, from the first acquire to the last release.
+// A Blend for each BlendMode. They exist from the first acquire to the last release.
 void acquireBlendPresets();
 void releaseBlendPresets();
 const Blend &blendPreset(int mode); // BLEND_NORMAL for modes that don't exist

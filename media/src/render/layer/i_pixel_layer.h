@@ -12,8 +12,9 @@ class QImage;
 class IPixelLayer : public virtual Enableable, public virtual Renderable
 {
 public:
-    virtual void loadMask(const QImage &mask) = 0; // as readMaskImage gives it. None takes it away
-    virtual void newFrame(const Frame &frame) = 0; // uploads it. Anything but a picture shows black
+    // `mask` is as readMaskImage gives it. A null image takes the mask away.
+    virtual void loadMask(const QImage &mask) = 0;
+    virtual void newFrame(const Frame &frame) = 0; // uploads its picture; without one the layer is black
     virtual void tickPhysicalEffect() = 0;         // before each frame is drawn
 
     virtual void setImageIntensity(float level) = 0; // both levels go through a fader curve
@@ -27,5 +28,5 @@ public:
     virtual void setTile(int mirrorMode) = 0;
 
     virtual QSize maskSize() const = 0;
-    virtual float imageIntensity() const = 0; // behind the curve
+    virtual float imageIntensity() const = 0; // after the fader curve
 };

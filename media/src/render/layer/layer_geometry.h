@@ -42,7 +42,7 @@ public:
     virtual ValueCell<float> *zoomXCell() { return &zoomX; }
     virtual ValueCell<float> *zoomYCell() { return &zoomY; }
 
-    // Those of the matrix that was made last.
+    // The stretch factors of the matrix that was made last.
     virtual StretchFactors stretchFactors() const { return stretchScale; }
 
     virtual void setOffsetX(float offset) { offsetX.setValue(offset); }

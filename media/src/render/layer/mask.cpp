@@ -20,7 +20,7 @@ void Mask::render(const QMatrix4x4 &matrix, SequenceNumber sequence)
     Shader::render(matrix * geometry.matrix(), sequence);
 }
 
-// It leaves the blending as the program drawn before has set it.
+// A mask is blended in the way that the program drawn before it has set.
 void Mask::setUniforms()
 {
     pushUniforms(verticalFlip, invertMask);

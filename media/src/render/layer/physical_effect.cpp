@@ -55,7 +55,8 @@ QMatrix4x4 PhysicalEffect::matrix(float aspect) const
     const float x = values[0] * reach * randomBipolar();
     const float y = values[1] * reach * randomBipolar();
     matrix.translate(x, y);
-    matrix.scale(1 / aspect, 1); // both sides are 2 long here: it would shear
+    // Width and height are both 2 here, so a rotation by itself would shear the picture.
+    matrix.scale(1 / aspect, 1);
     matrix.rotate(values[2] * (gentle ? 5 : 180) * randomBipolar(), 0, 0, 1);
     matrix.scale(aspect, 1);
     return matrix;

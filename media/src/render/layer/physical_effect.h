@@ -13,8 +13,8 @@ public:
 
     void set(int newEffect, int p1, int p2, int p3); // the DMX values
     void update();                                   // once a frame, before it is drawn
-    // Another one at each call while the picture shakes. It needs the picture's width as a part of its
-    // height.
+    // The matrix of the shake effects, another one at each call. `aspect` is the picture's width as a part of
+    // its height.
     QMatrix4x4 matrix(float aspect) const;
 
 private:

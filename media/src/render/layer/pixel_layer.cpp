@@ -73,7 +73,7 @@ bool PixelLayer::readsPictureBelow() const
     return blendMode.value == int(BLEND_ADD) || blendMode.value == int(BLEND_SUBTRACT);
 }
 
-// Into the texture that is bound. A program can't read what it draws into.
+// Copies the picture below into the texture that is bound, since a program can't read what it draws into.
 void PixelLayer::copyPictureBelow()
 {
     GLint viewport[4];

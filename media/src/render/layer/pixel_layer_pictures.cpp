@@ -14,7 +14,7 @@ extern "C" {
 #include <algorithm>
 #include <cstdlib>
 
-// The program knows them by the same names.
+// The fragment program knows these modes by the same names.
 enum DecodeMode {
     DECODE_AS_RGB,
     DECODE_AS_YUV,
@@ -102,7 +102,7 @@ void PixelLayer::configure(const AVFrame &picture)
         log_printf(LEVEL_FATAL, "Layer %c unknown pixel format %d. Please contact customer support.",
                    layer.id, format);
         showBlack();
-        uploader = &PixelLayer::uploadNothing; // and say so once
+        uploader = &PixelLayer::uploadNothing; // the error is logged only once
     }
 }
 

@@ -43,5 +43,5 @@ protected:
     ScrollAxis &y;
 };
 
-// Sets the curves of both axes, too.
+// Makes the ScrollDirection for a direction, and sets the curves of both axes.
 std::unique_ptr<ScrollDirection> makeScrollDirection(int direction, ScrollAxis &x, ScrollAxis &y);

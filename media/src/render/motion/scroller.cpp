@@ -62,7 +62,7 @@ void Scroller::changeDirection(int newDirection)
     direction = newDirection;
     logStep("Scroller::changeDirection() dir=%s trueDir=%s", directionName(direction),
             directionName(requestedDirection));
-    strategy.reset(); // before the next one sets up the axes
+    strategy.reset(); // the old strategy goes before the next one sets up the axes
     strategy = makeScrollDirection(direction, x, y);
     if (direction == SCROLL_INDEX)
         scrollTo(targetChar, targetLine, targetTime);
@@ -77,7 +77,7 @@ void Scroller::setLoopMode(LoopMode mode)
     const LoopMode left = loopMode;
     loopMode = mode;
     if (left == LoopMode::BOUNCE)
-        reversed = false; // what runs back now goes on until the next turn
+        reversed = false; // text that is running back goes on until speed or direction are set again
     else if (left == LoopMode::STOP)
         setSpeedAndDirection(requestedDirection, requestedSpeed);
 }

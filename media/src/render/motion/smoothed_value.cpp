@@ -61,7 +61,7 @@ float SmoothedValue::at(qint64 time) const
 void SmoothedValue::resetTiming()
 {
     lastTime = previousTime = -1;
-    clearHistory(); // its rate belongs to those times
+    clearHistory(); // the rate was measured with the old times
 }
 
 void SmoothedValue::clearHistory()

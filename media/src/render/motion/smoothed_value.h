@@ -8,7 +8,7 @@
 
 class TimeSource;
 
-// Always at 0: nothing that uses it is extrapolated.
+// A clock that always stands at 0: values that use it aren't extrapolated.
 extern TimeSource *const nullTimeSource;
 
 class SmoothedValue : public ValueCell<float>

@@ -24,8 +24,8 @@ FrameBufferLayer::~FrameBufferLayer()
 void FrameBufferLayer::createFramebuffer(QSize size)
 {
     makeContextCurrent(layer);
-    // These two delete the same texture when they go. Nothing may make another one in between, or it would
-    // get the name and be lost.
+    // The old frame buffer and its Texture delete the same OpenGL texture when they go. No other texture may
+    // be made in between: it could get the same name, and be lost.
     const auto oldTexture = std::move(frameTexture);
     const auto oldFrameBuffer = std::move(frameBuffer);
     frameBuffer = std::make_unique<QOpenGLFramebufferObject>(size, GL_TEXTURE_2D);

@@ -18,7 +18,7 @@ public:
     FramebufferPixmap(const LayerContext &layerContext, const PixmapGeometry &area);
     ~FramebufferPixmap() override;
 
-    void createFramebuffer(); // without one, nothing is drawn
+    void createFramebuffer(); // nothing is drawn without a frame buffer
     void deleteFramebuffer();
     bool hasFramebuffer() const { return framebuffer != nullptr; }
     void setSize(int width, int height);
@@ -29,7 +29,8 @@ public:
     void finish() override { release(); }
     const LayerContext &context() const override { return layer; }
 
-    // Stands in for the next picture alone. It needs the right size, and to live until then.
+    // Shows a pixmap as the next picture, and only then. The pixmap needs the right size, and to live until
+    // then.
     virtual void setFixedImage(const QPixmap *pixmap);
     QImage toImage() const;
     void blitTo(QOpenGLFramebufferObject *target) const; // where the area lies in the target

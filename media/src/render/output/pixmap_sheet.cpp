@@ -51,7 +51,8 @@ PixmapSheet::~PixmapSheet()
         context->extraFunctions()->glDeleteSync(transferred);
 }
 
-// In rows, or tall areas in columns. The thickest come first, so that little room is lost beside them.
+// Places the areas in rows, or tall areas in columns. The thickest come first, so that little room is lost
+// beside them.
 void PixmapSheet::layOut()
 {
     const bool columns = is_tall(parts.front().area);
@@ -98,8 +99,9 @@ void PixmapSheet::prepare()
 
 void PixmapSheet::finish()
 {
-    fetchPicture(); // the one before, if nobody has asked for it
-    // A busy graphics card may still be at that one. If it were dropped each time, no picture would arrive.
+    fetchPicture(); // fetches the last picture, if nobody has asked for it yet
+    // A busy graphics card may still be copying the last picture. If that were dropped each time, no picture
+    // would ever arrive.
     if (!transferred)
         startTransfer();
     framebuffer->release();

@@ -1,5 +1,5 @@
-// The areas of the pixel map, side by side in one frame buffer. With one for each, changing to it and
-// fetching its picture would take longer than the drawing.
+// The areas of the pixel map, side by side in one frame buffer. With a frame buffer for each area, changing
+// to it and fetching its picture would take longer than the drawing.
 #pragma once
 
 #include "media/src/base/layer_context.h"
@@ -25,8 +25,8 @@ public:
     void render(const QMatrix4x4 &matrix, SequenceNumber sequence);
     void blitTo(QOpenGLFramebufferObject *target) const; // each area to where it lies in the target
 
-    // Never waits for the graphics card: while that draws, it gives the picture before. Black before the
-    // first one, and null for an area that isn't here.
+    // The picture of an area. While the graphics card still draws, this gives the picture before rather than
+    // wait. Black before the first picture, and null for an area that isn't here.
     QImage areaImage(const PixmapGeometry &area);
 
     void prepare() override;

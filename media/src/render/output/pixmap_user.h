@@ -9,7 +9,7 @@
 
 struct PixmapArea : PixmapGeometry {
     unsigned universe = 0;
-    unsigned channelOffset = 0; // in it, from 0
+    unsigned channelOffset = 0; // of the first pixel in the universe, from 0
     unsigned channelsPerPixel = 3;
     bool splitPixels = false; // across two universes
     unsigned redOffset = 0;   // within a pixel's channels

@@ -61,7 +61,7 @@ void Thumbnail::update(const QElapsedTimer &frameTimer, SequenceNumber sequence)
             draw(frameTimer, sequence);
         return;
     }
-    due = std::max(due, timer.elapsed()); // there is nothing to catch up with
+    due = std::max(due, timer.elapsed()); // pictures that fell due in an idle layer aren't made up for
     if (!idle) {
         idle = true;
         image.fill(Qt::black);
@@ -73,7 +73,7 @@ void Thumbnail::draw(const QElapsedTimer &frameTimer, SequenceNumber sequence)
 {
     renderStart(frameTimer);
     prepare();
-    if (target.hasFramebuffer()) // else the layer would land in the window
+    if (target.hasFramebuffer()) // without a frame buffer, the layer would be drawn into the window
         source.render({}, sequence);
     finish();
     due += interval;

@@ -29,7 +29,7 @@ public:
     void finish() override { target.release(); }
     const LayerContext &context() const override { return layer; }
     FramebufferPixmap &pixmap() { return target; }
-    bool isIdle() const { return idle; } // its layer plays nothing
+    bool isIdle() const { return idle; } // the layer plays nothing
 
 signals:
     void thumb(const QImage &image, LayerIndex layer); // black once when the layer stops

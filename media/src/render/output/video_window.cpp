@@ -27,7 +27,7 @@ VideoWindow::VideoWindow(QObject *owner, const Configuration &configuration, Tim
     format.setProfile(QSurfaceFormat::CoreProfile);
     setFormat(format);
     frameTimer.start();
-    // Queued when the clock's thread emits it.
+    // The signal comes queued when the clock's thread emits it.
     connect(this, &VideoWindow::renderLayersSignal, this, &VideoWindow::renderLayersToFrameBuffer);
 }
 
@@ -38,7 +38,7 @@ VideoWindow::~VideoWindow()
 
 QSharedPointer<QOpenGLContext> VideoWindow::initialiseGLContext(QString &error, QOpenGLContext *shared)
 {
-    // Others share it, so it is no child of the window.
+    // Others share the context, so it is no child of the window.
     glContext = QSharedPointer<QOpenGLContext>::create();
     glContext->setFormat(requestedFormat());
     glContext->setShareContext(shared);

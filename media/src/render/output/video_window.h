@@ -48,12 +48,14 @@ public:
     void setShown(bool on) { shown = on; }
     bool isShown() const { return shown; }
 
-    // The frame buffers' own children, between the start and the end of playing.
+    // Put the layers' picture and the mask into the output when playing starts, and take them out when it
+    // ends.
     void attachOutput();
     void detachOutput();
-    void addLayer(const std::shared_ptr<Renderable> &layer); // also into the areas there are
-    void detachLayers();                                     // the one that was added last
-    void connectOverlay(const Shader *overlay);              // drawn over the finished picture
+    // The layer is drawn into the pixel map's areas, too.
+    void addLayer(const std::shared_ptr<Renderable> &layer);
+    void detachLayers();                        // removes the layer that was added last
+    void connectOverlay(const Shader *overlay); // drawn over the finished picture
     void disconnectOverlay(const Shader *overlay);
     void addThumbnail(Thumbnail *thumbnail);
     void removeThumbnail(Thumbnail *thumbnail);
@@ -62,7 +64,7 @@ public:
     void setVolumeFactor(float value);
     void setOutputColour(int effect, int param1, int param2, int param3, float red, float green, float blue);
     void setPhysicalEffect(int effect, int p1, int p2, int p3);
-    void updateGeometry(); // back to where it is without DMX
+    void updateGeometry(); // puts the picture back to where it is without DMX
 
     // The next picture and its thumbnail, into the data directory.
     void saveOutputImage(const QString &imageName, const QString &thumbnailName);
@@ -73,13 +75,14 @@ public:
     const LayerContext &context() const override { return layer; }
     void setPixmaps(const QList<PixmapArea> &areas) override;
     QImage pixmapImage(const PixmapArea &area) override;
-    bool isEnabled() const override { return outputEnabled; } // else the window stays black
+    bool isEnabled() const override { return outputEnabled; } // false: the window stays black
     virtual void setEnabled(bool on) { outputEnabled = on; }
 
     // For the controller of the output layer.
     LayerGeometry outputGeometry;
     QMatrix4x4 outputMatrix;
-    std::shared_ptr<Mask> cutoutMask; // these three come with the OpenGL context
+    // The mask and both frame buffers are made with the OpenGL context.
+    std::shared_ptr<Mask> cutoutMask;
     std::shared_ptr<FrameBufferLayer> layersFrameBuffer;
     std::shared_ptr<FrameBufferLayer> outputFrameBuffer;
     bool pixmapPreview = false; // the areas are shown on the output as fixtures see them
@@ -105,7 +108,7 @@ protected:
     void showEvent(QShowEvent *event) override;
 
 private slots:
-    void forceShow(); // hides and shows it, once in its life
+    void forceShow(); // hides and shows the window, once in its life
 
 private:
     void renderLayersToFrameBuffer();
@@ -125,7 +128,8 @@ private:
     bool outputEnabled = false;
 
     bool attached = false;
-    std::atomic<bool> renderPending = false; // these two come from the clock's thread
+    // The clock's thread sets these two.
+    std::atomic<bool> renderPending = false;
     std::atomic<SequenceNumber> pendingSequence = 0;
     bool drawnAhead = false; // the back buffer holds a frame that wasn't shown yet
     QElapsedTimer frameTimer;

@@ -5,7 +5,7 @@
 void HUDGrid::createImage()
 {
     Overlay::createImage();
-    redraw(); // it never changes
+    redraw(); // the grid never changes, so it is painted only here
 }
 
 // The lines from top to bottom, counted from both edges so that the grid is symmetrical. The middle one is

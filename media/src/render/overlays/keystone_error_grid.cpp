@@ -10,7 +10,7 @@ void KeystoneErrorGrid::setKeystone(float a, float b, float c, float d, float e,
         return QPointF(double(x * float(size.width())), double(y * float(size.height())));
     };
     quad = KeystoneQuad(corner(a, b), corner(e, f), corner(g, h), corner(c, d));
-    // All are 0 until a console sends. That is no mistake, and the audience shouldn't see one.
+    // All corners are 0 until a console sends. That is no mistake, and the audience shouldn't see a warning.
     const bool isSet =
         std::ranges::any_of(std::array{a, b, c, d, e, f, g, h}, [](float x) { return x != 0; });
     setEnabled(isSet && !quad.anglesValid());

@@ -23,7 +23,7 @@ void Overlay::setEnabled(bool on)
     Mask::setEnabled(on);
 }
 
-// Clear, since a frame may be drawn before the first painting.
+// The image begins transparent, since a frame may be drawn before the first painting.
 void Overlay::createImage()
 {
     if (size.isEmpty())

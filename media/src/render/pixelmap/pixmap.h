@@ -10,7 +10,7 @@
 class Pixmap
 {
 public:
-    void loadSettings(); // from "pixmaps.csv" in the working directory. Areas that overlap leave none at all
+    void loadSettings(); // reads "pixmaps.csv" in the working directory. If any areas overlap, none is used
     void clear();
     void output(); // every universe that has pixels, whole
     // For the end of the program, on any thread. LED strips keep the last levels that came: each universe
@@ -26,6 +26,6 @@ private:
     void send(unsigned universe, const uint8_t *levels);
 
     PixmapLayout layout;
-    std::set<unsigned> litUniverses; // both guarded by enginePassMutex
+    std::set<unsigned> litUniverses; // enginePassMutex guards this and hasEnded
     bool hasEnded = false;
 };

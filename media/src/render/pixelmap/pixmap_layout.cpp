@@ -11,7 +11,7 @@ void PixmapLayout::add(const PixmapArea &area)
     unsigned first = area.channelOffset;
     for (unsigned done = 0; done < pixels; ++universe, first = 0) {
         const unsigned count = std::min(pixels - done, (UNIVERSE_SLOTS - first) / area.channelsPerPixel);
-        if (count > 0) // the last two channels have no room for one
+        if (count > 0) // the last two channels have no room for a pixel
             segments[universe].append({areas.size(), done, first, first + count * area.channelsPerPixel - 1});
         done += count;
     }

@@ -13,7 +13,7 @@ namespace
 {
 struct FontFamily {
     const char *name;
-    QFont::StyleHint likeness; // for a machine that doesn't have it
+    QFont::StyleHint likeness; // chooses another font where this one isn't installed
 };
 
 constexpr FontFamily fontTable[] = {
@@ -25,7 +25,8 @@ constexpr int FONT_BOLD = 1;
 constexpr int FONT_ITALIC = 2;
 constexpr int LONGEST_PIECE = 120; // characters
 
-// Behind a blank where there is one, so that no word loses its kerning.
+// How long the first piece of a line is. A piece ends behind a blank where there is one, so that no word
+// loses its kerning.
 int first_piece_length(const QStringRef &line)
 {
     if (line.size() <= LONGEST_PIECE)
@@ -119,7 +120,7 @@ void TextBlock::paint(QPainter &painter, const QRect &rect) const
     painter.setPen(Qt::white);
     const int spacing = extentHeight / lineCount;
     const int ascent = QFontMetrics(font).ascent();
-    const int reach = spacing; // of accents and slanted letters beyond their own place
+    const int reach = spacing; // how far accents and slanted letters reach beyond their place
     const auto above = [&](const Piece &piece) { return rect.top() + (piece.line + 1) * spacing < -reach; };
     for (auto piece = std::partition_point(pieces.begin(), pieces.end(), above); piece != pieces.end();
          ++piece) {

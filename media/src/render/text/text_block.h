@@ -18,8 +18,8 @@ public:
     void setFont(int index);
     void setPixelHeight(int height); // the font shrinks until its lines are no further apart
 
-    // In white, from the rectangle's top left corner. What lies at negative coordinates, or beyond the
-    // rectangle, costs no time.
+    // Paints the text in white, from the rectangle's top left corner. Parts at negative coordinates, or
+    // beyond the rectangle, cost no time.
     void paint(QPainter &painter, const QRect &rect) const;
 
     bool isEmpty() const { return text.isEmpty(); }

@@ -197,7 +197,8 @@ void TextLayer::resizeTexture(QSize size)
     TRACE_TEXT("Texture size %dx%d", size.width(), size.height());
 }
 
-// Only for a frame that needs it: a cue changes file, font, lines and size at once.
+// Paints the text anew if anything has changed. That waits for the next frame, since a cue changes file,
+// font, lines and size at once.
 void TextLayer::draw()
 {
     if (const QSize size = textPosition.textureSize().expandedTo({1, 1}); size != textImage.size())

@@ -22,12 +22,12 @@ public:
 
     void render(const QMatrix4x4 &matrix, SequenceNumber sequence) override;
     void setUniforms() override;
-    bool isEnabled() const override; // never without a text, or a size
+    bool isEnabled() const override; // false without a text, or a size
 
-    void reset();                      // dark, and as it was made
+    void reset();                      // makes the layer dark, and as it was at first
     void setText(const QString &text); // nothing is shown without one
     void setFont(int index);
-    void setVerticalLines(int lines); // that fill the window's height. 0: all of them
+    void setVerticalLines(int lines); // how many lines fill the window's height. 0: all lines of the text
     void setBorder(float width);      // on each side, as a part of the layer
     void setIntensity(float level);
     void setColours(float red, float green, float blue, float bgRed, float bgGreen, float bgBlue,

@@ -18,7 +18,8 @@ bool TextPosition::Axis::holdsWindow() const
     return first >= origin && last <= origin + texture;
 }
 
-// As far ahead as it can, so that it lasts long.
+// Moves the texture when the window is about to leave it, as far ahead as possible, so that it needn't move
+// again soon.
 void TextPosition::Axis::followWindow()
 {
     if (holdsWindow())

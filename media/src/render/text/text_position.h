@@ -21,7 +21,7 @@ public:
     QSizeF windowCharacters() const { return {x.window / x.cell, y.window / y.cell}; }
     // Where the text's top left corner lies in the texture. When that changes, the texture is painted anew.
     QPoint originPixels() const { return {-x.origin, -y.origin}; }
-    // Of the window in the texture, in sizes of the texture, negated.
+    // Where the window lies in the texture, in sizes of the texture, negated.
     QPointF translation() const { return {x.translation(), y.translation()}; }
 
 private:

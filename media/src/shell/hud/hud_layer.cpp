@@ -1,4 +1,4 @@
-// What the status display knows, and its texts.
+// The data of the status display, and its texts.
 #include "media/src/shell/hud/hud_layer.h"
 
 #include "engine/foundation/host/logger.h"
@@ -27,7 +27,7 @@ void HUDLayer::fitFont()
 {
     constexpr int widest_panel = 405;
     constexpr int table_room = 530;
-    constexpr int table_rules = 9; // pixels for its lines and gaps
+    constexpr int table_rules = 9; // pixels for the table's lines and gaps
     bool fits = false;
     for (int pixels = 19; pixels >= 1 && !fits; --pixels) {
         font.setPixelSize(pixels);
@@ -38,7 +38,8 @@ void HUDLayer::fitFont()
             panelWidth = textWidth + 2 * MARGIN;
         }
         statusChars = int(textWidth / std::max(QFontMetricsF(font).horizontalAdvance('0'), 1.0));
-        const int table = (HUD_DETAIL_ROWS + 2) * lineHeight + table_rules; // with title and header
+        // The height of the table with its title and header.
+        const int table = (HUD_DETAIL_ROWS + 2) * lineHeight + table_rules;
         if (Logger::isEnabled(LEVEL_WINDOWS))
             log_printf(LEVEL_WINDOWS, "Font %d, tw=%d, bw=%d bgChars=%d, dmxH=%d, dmxLimit=%d", pixels,
                        textWidth, panelWidth, statusChars, table, table_room - lineHeight);
@@ -54,7 +55,7 @@ void HUDLayer::updateEnabled()
         timeText = QTime::currentTime().toString(Qt::TextDate);
 }
 
-// ---- What it is told -------------------------------------------------------------------------------------
+// ---- What the display is told ----------------------------------------------------------------------------
 
 HUDLayerInfo *HUDLayer::layerInfo(int index)
 {
@@ -141,7 +142,7 @@ static QString detail_row_text(const IDMXValue &value)
 void HUDLayer::showLayerDetail(LayerPersonality &personality)
 {
     clearLayerDetail();
-    const QMutexLocker lock(&personality.mutex); // the DMX thread decodes into it
+    const QMutexLocker lock(&personality.mutex); // the DMX thread writes to the personality
     detailTitle = QString::fromUtf8(personality.values.name());
     QList<IDMXValue *> values;
     personality.values.collectLeaves(values);
@@ -162,7 +163,7 @@ void HUDLayer::clearLayerDetail()
 static QString play_range_text(const HUDLayerInfo &info)
 {
     const auto place = [&info](uint32_t frame) {
-        constexpr double sound_frames = 25; // a second
+        constexpr double sound_frames = 25; // sound is counted in 25 frames a second
         return info.mediaMode == MediaMode::AUDIO ? QString::number(frame / sound_frames, 'f', 2)
                                                   : QString::number(frame);
     };

@@ -26,7 +26,7 @@ struct HUDLayerInfo {
 
 struct HUDDetailRow {
     QString text;
-    unsigned ticks; // DMX reads since its value changed
+    unsigned ticks; // DMX reads since the value has changed
     bool valid;
 };
 
@@ -36,7 +36,7 @@ class HUDLayer : public Overlay, public PixmapUser
     Q_INTERFACES(PixmapUser)
 
 public:
-    enum Mode { OFF, LEFT, CENTRE, RIGHT }; // where the panel is
+    enum Mode { OFF, LEFT, CENTRE, RIGHT }; // the place of the panel
 
     explicit HUDLayer(const LayerContext &context);
 
@@ -45,7 +45,7 @@ public:
                      const ProgressMessage &part);
     void setPixmaps(const QList<PixmapArea> &areas) override { pixmapAreas = areas; }
 
-    void updateEnabled(); // after a change of hudMode or showPixmapOutlines
+    void updateEnabled(); // call this after a change of hudMode or showPixmapOutlines
     bool selectLayer(int index);
     void showLayerDetail(LayerPersonality &personality);
     void clearLayerDetail();
@@ -69,11 +69,11 @@ protected:
 
 private:
     static constexpr int LAYER_COUNT = LAYER_OUTPUT + 1;
-    static constexpr int MARGIN = 5; // of the panel, and between what is on it
+    static constexpr int MARGIN = 5; // around the panel, and between its parts
 
     void fitFont();
     HUDLayerInfo *layerInfo(int index);
-    const HUDLayerInfo *selectedMedia() const; // null unless that is a media layer with a file
+    const HUDLayerInfo *selectedMedia() const; // null unless the selected layer is a media layer with a file
     bool hasProgress() const { return progressA.total != 0 || progressB.total != 0; }
     QRect rowAt(QPoint corner) const { return {corner, QSize(textWidth, lineHeight)}; }
 
@@ -108,7 +108,7 @@ private:
     QList<HUDDetailRow> detailRows;
     QString progressText;
     bool progressAlert = false;
-    ProgressMessage progressA, progressB; // of the whole job, and of its current part
+    ProgressMessage progressA, progressB; // the progress of the whole job, and of its current part
     QList<PixmapArea> pixmapAreas;
     std::array<HUDLayerInfo, LAYER_COUNT> layers;
     int selectedLayer = LAYER_NONE;

@@ -9,14 +9,15 @@
 namespace
 {
 constexpr double PANEL_OPACITY = 0.666;
-constexpr double DIMMED_OPACITY = 0.2; // under the progress bars
+constexpr double DIMMED_OPACITY = 0.2; // the panel's opacity under the progress bars
 constexpr QSize LOGO_SIZE(200, 58);
 constexpr QSize TEST_CARD_SIZE(75, 50);
 constexpr int BOX_SIZE = 50;
 constexpr int BOX_ROW = 55;
 constexpr int TOP_LEFT = Qt::AlignLeft | Qt::AlignTop;
 
-// Filled from the left or from the bottom. A value that isn't from 0 to 1 leaves it empty.
+// Paints a bar that is filled from the left or from the bottom. A value that isn't from 0 to 1 leaves it
+// empty.
 void paint_bar(QPainter &painter, const QRect &bar, const QColor &pen, const QColor &fill, float value,
                Qt::Orientation orientation)
 {
@@ -39,7 +40,7 @@ void fill_translucent(QPainter &painter, const QRect &rect, const QColor &colour
     painter.setOpacity(1);
 }
 
-// Two lines over the level bar.
+// Paints the sound meters as two lines over the level bar.
 void paint_meters(QPainter &painter, const QRect &box, const HUDLayerInfo &info, bool selected)
 {
     constexpr float clipping = 0.95f;
@@ -96,7 +97,7 @@ QRect HUDLayer::paintPanel(QPainter &painter) const
     return panel.adjusted(MARGIN, MARGIN, -MARGIN, -MARGIN);
 }
 
-// A row lights up when its value changes, and fades.
+// Paints the table of the selected layer's values. A row lights up when its value changes, and fades.
 void HUDLayer::paintDetail(QPainter &painter, QPoint at) const
 {
     if (detailRows.isEmpty())
@@ -168,7 +169,7 @@ void HUDLayer::paintStatusLine(QPainter &painter, QPoint at) const
     painter.drawText(rowAt(at), TOP_LEFT, text);
 }
 
-// The whole clip as a line, with markers for its start, its end and the frame that is shown.
+// Paints the whole clip as a line, with markers for its start, its end and the frame that is shown.
 void HUDLayer::paintPosition(QPainter &painter, QPoint at, int width, const PlaybackStatus &status) const
 {
     if (status.count == 0)
@@ -181,7 +182,7 @@ void HUDLayer::paintPosition(QPainter &painter, QPoint at, int width, const Play
     painter.setPen(Qt::green);
     painter.drawRect(QRect(at + QPoint(marker.width() / 2, marker.height() + 1), QSize(length, 3)));
     const int start = offset(status.start), end = offset(status.end);
-    constexpr int closest = 3; // nearer markers would hide one another
+    constexpr int closest = 3; // markers that are nearer would hide one another
     painter.drawPixmap(at + QPoint(start, std::clamp(end - start, 0, closest) - closest), startMarker);
     painter.drawPixmap(at + QPoint(end, 0), endMarker);
     painter.drawPixmap(at + QPoint(offset(status.current), marker.height() + 6), positionMarker);
@@ -197,11 +198,12 @@ void HUDLayer::paintTestCard(QPainter &painter, QPoint at) const
     painter.drawRect(card.adjusted(0, 0, -1, 0));
 }
 
-// Four media layers a row; behind them the text in the first row, and the output in the second.
+// Paints a box for each layer: four media layers a row, and behind them the text in the first row and the
+// output in the second.
 void HUDLayer::paintLayerBoxes(QPainter &painter, QPoint at) const
 {
     constexpr int per_row = 4;
-    constexpr int box_width = BOX_SIZE + 6; // with its bar
+    constexpr int box_width = BOX_SIZE + 6; // the width of a box with its bar
     const int pitch = box_width + std::max((textWidth - 6 * box_width) / 5, 2);
     for (int i = 0; i < LAYER_COUNT; ++i) {
         const bool media = i < MEDIA_LAYER_COUNT;

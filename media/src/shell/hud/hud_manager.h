@@ -18,12 +18,13 @@ class HUDManager : public QObject
     Q_OBJECT
 
 public:
-    // It owns nothing of what it is given.
+    // The manager doesn't own its arguments.
     HUDManager(HUDLayer *hud, HUDGrid *grid, bool *pixmapPreview);
 
-    void addPersonality(LayerPersonality *personality) { personalities.append(personality); } // by layer
+    // Call this in the order of the layers.
+    void addPersonality(LayerPersonality *personality) { personalities.append(personality); }
     void setHud(uint control);
-    void reset();  // all off. Call it before the personalities go
+    void reset();  // switches everything off. Call this before the personalities go
     void update(); // paints the display anew while it is shown
 
 private:

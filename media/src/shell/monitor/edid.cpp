@@ -10,7 +10,7 @@ namespace
 {
 using EdidBytes = std::span<const uint8_t>;
 
-// Where the parts of a block begin.
+// Offsets of the parts of a block.
 constexpr size_t EDID_VENDOR = 8;
 constexpr size_t EDID_DISPLAY = 20;
 constexpr size_t EDID_CHROMATICITY = 25;
@@ -29,13 +29,13 @@ enum DescriptorTag : uint8_t {
     TAG_SERIAL = 0xFF,
 };
 
-// By their bits in two bytes, from the lowest of the first.
+// The established modes, by their bits in two bytes, from the lowest bit of the first byte.
 constexpr TimingMode ESTABLISHED_MODES[] = {
     {800, 600, 60},  {800, 600, 56}, {640, 480, 75},   {640, 480, 72},  {640, 480, 67},  {640, 480, 60},
     {720, 400, 88},  {720, 400, 70}, {1280, 1024, 75}, {1024, 768, 75}, {1024, 768, 70}, {1024, 768, 60},
     {1024, 768, 87}, {832, 624, 75}, {800, 600, 75},   {800, 600, 72},
 };
-constexpr TimingMode MANUFACTURERS_MODE = {1152, 870, 75}; // the highest bit of the third
+constexpr TimingMode MANUFACTURERS_MODE = {1152, 870, 75}; // the mode of the third byte's highest bit
 
 int bits_of(int value, int lowest, int count = 1)
 {
@@ -106,7 +106,7 @@ void read_established_timings(Edid &edid, EdidBytes b)
 TimingMode readStandardTiming(uint8_t first, uint8_t second)
 {
     constexpr uint32_t aspects[][2] = {{16, 10}, {4, 3}, {5, 4}, {16, 9}};
-    if (first == 0 || (first == 1 && second == 1)) // unused. Some monitors leave zeros there
+    if (first == 0 || (first == 1 && second == 1)) // an unused entry, or zeros that some monitors leave there
         return {};
     const uint32_t width = (first + 31U) * 8;
     const auto &[across, down] = aspects[bits_of(second, 6, 2)];
@@ -156,7 +156,7 @@ QString descriptor_text(EdidBytes b)
 
 void read_descriptor(Edid &edid, EdidBytes b)
 {
-    if (b[0] != 0 || b[1] != 0) // a pixel clock
+    if (b[0] != 0 || b[1] != 0) // a pixel clock begins a detailed timing
         return read_detailed_timing(edid, b);
     const EdidBytes data = b.subspan(5);
     switch (const int tag = b[3]) {

@@ -14,7 +14,7 @@ class EdidGetter : public QObject
 public:
     explicit EdidGetter(int port);
 
-    void restart(); // a read begins here
+    void restart(); // begins to read the EDID
     void reset();
     void receiveData(uint offset, const QByteArray &data);
     bool hasValidHeader() const { return received == EDID_SIZE && Edid::hasHeader(buffer); }
@@ -26,7 +26,7 @@ public slots:
 
 signals:
     void dataRequest(uint port, uint offset);
-    void complete(); // only with modes
+    void complete(); // sent only when modes were found
 
 private:
     void decode();
@@ -34,5 +34,5 @@ private:
     const int port;
     int received = 0;
     QByteArray buffer = QByteArray(EDID_SIZE, 0);
-    QTimer pause{this}; // between an answer and the next request
+    QTimer pause{this}; // the pause between an answer and the next request
 };

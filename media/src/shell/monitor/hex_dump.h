@@ -9,12 +9,13 @@
 
 #include "engine/foundation/host/logger.h"
 
-constexpr int HEX_DUMP_ROW = 16;     // bytes
-constexpr int HEX_DUMP_LIMIT = 1000; // of a table, which then ends in "..."
+constexpr int HEX_DUMP_ROW = 16;     // bytes in a row of a table
+constexpr int HEX_DUMP_LIMIT = 1000; // the most bytes of a table, which then ends in "..."
 
 QString hexDumpToString(const QByteArray &bytes);
 QString hexRowsToString(const QByteArray &bytes, int bytesPerRow); // 1 to 16
 
-// No line of another thread comes in between. Without a logger they do nothing.
+// These functions write a dump in one go, so that no line of another thread comes in between. Without a
+// logger they do nothing.
 void hexDumpToLog(const QByteArray &bytes, Logger *logger = Logger::instance());
 void hexRowsToLog(const QByteArray &bytes, Logger *logger = Logger::instance());

@@ -1,5 +1,5 @@
 // One DVI output of the video hardware: whether a monitor is attached, and the control register of its video
-// chip. It doesn't talk to the hardware. A link carries its signals there, and feeds the state back.
+// chip. This class doesn't talk to the hardware. A link carries its signals there, and feeds the state back.
 #pragma once
 
 #include <QObject>
@@ -10,7 +10,7 @@ class MonitorConnection : public QObject
     Q_OBJECT
 
 public:
-    struct [[gnu::packed]] StatusRegister { // as the chip has it
+    struct [[gnu::packed]] StatusRegister { // the layout of the chip's register
         uint8_t chip = 0;                   // the port's number
         uint8_t scaleRed = 0, scaleGreen = 0, scaleBlue = 0;
         uint8_t offsetRed = 0, offsetGreen = 0, offsetBlue = 0;
@@ -31,16 +31,16 @@ public:
     void setLossFallback(int pattern);
     void setHideBoot(bool hide);
     void setInput(uint8_t newInput);
-    static uint8_t patternCode(uint8_t index); // the chip's, for pattern index + 1
+    static uint8_t patternCode(uint8_t index); // the chip's code for pattern index + 1
 
-    // What the hardware reports of all its ports.
+    // Take what the hardware reports of all its ports.
     void takeInput(const uint8_t *inputs) { input = inputs[port - 1]; }
     void takeOutputEnable(const uint32_t *outputMask) { outputEnabled = *outputMask & portMask; }
     void updateConnection(uint32_t connectedMask, uint32_t edidMask);
     void setStatus(const StatusRegister &newStatus);
     void tick();
 
-    // For the link to read.
+    // The state for the link to read.
     const int port;
     const uint8_t portMask;
     bool connected = false;
@@ -59,7 +59,7 @@ signals:
 private:
     void logStatus() const;
 
-    bool edidRequested = false; // for this connection
+    bool edidRequested = false; // the EDID was asked for since the monitor was connected
     int ticksConnected = 0;
 };
 

@@ -7,9 +7,9 @@
 #include <list>
 
 enum class StatusKind : int32_t {
-    Timed,      // its time counts from when it came
-    Untimed,    // from when it was first shown
-    InProgress, // it stays until the next one takes its place
+    Timed,      // the message's time counts from its arrival
+    Untimed,    // the message's time counts from when it is first shown
+    InProgress, // the message stays until the next one takes its place
 };
 
 struct StatusMessage {
@@ -54,8 +54,8 @@ template <typename Message> struct MessageList {
             if (oldest.kind == StatusKind::InProgress || !oldest.time.isValid())
                 return false;
             const qint64 age = oldest.time.secsTo(now);
-            return age < 0 ||
-                   age > (items.size() == 1 ? lastHoldSeconds : holdSeconds); // the clock was set back
+            return age < 0 || // The age is negative when the clock was set back.
+                   age > (items.size() == 1 ? lastHoldSeconds : holdSeconds);
         };
         while (!items.empty() && over())
             items.pop_front();
@@ -63,7 +63,7 @@ template <typename Message> struct MessageList {
 
     size_t capacity = 0; // 0: any number
     StatusKind insertKind = StatusKind::Timed;
-    int holdSeconds = 1; // while others wait
+    int holdSeconds = 1; // for a message while others wait
     int lastHoldSeconds = 3;
     std::list<Message> items; // the oldest first
 };

@@ -104,7 +104,7 @@ Player::Player(QObject *parent) : QObject(parent), ready(initPlayerEngine())
     {
         const QMutexLocker lock(&enginePassMutex);
         comms_init();
-        option_remote_access = 1; // so that consoles hear of this machine
+        option_remote_access = 1; // lets consoles hear of this machine
         comms_age_console_table();
     }
     makeWindows();
@@ -137,15 +137,16 @@ void Player::makeWindows()
     connect(&screens, &Screens::changed, outputFrame.get(), &VendrelWindow::screensChanged);
     connect(outputFrame.get(), &VendrelWindow::closing, this, &Player::quit);
     connect(outputFrame.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
-    // Queued, so that showing and hiding the window never runs them within one another.
+    // startRendering and stopRendering are queued, so that showing and hiding the window never runs them
+    // within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);
     connect(this, &Player::stopRendering, this, &Player::onStopRendering, Qt::QueuedConnection);
 }
 
 bool Player::checkOpenGLVersion()
 {
-    // Else the output's place in its frame isn't made yet. Nobody may see that: GNOME leaves out a window
-    // that is hidden at once and then shown again.
+    // The frame is shown once, as the output's place in it isn't made before. Nobody may see that: GNOME
+    // leaves out a window that is hidden at once and then shown again.
     outputFrame->setAttribute(Qt::WA_DontShowOnScreen);
     outputFrame->show();
     outputFrame->hide();
@@ -173,7 +174,7 @@ void Player::init()
     initThumbnails();
     initHud();
     initPixmap();
-    connectStatus(); // for good: a conversion may end while the output is hidden
+    connectStatus(); // never disconnected: a conversion may end while the output is hidden
     enterMode();
 
     updateDmxStatus();
@@ -187,7 +188,8 @@ void Player::init()
     connect(&configuration, &Configuration::saved, this,
             [this] { statusReceiver.forgetErrors(tr("The settings can't be saved")); });
     saveAgain.setSingleShot(true);
-    saveAgain.setInterval(5000); // there may be room by then, and no other change before a power cut
+    // Save again by itself: the disk may have room by then, and a power cut may come before the next change.
+    saveAgain.setInterval(5000);
     connect(&configuration, &Configuration::saveFailed, &saveAgain, qOverload<>(&QTimer::start));
     connect(&saveAgain, &QTimer::timeout, &configuration, &Configuration::save);
     connect(outputFrame.get(), &VendrelWindow::visibleChanged, this, &Player::onVisibleChanged);
@@ -212,7 +214,7 @@ void Player::init()
 
 Player::~Player()
 {
-    endPixmaps(); // first: the desktop may end the program before it is done
+    endPixmaps(); // first, as the desktop may end the program before all the rest is done
     emit resourcesInvalid();
     whenSoundServerComes({});
     the_player = nullptr;
@@ -222,10 +224,10 @@ Player::~Player()
     outputFrame->disconnect(this);
     if (started)
         undoStart();
-    timingEngine.stop(); // it calls the layers
+    timingEngine.stop(); // the clock calls the layers, which end next
     dmxWorker.stop();
     if (initialised)
-        configuration.save(); // before the wait, which a hanging device can make endless
+        configuration.save(); // save before the wait for threads, which a hanging device can make endless
     for (const auto &layer : mediaLayers) {
         if (layer)
             layer->quitThreads();
@@ -236,7 +238,7 @@ Player::~Player()
     }
     if (!initialised)
         return;
-    videoWindow->create(); // a closed window has lost its surface
+    videoWindow->create(); // makes the surface anew, which a closed window has lost
     videoWindow->makeCurrent();
     releaseBlendPresets();
 }
@@ -244,7 +246,7 @@ Player::~Player()
 void Player::quit()
 {
     QCoreApplication::quit();
-    // Levels that are still on their way would draw without a surface.
+    // DMX levels that are still on their way would draw without a surface.
     for (int i = 0; i < DMXDecoder::SLOT_COUNT; ++i)
         dmxDecoder.setControllerEnabled(i, false);
     statusTimer.stop();
@@ -285,13 +287,14 @@ void Player::setOutputSize(const QSize &size)
         textLayer->setScreenSize(size);
 }
 
-// The list may have another order than yesterday. A choice that is away today stands for another day.
+// Finds the chosen sound device by its name, as the list may have another order than yesterday. A device that
+// is away today stays chosen for another day.
 void Player::findAudioDevice()
 {
-    constexpr int remembered = 8; // the settings have room for these
+    constexpr int remembered = 8; // the settings have room for so many devices
     const QList<QAudioDeviceInfo> devices = audioOutputDevices().mid(0, remembered);
     const QString name = configuration.audioDeviceName();
-    if (name.isEmpty() && pulseEngineWithoutServer()) // the number may be of its list
+    if (name.isEmpty() && pulseEngineWithoutServer()) // the number may be from the sound server's list
         return;
     const unsigned last = configuration.audioDevice();
     unsigned number = 0;
@@ -299,7 +302,7 @@ void Player::findAudioDevice()
         if (name.isEmpty() ? unsigned(i) == last : devices[i].deviceName() == name)
             number = unsigned(i);
     }
-    if (name.isEmpty() && number > 0) // of a version that kept no names
+    if (name.isEmpty() && number > 0) // the settings are from a version that kept no names
         configuration.chooseAudioDevice(number, devices[int(number)].deviceName());
     else if (!devices.isEmpty())
         configuration.setAudioDevice(number);

@@ -2,8 +2,8 @@
 // and the clock, and connects them. Rendering starts when the frame of the output is shown, and stops when it
 // is hidden.
 //
-// There is one, on the GUI thread. "timing_engine" ticks and calls the layers directly, "dmx" reads the
-// levels, and every layer has threads of its own.
+// There is one player, on the GUI thread. "timing_engine" ticks and calls the layers directly, "dmx" reads
+// the levels, and every layer has threads of its own.
 #pragma once
 
 #include "media/src/manager/media_manager.h"
@@ -41,30 +41,31 @@ class Player : public QObject
     Q_OBJECT
 
 public:
-    // The first call with `create` makes it. Null on other threads, and while it is being made.
+    // The first call with `create` makes the player. Null on other threads, and while the player is being
+    // made.
     static Player *instance(bool create = false, QObject *parent = nullptr);
     ~Player() override;
 
-    bool isInitialised() const { return initialised; } // otherwise there is nothing to play with
+    bool isInitialised() const { return initialised; } // false: there is nothing to play with
     bool quickMode() const { return quick; }
-    void toggleQuickMode(); // also happens when the setting changes
+    void toggleQuickMode(); // also called when the setting changes
     void showWindow();
-    void keyPressed(QKeyEvent *) {} // of the output window. No key steers the playback
+    void keyPressed(QKeyEvent *) {} // keys of the output window; none steers the playback
 
     void start();
     void undoStart();
     void endPixmaps() { pixmap.end(); }
 
-    // A live picture of the output, until it is handed back.
+    // A live picture of the output, until removeThumbnail is called.
     Thumbnail *createThumbnail(unsigned width, unsigned height, unsigned frameRate);
     void removeThumbnail(Thumbnail *thumbnail);
 
-    // Of the output window, for all that is placed on it.
+    // Tells the layers the size of the output window, by which they place their pictures.
     void setOutputSize(const QSize &size);
 
 public slots:
     void quit();
-    void shutDownSystem(); // both quit first
+    void shutDownSystem(); // shutDownSystem and restartSystem quit the program first
     void restartSystem();
 
 signals:
@@ -72,7 +73,7 @@ signals:
     void startedUp();         // a moment after each start
     void renderingComplete(); // a frame is on the screen
     void resourcesInvalid();  // the layers and windows are about to go
-    void serverNameChanged(); // the engine has called back
+    void serverNameChanged(); // the engine has reported a change
     void startRendering();
     void stopRendering();
     void fullScreenChanged(bool on);
@@ -85,7 +86,7 @@ private:
     static int onMediaCallback(int, int, int, int, int, int);
 
     void makeWindows();
-    bool checkOpenGLVersion(); // makes the context
+    bool checkOpenGLVersion(); // also makes the OpenGL context
     void init();
     void initLayers();
     void initThumbnails();
@@ -129,11 +130,12 @@ private:
 
     const bool ready; // the engine's set-up reads the settings, and so comes first
     Configuration configuration;
-    bool quick = configuration.hasOption(VO_QUICK_MODE); // as it plays. The setting may be ahead
+    // The present mode; the setting may have changed already.
+    bool quick = configuration.hasOption(VO_QUICK_MODE);
     bool initialised = false;
     bool started = false;
     bool renderingActive = false;
-    int timecodeLayer = 0; // from 1. Others mean none
+    int timecodeLayer = 0; // from 1 to 8; other numbers mean no layer
     QBasicTimer dateTimer, secondTimer, statusTimer;
     QTimer saveAgain;
     MediaManager mediaManager;
@@ -145,20 +147,22 @@ private:
     AwakeScreen awakeScreen;
     ElapsedTimeSource clock;
     std::unique_ptr<VendrelWindow> outputFrame;
-    std::unique_ptr<VideoWindow> videoWindow; // goes before its frame, and after all that draws
+    std::unique_ptr<VideoWindow> videoWindow; // destroyed before its frame, and after all that draws
     std::array<std::shared_ptr<MediaLayer>, MEDIA_LAYER_COUNT> mediaLayers;
-    std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{}; // when the output was hidden
+    // The layers that had a picture when the output was hidden.
+    std::array<bool, MEDIA_LAYER_COUNT> layersWithPicture{};
     std::shared_ptr<TextLayer> textLayer;
     std::unique_ptr<HUDLayer> hudLayer;
     std::unique_ptr<HUDGrid> hudGrid;
     std::shared_ptr<KeystoneErrorGrid> keystoneGrid;
     std::unique_ptr<HUDManager> hudManager;
-    std::shared_ptr<SharedKeystoneMesh> fullGrid, quickGrid; // what the output is drawn through
+    // The grids that bend the output, one for each mode.
+    std::shared_ptr<SharedKeystoneMesh> fullGrid, quickGrid;
     std::array<std::unique_ptr<Thumbnail>, DMXDecoder::SLOT_COUNT> layerThumbnails;
     std::vector<std::unique_ptr<Thumbnail>> createdThumbnails;
     Pixmap pixmap;
-    std::atomic<bool> pixmapsDue = false;              // the GUI thread has been asked to send them
-    OutputLayerController *outputController = nullptr; // the decoder's. None in quick mode
-    DMXDecoder dmxDecoder{&configuration, &clock};     // has the layers' controllers
+    std::atomic<bool> pixmapsDue = false;              // the GUI thread has been asked to send the pixel maps
+    OutputLayerController *outputController = nullptr; // belongs to the decoder; null in quick mode
+    DMXDecoder dmxDecoder{&configuration, &clock};     // owns the layers' controllers
     WorkerObject dmxWorker{&dmxDecoder, "dmx"};
 };

@@ -1,4 +1,4 @@
-// What the player lays over the output: the status display, the test grid and the keystone's warning.
+// The player's overlays on the output: the status display, the test grid and the keystone's warning.
 #include "engine/foundation/host/logger.h"
 #include "media/src/msex/msex_server.h"
 #include "media/src/playback/dmx/output_layer_controller.h"
@@ -65,7 +65,8 @@ void Player::disconnectHud()
     hudManager->reset();
     for (const auto &thumbnail : layerThumbnails) {
         thumbnail->disconnect(hud);
-        hud->setThumbnail({}, LayerIndex(thumbnail->context().index)); // it won't hear that the layer stops
+        // The display is disconnected now, so it wouldn't hear that the layer stops.
+        hud->setThumbnail({}, LayerIndex(thumbnail->context().index));
     }
     for (const auto &layer : mediaLayers)
         layer->disconnect(hud);

@@ -1,4 +1,4 @@
-// What the player plays on: the layers and their thumbnails, and their connections while it plays.
+// The layers that the player plays on, their thumbnails, and their connections while it plays.
 #include "engine/foundation/host/logger.h"
 #include "media/src/render/output/thumbnail.h"
 #include "media/src/msex/msex_server.h"
@@ -29,9 +29,11 @@ void Player::initLayers()
         const auto layer = std::make_shared<MediaLayer>(context);
         layer->setRenderer(new PixelLayer(context));
         timingEngine.engine()->addLayer(context);
-        // Also while the output is hidden: a file that opens just then tells its rate only once.
+        // speedChange stays connected while the output is hidden: a file that opens just then tells its rate
+        // only once.
         connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
-        // Told anew when the output comes back, even the same device would end a song.
+        // audioDeviceChanged stays connected, too: if layers were told their device anew when the output
+        // comes back, even the same device would end a song.
         connect(&configuration, &Configuration::audioDeviceChanged, layer.get(), &MediaLayer::setAudioDevice);
         emit layer->setAudioDevice(configuration.audioDevice());
         mediaLayers[size_t(i)] = layer;
@@ -49,8 +51,8 @@ void Player::initPixmap()
 {
     pixmap.users = {hudLayer.get(), videoWindow.get()};
     pixmap.source = videoWindow.get();
-    // One request at a time. A map that takes longer to send than the clock takes to ask again would fill the
-    // GUI thread's queue, and the pictures would wait behind it.
+    // Only one request for pixel maps waits at a time. A map that takes longer to send than the clock takes
+    // to ask again would fill the GUI thread's queue, and the pictures would wait behind it.
     const auto request = [this] {
         if (!pixmapsDue.exchange(true))
             QMetaObject::invokeMethod(this, &Player::outputPixmaps, Qt::QueuedConnection);
@@ -122,7 +124,7 @@ void Player::start()
         return;
     if (Logger::isEnabled(LEVEL_DEBUG))
         log_printf(LEVEL_DEBUG, "Player::start() - Started");
-    pixmap.loadSettings(); // before the layers: its areas get those that are added later
+    pixmap.loadSettings(); // load before addLayer, which also adds the layer to the pixel map's areas
     timingEngine.start();
     for (const auto &layer : mediaLayers)
         connectLayer(layer);
@@ -145,7 +147,8 @@ void Player::start()
         log_printf(LEVEL_DEBUG, "Player::start - Completed");
 }
 
-// The clock ticks on for the engine's passes alone: consoles still find the server, and browse its media.
+// Ends the playback while the output is hidden. The clock ticks on for the engine's passes alone: consoles
+// still find the server, and browse its media.
 void Player::undoStart()
 {
     if (Logger::isEnabled(LEVEL_DEBUG))
@@ -170,7 +173,8 @@ void Player::connectLayer(const std::shared_ptr<MediaLayer> &shared)
     const MediaLayer *layer = shared.get();
     const Engine *engine = timingEngine.engine();
     videoWindow->addLayer(shared);
-    // On the clock's thread, within its tick: the layer has to know before anything is drawn.
+    // The layer's slots run on the clock's thread, within its tick: the layer has to be ready before anything
+    // is drawn.
     connect(engine, &Engine::prepareFrame, layer, &MediaLayer::prepareFrame, Qt::DirectConnection);
     connect(engine, &Engine::skipFrame, layer, &MediaLayer::skipFrame, Qt::DirectConnection);
     connect(engine, &Engine::currentFrame, layer, &MediaLayer::currentFrame, Qt::DirectConnection);
@@ -212,10 +216,11 @@ void Player::disconnectOutput()
     videoWindow->disconnectOverlay(keystoneGrid.get());
     videoWindow->disconnectOverlay(hudLayer.get());
     videoWindow->disconnectOverlay(hudGrid.get());
-    videoWindow->detachLayers(); // the text
+    videoWindow->detachLayers(); // detaches the text layer
     disconnect(engine, nullptr, window, nullptr);
     disconnect(window, nullptr, engine, nullptr);
-    disconnect(window, &VideoWindow::buffersSwapped, this, nullptr); // its size still counts
+    // Disconnects only this signal: the player still needs the window's size.
+    disconnect(window, &VideoWindow::buffersSwapped, this, nullptr);
 }
 
 void Player::connectStatus()
@@ -264,5 +269,5 @@ void Player::onStopRendering()
     }
     timingEngine.engine()->enableRendering(false);
     awakeScreen.keepAwake(false);
-    msexServer->clearLayers(); // the last pictures would be sent on and on
+    msexServer->clearLayers(); // clears the last pictures, which would be sent on and on
 }

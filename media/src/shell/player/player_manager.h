@@ -18,7 +18,7 @@ public:
     }
 
 signals:
-    void playerChanged(Player *player); // null when it has gone
+    void playerChanged(Player *player); // null when the player has gone
 
 private:
     Player *current = nullptr;

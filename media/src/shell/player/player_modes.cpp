@@ -23,7 +23,7 @@ void Player::toggleQuickMode()
     updateDmxStatus();
 }
 
-// The settings dialog and consoles both ask for a mode by the setting.
+// Switches to the mode of the settings, which both the settings dialog and consoles change.
 void Player::followModeSetting()
 {
     if (configuration.hasOption(VO_QUICK_MODE) != quick)
@@ -48,8 +48,8 @@ void Player::leaveMode()
     selectTimecodeLayer(0);
     for (const auto &layer : mediaLayers) {
         layer->reset();
-        layer->playLooped({});                // also ends its sound, and its claim on the frame clock
-        layer->setupGeometry(nullTimeSource); // its controller was its clock
+        layer->playLooped({});                // also ends the layer's sound, and its claim on the frame clock
+        layer->setupGeometry(nullTimeSource); // the layer's clock was its controller, which goes now
     }
     layersWithPicture = {};
     textLayer->reset();
@@ -94,8 +94,8 @@ void Player::initFull()
     connectHud();
 }
 
-// The quick mode has no channels to take back what the full mode has set. Levels of 0 alone leave every
-// colour black there.
+// Removes what the full mode has set and the quick mode has no channels for. Levels of 0 alone would leave
+// every colour black.
 static void remove_layer_effects(MediaLayer &layer)
 {
     layer.setMask({});
@@ -130,8 +130,8 @@ void Player::initQuick()
         new QuickLayerController(contextOf(1), upper, lower, videoWindow.get(), &mediaManager.library));
 }
 
-// The status display and the test grid are bent with the picture. The warning shows where the corners are,
-// and so is not.
+// The status display and the test grid are bent with the picture. The keystone's warning shows where the
+// corners are, so it isn't bent.
 void Player::wireOutputLayer()
 {
     const std::shared_ptr<SharedKeystoneMesh> &mesh = quick ? quickGrid : fullGrid;
@@ -154,8 +154,8 @@ void Player::unwireOutputLayer()
     keystoneGrid->setEnabled(false);
 }
 
-// The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that plays or not.
-// Each mode makes new geometries, and links them all before anything is drawn.
+// The stretch modes "Layer 1" to "Layer 8" fit a picture to that of another layer, whether that other layer
+// plays or not. Each mode makes new geometries, and links them all before anything is drawn.
 void Player::linkLayerSources()
 {
     QList<LayerGeometry *> geometries{&videoWindow->outputGeometry};

@@ -10,7 +10,7 @@ static void add_progress(MessageList<ProgressMessage> &list, size_t done, size_t
 void PrioritisedStatusReceiver::error(const QString &text)
 {
     errorList.add({text, {}, errorList.insertKind});
-    if (text.endsWith(" with errors")) // the end of a job, which names nothing
+    if (text.endsWith(" with errors")) // the error ends a whole job, and names no file
         return;
     forgetErrors(text);
     pastErrors.add({text, {}, pastErrors.insertKind});
@@ -24,7 +24,7 @@ void PrioritisedStatusReceiver::forgetErrors(const QString &part)
 void PrioritisedStatusReceiver::forgetFile(const QString &path)
 {
     forgetErrors(path);
-    forgetErrors("'" + path.section('/', -1) + "'"); // some name it without its folder
+    forgetErrors("'" + path.section('/', -1) + "'"); // some errors name the file without its folder
 }
 
 QString PrioritisedStatusReceiver::pastError(const QDateTime &now)
@@ -52,7 +52,7 @@ void PrioritisedStatusReceiver::progress(size_t done, size_t total, const QStrin
 
 void PrioritisedStatusReceiver::partProgress(size_t done, size_t total, const QString &text)
 {
-    if (done == 0 && !text.isEmpty()) // another try with this file
+    if (done == 0 && !text.isEmpty()) // the file is tried again
         forgetErrors(text);
     add_progress(partProgressList, done, total, text, 0);
 }

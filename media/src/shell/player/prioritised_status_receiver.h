@@ -24,11 +24,11 @@ public:
     bool hasMessages() const; // the progress of parts doesn't count
     bool hasError() const { return !errorList.items.empty(); }
     QString line(); // all that is to be shown, in one line
-    // For a line that has nothing to show: the last errors by turns, and a pause. They were there for a
-    // moment only, perhaps while nobody looked.
+    // An error for a line that has nothing else to show: the last errors by turns, and then a pause. Each was
+    // there for a moment only, perhaps while nobody looked.
     QString pastError(const QDateTime &now = QDateTime::currentDateTime());
-    void forgetErrors(const QString &part); // with this in their text
-    void forgetFile(const QString &path);   // it has gone, or has another name
+    void forgetErrors(const QString &part); // forgets errors that have `part` in their text
+    void forgetFile(const QString &path);   // the file has gone, or has another name
 
     MessageList<ProgressMessage> progressList{1, StatusKind::Timed, 1, 1, {}};
     MessageList<ProgressMessage> partProgressList{1, StatusKind::Timed, 1, 1, {}};

@@ -2,5 +2,5 @@
 
 class QWidget;
 
-// Makes a top-level window one of this program.
+// Gives a top-level window this program's icon and title.
 void setAppIconAndTitle(QWidget *window);

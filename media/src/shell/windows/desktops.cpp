@@ -92,7 +92,9 @@ Desktops::Window Desktops::look(WId window)
     const X11 x11;
     if (!x11)
         return {};
-    const bool isMarked = x11.hasState(window, "_NET_WM_STATE_SKIP_PAGER"); // else the user has put it there
+    // SKIP_PAGER marks windows that this program has put on all workspaces; others were put there by the
+    // user.
+    const bool isMarked = x11.hasState(window, "_NET_WM_STATE_SKIP_PAGER");
     return {x11.hasState(window, "_NET_WM_STATE_HIDDEN"),
             isMarked && x11.workspace(window, "_NET_WM_DESKTOP") == ALL};
 }
@@ -102,7 +104,8 @@ void Desktops::bringBack(WId window)
     const X11 x11;
     if (!x11)
         return;
-    if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME")) // which only brings back an active window
+    // GNOME only brings back a window that becomes active.
+    if (qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME"))
         x11.ask(window, "_NET_ACTIVE_WINDOW", {BY_PROGRAM});
     else
         XMapWindow(x11.display, window);
@@ -119,6 +122,7 @@ void Desktops::showOnAllWorkspaces(WId window, bool on, WId companion)
     if (!on && workspace == ALL)
         workspace = x11.workspace(x11.root(), "_NET_CURRENT_DESKTOP");
     x11.ask(window, "_NET_WM_DESKTOP", {workspace, BY_PROGRAM});
-    // Else XFCE gives it the keyboard at each change, in place of the window that the operator works with.
+    // SKIP_PAGER keeps XFCE from giving the output the keyboard at each change of workspace, in place of the
+    // window that the operator works with.
     x11.ask(window, "_NET_WM_STATE", {on, x11.atom("_NET_WM_STATE_SKIP_PAGER"), 0, BY_PROGRAM});
 }

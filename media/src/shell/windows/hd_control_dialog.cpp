@@ -37,11 +37,13 @@ void HdControlDialog::buildStatusBar()
     statusBar->addWidget(nameLabel);
     heart = new QLabel(tr("No DMX"), statusBar);
     heart->setAlignment(Qt::AlignCenter);
-    heart->setMinimumWidth(heart->sizeHint().width()); // the name doesn't move with it
+    // A fixed width, so that the name doesn't move with the heart.
+    heart->setMinimumWidth(heart->sizeHint().width());
     statusBar->addPermanentWidget(heart);
 
     normalPalette = errorPalette = statusBar->palette();
-    errorPalette.setColor(QPalette::WindowText, QColor(0xff, 0x70, 0x70)); // a red to read on dark grey
+    // A red that can be read on dark grey.
+    errorPalette.setColor(QPalette::WindowText, QColor(0xff, 0x70, 0x70));
 }
 
 void HdControlDialog::setNameText(const QString &text)
@@ -52,7 +54,7 @@ void HdControlDialog::setNameText(const QString &text)
 void HdControlDialog::setStatus(const QString &message, bool error)
 {
     statusBar->setPalette(error ? errorPalette : normalPalette);
-    // A message starts with the problem and ends with the file's name.
+    // The middle of a long message is left out: it starts with the problem and ends with the file's name.
     constexpr int MARGINS = 10;
     const int room = heart->x() - MARGINS;
     statusBar->showMessage(statusBar->fontMetrics().elidedText(message, Qt::ElideMiddle, room));
@@ -75,7 +77,7 @@ void HdControlDialog::beat()
     dmxState = Dmx::NONE;
 }
 
-// The show ends with this window. A key that closes dialogs everywhere is no reason for that.
+// Escape closes all dialogs but this one: the show would end with it.
 void HdControlDialog::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() != Qt::Key_Escape)

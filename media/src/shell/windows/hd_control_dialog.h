@@ -18,7 +18,8 @@ public:
     explicit HdControlDialog(QWidget *parent);
 
     void setNameText(const QString &text);
-    void setStatus(const QString &message, bool error); // in place of the name, until it is empty
+    // Shown in place of the name, until `message` is empty.
+    void setStatus(const QString &message, bool error);
     void setDmxActive(bool changed);
 
     QMenuBar *const menuBar;
@@ -37,7 +38,7 @@ private:
     QLabel *heart;
     QPalette normalPalette;
     QPalette errorPalette;
-    Dmx dmxState = Dmx::NONE; // since the last beat
+    Dmx dmxState = Dmx::NONE; // the DMX input since the last beat
     bool bigHeart = false;
     QTimer heartTimer;
 };

@@ -80,7 +80,7 @@ QWidget *HdSettingsDialog::buildAudioBox()
     auto *grid = new QGridLayout(box);
     add_label(grid, tr("Device: "), 0);
     deviceComboBox = add_field<QComboBox>(grid, "deviceComboBox", 0, 1, 1);
-    // Names of sound cards are long.
+    // The box may be narrower than its texts, as names of sound cards are long.
     deviceComboBox->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     grid->setColumnStretch(1, 1);
     return box;
@@ -92,7 +92,7 @@ void HdSettingsDialog::fillLists()
     for (unsigned i = 0; i < dmxProtocolCount(); ++i)
         protocolComboBox->addItem(dmxProtocolName(i)->name);
     fillInterfaceCombo(ipComboBox);
-    constexpr int remembered = 8; // the settings have room for these
+    constexpr int remembered = 8; // the settings have room for so many devices
     for (const QAudioDeviceInfo &device : audioOutputDevices().mid(0, remembered))
         deviceComboBox->addItem(device.deviceName());
     checkUniverseLimits(0);
@@ -116,13 +116,13 @@ void HdSettingsDialog::connectControls()
 
 // ---- What the user does ----------------------------------------------------------------------------------
 
-// The same universe goes by another number in another protocol.
+// Keeps the universe when the protocol changes: each protocol gives it another number.
 void HdSettingsDialog::checkUniverseLimits(int protocol)
 {
     const DmxProtocolInfo *now = dmxProtocolName(unsigned(protocol));
     const int base = dmxProtocolName(unsigned(std::exchange(lastProtocol, protocol)))->universeBase;
     const int universe = universeSpinBox->value() - base;
-    const QSignalBlocker quiet(universeSpinBox); // updateSettings comes next
+    const QSignalBlocker quiet(universeSpinBox); // the box sends no signal, as updateSettings comes next
     universeSpinBox->setRange(now->firstUniverse, now->lastUniverse);
     universeSpinBox->setValue(universe + now->universeBase);
 }
@@ -140,7 +140,8 @@ void HdSettingsDialog::updateSettings(int value)
 
 void HdSettingsDialog::updateAddress()
 {
-    const quint64 item = ipComboBox->currentData().toULongLong(); // the mask above the address
+    // The mask is in the upper half, the address in the lower one.
+    const quint64 item = ipComboBox->currentData().toULongLong();
     if (item)
         emit addressChosen(QHostAddress(qFromBigEndian(quint32(item))),
                            QHostAddress(qFromBigEndian(quint32(item >> 32))));

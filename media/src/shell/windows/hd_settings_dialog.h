@@ -1,5 +1,5 @@
-// The settings of the DMX input, the network and the sound. It changes nothing by itself, but tells of every
-// change at once. Universes and channels are shown as desks count them.
+// The settings of the DMX input, the network and the sound. The dialog changes nothing by itself, but signals
+// every change at once. Universes and channels are shown as desks count them.
 #pragma once
 
 #include <QDialog>
@@ -19,7 +19,7 @@ public:
 
     void setQuickMode(bool on);
     void setProtocol(unsigned protocol);
-    void setUniverse(unsigned universe); // after the protocol
+    void setUniverse(unsigned universe); // call this after setProtocol
     void setChannel(unsigned channel);
     void setAudioDevice(unsigned device);
 
@@ -30,8 +30,8 @@ public:
 
 signals:
     void liveUpdate(int value);
-    void addressChosen(const QHostAddress &address, const QHostAddress &mask); // by the user
-    void audioDeviceChosen(unsigned device, const QString &name);              // by the user
+    void addressChosen(const QHostAddress &address, const QHostAddress &mask); // the user's choice
+    void audioDeviceChosen(unsigned device, const QString &name);              // the user's choice
 
 private slots:
     void checkUniverseLimits(int protocol);

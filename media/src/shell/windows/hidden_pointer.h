@@ -9,10 +9,10 @@ public:
     using QObject::QObject;
     ~HiddenPointer() override;
 
-    void hide(bool on); // as soon as it is there
+    void hide(bool on); // hides the pointer as soon as it is over the picture
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override; // of the output and its frame
+    bool eventFilter(QObject *watched, QEvent *event) override; // gets the events of the output and its frame
 
 private:
     void update();

@@ -44,8 +44,9 @@ void MenuKey::hideAgain()
     emit shown(false);
 }
 
-// An open menu gets the key's release, and so does the desktop when it changes windows by that key. Only the
-// second look counts: the letter that opens a menu may still wait when the key is up already.
+// Hides the menu bar when the key's release went elsewhere: to an open menu, or to the desktop when it
+// changes windows by that key. The key must be up at two looks in a row: the letter that opens a menu may
+// still wait at the first.
 void MenuKey::check()
 {
     const bool isUsedNow =

@@ -14,13 +14,13 @@ class MenuKey : public QObject
 public:
     MenuKey(QMenuBar *menuBar, QObject *parent);
 
-    bool isEnabled = true; // while no other window has the menus
+    bool isEnabled = true; // false while another window has the menus
 
 signals:
     void shown(bool on);
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override; // of the output and its frame
+    bool eventFilter(QObject *watched, QEvent *event) override; // gets the events of the output and its frame
 
 private:
     static constexpr int NO_KEY = 0x1FFFFFF;
@@ -30,7 +30,7 @@ private:
     void check();
 
     QMenuBar *menuBar;
-    int key = NO_KEY;    // shows the menu bar while it is held
-    QTimer checking;     // meanwhile
-    bool isUsed = false; // as it last saw
+    int key = NO_KEY;    // the key that shows the menu bar while it is held
+    QTimer checking;     // runs while the menu bar is shown
+    bool isUsed = false; // the key or a menu was in use at the last look
 };

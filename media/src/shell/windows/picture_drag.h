@@ -1,4 +1,4 @@
-// Moves a window by its picture: without a border it has nothing else to be taken by.
+// Lets the user move a window by its picture, as a window without a border has no title to drag.
 #pragma once
 
 #include <QObject>
@@ -12,7 +12,8 @@ public:
     explicit PictureDrag(QWidget *window);
 
 protected:
-    bool eventFilter(QObject *watched, QEvent *event) override; // of the window, and of the picture in it
+    // Gets the events of the window and of the picture in it.
+    bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
     QWidget *window;

@@ -93,7 +93,8 @@ bool ScreenLayoutWidget::applyAnchors()
     return windowRect != before;
 }
 
-// A window that is too large starts at the edge.
+// Moves the window into the screen, and tells whether that was needed. A window that is too large starts at
+// the edge.
 bool ScreenLayoutWidget::keepInside()
 {
     const QRect before = windowRect;

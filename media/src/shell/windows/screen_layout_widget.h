@@ -1,5 +1,5 @@
 // A small picture of a screen, or of the whole desktop, with the output window on it. The user drags the
-// window, and changes its size with the wheel. An anchor holds it at an edge or in the middle.
+// window, and changes its size with the wheel. An anchor holds the window at an edge or in the middle.
 #pragma once
 
 #include <QImage>
@@ -10,16 +10,18 @@ class ScreenLayoutWidget : public QWidget
     Q_OBJECT
 
 public:
-    enum Anchor { Left, Centre, Right, Top, Middle, Bottom }; // the others mean none in their direction
+    // Anchors of the other direction, or any other number, mean "none" to setHorizontalAnchor and
+    // setVerticalAnchor.
+    enum Anchor { Left, Centre, Right, Top, Middle, Bottom };
 
     explicit ScreenLayoutWidget(QWidget *parent = nullptr);
 
-    void setScreenRect(const QRect &boundary); // both in pixels of the desktop
+    void setScreenRect(const QRect &boundary); // setScreenRect and setWindowRect take pixels of the desktop
     void setWindowRect(const QRect &rect);
     void setHorizontalAnchor(int anchor);
     void setVerticalAnchor(int anchor);
     void clearAnchors();
-    void setImage(const QImage &picture); // what the window shows
+    void setImage(const QImage &picture); // the picture in the window
 
     QSize sizeHint() const override { return {200, 150}; }
     QSize minimumSizeHint() const override { return {100, 75}; }
@@ -29,8 +31,8 @@ public slots:
     void noVerticalAnchor() { verticalAnchor = Right; }
 
 signals:
-    void windowRectChanged(const QRect &rect); // by an anchor
-    void windowRectMoved(const QRect &rect);   // by the user
+    void windowRectChanged(const QRect &rect); // an anchor has moved the window
+    void windowRectMoved(const QRect &rect);   // the user has moved the window
 
 protected:
     void mousePressEvent(QMouseEvent *event) override;
@@ -45,7 +47,7 @@ private:
     bool applyAnchors();
     bool keepInside();
     QRect drawnRect() const;
-    // Pixels of the desktop in one of ours.
+    // How many pixels of the desktop are in one pixel of this widget.
     qreal scaleX() const { return qreal(screenRect.width()) / width(); }
     qreal scaleY() const { return qreal(screenRect.height()) / height(); }
 

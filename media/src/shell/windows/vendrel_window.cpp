@@ -19,7 +19,7 @@
 
 constexpr int REST_MS =
     1000;                    // desktops tell that a screen is off some time after they have moved the windows
-constexpr int CALL_MS = 500; // a window that doesn't come within this won't
+constexpr int CALL_MS = 500; // a window that hasn't moved after this time won't
 
 VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media,
                              Start start)
@@ -47,7 +47,7 @@ VendrelWindow::VendrelWindow(VideoWindow *output, Configuration *configuration, 
     connect(this, &VendrelWindow::controlWindowOpen, [this](bool open) { menuKey.isEnabled = !open; });
     connect(media, &MediaManager::filesChosen, this, &VendrelWindow::convertChosen);
     setAppIconAndTitle(this);
-    setWindowRole("output"); // else KDE takes it for the control window at the next login
+    setWindowRole("output"); // without a role KDE takes the output for the control window at the next login
     if (keepScreen())
         configuration->setWindowRect(place.rect());
     applyStoredGeometry();
@@ -95,7 +95,8 @@ void VendrelWindow::setBorderAndMenu(bool border, bool onTop)
     flags &= ~(border ? borderless : buttons);
     flags |= border ? buttons : borderless;
     flags.setFlag(Qt::WindowStaysOnTopHint, onTop);
-    // Given to the widget, they would hide the window, and the output would go black for a while.
+    // The flags go to the native window. Given to the widget, they would hide it, and the output would go
+    // black for a while.
     overrideWindowFlags(flags);
     if (windowHandle())
         windowHandle()->setFlags(flags);
@@ -141,7 +142,7 @@ void VendrelWindow::stateChange()
         restoreWindowState();
     configuration->fullScreen(full);
     emit fullScreenChanged(full);
-    atRest.start(isMinimized() ? 0 : REST_MS); // the audience may see nothing now
+    atRest.start(isMinimized() ? 0 : REST_MS); // no delay when minimised: the audience may see nothing now
 }
 
 void VendrelWindow::toggleFullscreen()
@@ -207,7 +208,7 @@ void VendrelWindow::screensChanged()
 
 void VendrelWindow::placeByUser(const QRect &rect)
 {
-    if (isFullScreen() || isMaximized()) // which the desktop would keep so
+    if (isFullScreen() || isMaximized()) // the desktop doesn't move a window that fills its screen
         showNormal();
     place.choose(OutputState::WINDOW);
     place.choose(rect, Screens::areas());
@@ -230,7 +231,7 @@ void VendrelWindow::storePlace()
         configuration->windowGeometryChanged(place.rect());
 }
 
-// ---- As it is, and as it is wanted -----------------------------------------------------------------------
+// ---- The output as it is, and as it is wanted ------------------------------------------------------------
 
 OutputState VendrelWindow::state() const
 {
@@ -283,7 +284,7 @@ void VendrelWindow::checkState()
 
 void VendrelWindow::bringBack()
 {
-    setWindowState(windowState() & ~Qt::WindowMinimized); // also when it is shown, and Qt has missed that
+    setWindowState(windowState() & ~Qt::WindowMinimized); // Qt may have missed that the window is shown again
     Desktops::bringBack(windowHandle()->winId());
     atRest.start(REST_MS);
 }
@@ -294,7 +295,8 @@ void VendrelWindow::goTo(const OutputState &wanted)
     log_windows("VendrelWindow::returnToPlace() %d,%d %dx%d", rect.x(), rect.y(), rect.width(),
                 rect.height());
     if (isFullScreen() && wanted.shape == OutputState::FULL_SCREEN && !place.wasCalled()) {
-        // The picture goes on when the full screen moves as it is. Not every desktop lets it.
+        // Moving a full screen as it is keeps the picture going. Where the desktop refuses that, the next
+        // call makes it a normal window first.
         windowHandle()->setGeometry(rect);
         return atRest.start(CALL_MS);
     }
@@ -307,7 +309,8 @@ void VendrelWindow::goTo(const OutputState &wanted)
 
 void VendrelWindow::arrangeWorkspaces(const OutputState &is, const OutputState &wanted)
 {
-    // Without its screen it doesn't cover the workspace that is in use, but waits beside the control window.
+    // A full screen whose own screen is off waits on the control window's workspace, so that it doesn't cover
+    // the one in use.
     const QWindow *control = controlWindow && isFullScreen() ? controlWindow->windowHandle() : nullptr;
     const auto show = [&](bool onAll) {
         Desktops::showOnAllWorkspaces(windowHandle()->winId(), onAll, control ? control->winId() : 0);
@@ -316,7 +319,9 @@ void VendrelWindow::arrangeWorkspaces(const OutputState &is, const OutputState &
         show(false);
     if (controlWindow && is.isControlApart != wanted.isControlApart) {
         arrangeControlWindow(wanted.isControlApart);
-        atRest.start(REST_MS); // a dialog of the output would come along to all of them
+        // The next look puts the output on all workspaces: a control window that is still its dialog would
+        // come along.
+        atRest.start(REST_MS);
     } else if (wanted.isOnAllWorkspaces && !is.isOnAllWorkspaces) {
         show(true);
     }
@@ -343,14 +348,15 @@ void VendrelWindow::showEvent(QShowEvent *)
 
 void VendrelWindow::hideEvent(QHideEvent *)
 {
-    if (!isMinimized() || !wantedOf(state()).isShown) // else it comes back at once, and films play on
+    // An output that is minimised and comes back at once doesn't count as hidden: its films play on.
+    if (!isMinimized() || !wantedOf(state()).isShown)
         emit visibleChanged(false);
 }
 
 void VendrelWindow::closeEvent(QCloseEvent *event)
 {
     if (atRest.isActive() && place.screen().area.contains(geometry().center()))
-        learnPlace(); // the user has moved it just now
+        learnPlace(); // the user has just moved the window
     emit closing();
     event->accept();
 }
@@ -384,8 +390,8 @@ void VendrelWindow::keyReleaseEvent(QKeyEvent *event)
     QWidget::keyReleaseEvent(event);
 }
 
-// The output lies over this window, and gets its keys. The filters that were installed later have seen its
-// events before.
+// The output lies over this window, so the output's keys are handled here. Event filters that were installed
+// later have seen them before.
 bool VendrelWindow::eventFilter(QObject *watched, QEvent *event)
 {
     if (watched == controlWindow && event->type() == QEvent::Move)
@@ -406,7 +412,7 @@ bool VendrelWindow::eventFilter(QObject *watched, QEvent *event)
         keyReleaseEvent(static_cast<QKeyEvent *>(event));
         return true;
     case QEvent::Expose:
-        // Shown before the output is there, it would end up below a full screen.
+        // The control window waits for the output: shown earlier, it would end up below a full screen.
         if (output->isExposed() && std::exchange(firstExposure, false))
             QTimer::singleShot(0, this,
                                [this] { showControlWindow(!configuration->hasOption(VO_OWN_MENU)); });

@@ -1,8 +1,8 @@
 // The frame of the output: full screen, or a window with or without border. It has the menus. The control
-// window has the same ones, for an output that shows nothing but the picture.
+// window has the same menus, for an output that shows nothing but the picture.
 //
-// Each time that it has come to rest, it compares how it is with what OutputPlace wants, and asks the desktop
-// for the difference.
+// Each time that the window has come to rest, its state is compared with what OutputPlace wants, and the
+// desktop is asked for the difference.
 #pragma once
 
 #include "media/src/shell/output_place.h"
@@ -30,13 +30,13 @@ class VendrelWindow : public QWidget
 public:
     enum class Start { FULL_SCREEN, WINDOWED };
 
-    // Its arguments have to live as long as it is shown.
+    // The arguments have to live for as long as the window is shown.
     VendrelWindow(VideoWindow *output, Configuration *configuration, MediaManager *media, Start start);
 
     void restoreWindowState();
     void toggleFullscreen();
     void fullScreen(bool on);
-    void setWindowedMode(bool on); // also for the next start
+    void setWindowedMode(bool on); // keeps the choice for the next start, too
 
     QList<QAction *> screenActions(); // a choice of the output's screen, which no menu offers at present
 
@@ -51,7 +51,7 @@ public slots:
     void showAbout();
     void updateScreenList();
     void screensChanged();
-    void moveBack();                 // to where it was before its last move
+    void moveBack();                 // moves the window to where it was before its last move
     void changeScreen(bool checked); // for one of screenActions()
 
 signals:
@@ -89,7 +89,7 @@ private:
     void applyStoredGeometry();
     void rememberScreenGeometry();
     void placeByUser(const QRect &rect);
-    bool keepScreen(); // false when it is known
+    bool keepScreen(); // false when the settings have the output's screen already
     void storePlace();
 
     OutputState state() const;
@@ -104,12 +104,12 @@ private:
     Configuration *configuration;
     MediaManager *media;
     QMenuBar *menuBar;
-    QPointer<HdControlDialog> controlWindow; // made when it is first shown
+    QPointer<HdControlDialog> controlWindow; // made when first shown
     QString titleSuffix;
 
     OutputPlace place;
     Desktops desktops;
-    QTimer atRest; // when it ends, the output has been left alone for a while
+    QTimer atRest; // ends when the output has been left alone for a while
     HiddenPointer pointer;
     MenuKey menuKey;
     QActionGroup *screenGroup = nullptr;

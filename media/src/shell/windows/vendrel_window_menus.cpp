@@ -23,7 +23,8 @@
 #include <QScreen>
 #include <QUrl>
 
-// For the output and for the control window: nothing else may be connected in here, or it happens twice.
+// Builds the menus, for the output and again for the control window. Connect nothing but their actions in
+// here: any other connection would be made twice.
 void VendrelWindow::buildMenus(QMenuBar *bar)
 {
     buildFileMenu(bar);
@@ -134,7 +135,8 @@ void VendrelWindow::createControlWindow()
     controlWindow = new HdControlDialog(this);
     controlWindow->installEventFilter(this);
     controlWindow->setWindowRole("control");
-    controlWindow->setAttribute(Qt::WA_ShowWithoutActivating); // the operator may use another program
+    // Don't take the keyboard from the operator's program.
+    controlWindow->setAttribute(Qt::WA_ShowWithoutActivating);
     setAppIconAndTitle(controlWindow);
     controlWindow->setNameText(titleSuffix);
     buildMenus(controlWindow->menuBar);
@@ -153,7 +155,7 @@ void VendrelWindow::showControlWindow(bool show)
         log_windows("%s control window", show ? "Showing" : "Hiding");
         controlWindow->setVisible(show);
     }
-    if (show) { // else it may lie under a full screen
+    if (show) { // the control window may lie under a full screen
         controlWindow->raise();
         controlWindow->activateWindow();
     }
@@ -161,8 +163,9 @@ void VendrelWindow::showControlWindow(bool show)
     emit controlWindowOpen(show);
 }
 
-// Shown anew, it loses its open menu, falls out of the hand that moves it by its title, and with a picture on
-// the operator's screen both come before the program that he works with.
+// True while the control window mustn't be hidden and shown anew. It would lose its open menu, or fall out of
+// the hand that moves it by its title. With a picture on the operator's screen, both windows would also come
+// before the program that he works with.
 bool VendrelWindow::isControlInUse(bool apart) const
 {
     const QPoint pointer = QCursor::pos();
@@ -171,19 +174,19 @@ bool VendrelWindow::isControlInUse(bool apart) const
     return isAtFrame || QApplication::activePopupWidget() || (!apart && !QApplication::activeWindow());
 }
 
-// A dialog stays before the output, but desktops also minimise both together, and keep it before all other
-// windows of its screen.
+// Makes the control window a window of its own, or a dialog of the output. A dialog stays before the output,
+// but desktops also minimise both together, and keep the dialog before all other windows of its screen.
 void VendrelWindow::arrangeControlWindow(bool apart)
 {
     const Qt::WindowType type = apart ? Qt::Window : Qt::Dialog;
     if (!controlWindow || controlWindow->windowType() == type)
         return;
     if (controlWindow->isVisible() && isControlInUse(apart))
-        return; // until the next look
+        return; // checkState tries again later
     Qt::WindowFlags flags = (controlWindow->windowFlags() & ~Qt::WindowType_Mask) | type;
     flags.setFlag(Qt::WindowMinimizeButtonHint, apart);
     const bool wasVisible = controlWindow->isVisible(), wasActive = controlWindow->isActiveWindow();
-    controlWindow->hide(); // desktops look at it when it appears
+    controlWindow->hide(); // desktops read a window's type when the window appears
     controlWindow->overrideWindowFlags(flags);
     if (controlWindow->windowHandle())
         controlWindow->windowHandle()->setFlags(flags);
@@ -192,7 +195,8 @@ void VendrelWindow::arrangeControlWindow(bool apart)
         controlWindow->activateWindow();
 }
 
-// The audience sees nothing of a dialog while the operator has a screen of his own.
+// The window that a dialog belongs to. It isn't the output while the operator has a screen of his own: the
+// audience would see the dialog.
 QWidget *VendrelWindow::dialogParent()
 {
     if (controlWindow && controlWindow->isVisible())
@@ -207,7 +211,7 @@ void VendrelWindow::placeBesideControlWindow(QWidget *dialog) const
         return;
     }
     QRect rect = Screens::fitWindowRect({controlWindow->pos() + QPoint(100, 100), dialog->size()});
-    constexpr int frame = 30; // with its title
+    constexpr int frame = 30; // the height of a window's frame with its title
     if (const QScreen *screen = Screens::screenForRect(rect)) {
         const QPoint room = screen->availableGeometry().bottomRight() - rect.bottomRight();
         rect.translate(std::min(0, room.x() - frame), std::min(0, room.y() - frame));
@@ -235,7 +239,7 @@ void VendrelWindow::showSettingsDialog()
 
 void VendrelWindow::applySettings(const HdSettingsDialog &dialog)
 {
-    configuration->setOption(VO_QUICK_MODE, dialog.quickMode()); // the player follows
+    configuration->setOption(VO_QUICK_MODE, dialog.quickMode()); // the player follows this setting
     configuration->setDmxProtocol(dialog.protocol());
     configuration->setDmxUniverse(dialog.universe());
     configuration->setDmxChannelOffset(dialog.channel());
@@ -248,12 +252,13 @@ void VendrelWindow::showWindowSizeDialog()
         isFullScreen() || isMaximized() ? Screens::fitWindowRect(place.rect()) : geometry(), dialogParent());
     dialog.setWindowFlag(Qt::WindowStaysOnTopHint);
     dialog.setNoBorder(configuration->hasOption(VO_FRAMELESS));
-    dialog.setFixedSize(configuration->hasOption(VO_WINDOWED)); // as it starts, not as it is just now
+    // Shows how the output starts, not how it is just now.
+    dialog.setFixedSize(configuration->hasOption(VO_WINDOWED));
     dialog.setAlwaysOnTop(configuration->hasOption(VO_ON_TOP));
     placeBesideControlWindow(&dialog);
 
     connect(&dialog, &WindowSizeDialog::border, this, [this](bool on) {
-        learnPlace(); // which stays
+        learnPlace(); // keeps the window's place, which a new border may change
         configuration->setOption(VO_FRAMELESS, !on);
         restoreWindowState();
         rememberScreenGeometry();
@@ -272,7 +277,7 @@ void VendrelWindow::showWindowSizeDialog()
         known = place.rect();
     });
     connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
-    // The desktop raises the output then, and with it the control window.
+    // The dialog has to be raised again: the desktop raises the output then, and with it the control window.
     connect(&dialog, &WindowSizeDialog::onTop, &dialog, &QWidget::raise);
     connect(&dialog, &WindowSizeDialog::toggleScreen, &dialog, &QWidget::raise);
     Thumbnail *preview = Player::instance()->createThumbnail(100, 100, 10);

@@ -117,7 +117,7 @@ void WindowSizeDialog::buildScreenList()
 void WindowSizeDialog::connectControls()
 {
     const auto changed = QOverload<int>::of(&QSpinBox::valueChanged);
-    // A typed corner frees the window of its anchor. workOutAlignment finds the new one.
+    // A typed corner frees the window of its anchor. workOutAlignment finds the new anchor.
     connect(topLeftX, changed, layoutWidget, &ScreenLayoutWidget::noHorizontalAnchor);
     connect(topLeftY, changed, layoutWidget, &ScreenLayoutWidget::noVerticalAnchor);
     for (const QSpinBox *box : {widthBox, heightBox, topLeftX, topLeftY})
@@ -128,7 +128,8 @@ void WindowSizeDialog::connectControls()
             &ScreenLayoutWidget::setHorizontalAnchor);
     connect(verticalGroup, &QButtonGroup::idPressed, layoutWidget, &ScreenLayoutWidget::setVerticalAnchor);
     connect(singleWindow, &QCheckBox::toggled, this, &WindowSizeDialog::changeBoundary);
-    // Also the same choice again: the output may be otherwise just now.
+    // The signal `activated` also comes when the same choice is made again: the output may have changed
+    // since.
     connect(fixedOrFull, QOverload<int>::of(&QComboBox::activated), this,
             &WindowSizeDialog::toggleFixedFullScreen);
     connect(noBorderBox, &QCheckBox::toggled, this, [this](bool on) { emit border(!on); });
@@ -200,7 +201,7 @@ void WindowSizeDialog::windowChanged()
         log_printf(LEVEL_DEBUG, "windowChanged UI %dx%d %d,%d Win %dx%d %d,%d", windowRect.width(),
                    windowRect.height(), windowRect.left(), windowRect.top(), before.width(), before.height(),
                    before.left(), before.top());
-    layoutWidget->setWindowRect(windowRect); // an anchor may move it on
+    layoutWidget->setWindowRect(windowRect); // an anchor may then move the window further
     workOutAlignment();
     emit windowGeometry(windowRect);
 }
@@ -236,7 +237,8 @@ void WindowSizeDialog::toggleFixedFullScreen(int fixedSize)
 {
     placement->setEnabled(fixedSize);
     emit toggleScreen(fixedSize);
-    if (fixedSize) // the window comes back as it was remembered, which no window is that fills its screen
+    // The window returns to its remembered place, but a place that fills the screen isn't remembered.
+    if (fixedSize)
         emit windowGeometry(windowRect);
 }
 
@@ -263,7 +265,8 @@ void WindowSizeDialog::changeBoundary()
     workOutAlignment();
 }
 
-// Which of the three places a stretch has in another one, -1 for none.
+// Where a stretch lies within another one: 0 = at its start, 1 = in the middle, 2 = at its end, -1 =
+// elsewhere.
 static int place_of(int first, int last, int from, int to)
 {
     return (first + last) / 2 == (from + to) / 2 ? 1 : first == from ? 0 : last == to ? 2 : -1;
@@ -271,7 +274,7 @@ static int place_of(int first, int last, int from, int to)
 
 static void check(QButtonGroup *group, int id)
 {
-    group->setExclusive(false); // else one of them stays checked
+    group->setExclusive(false); // an exclusive group always keeps one button checked
     for (QAbstractButton *button : group->buttons())
         button->setChecked(group->id(button) == id);
     group->setExclusive(true);

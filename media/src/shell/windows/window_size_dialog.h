@@ -1,4 +1,4 @@
-// Where the output window is, and how it looks. Every change is told at once.
+// The dialog for the place and the look of the output window. Every change is signalled at once.
 #pragma once
 
 #include <QDialog>
@@ -16,16 +16,16 @@ class WindowSizeDialog : public QDialog
     Q_OBJECT
 
 public:
-    // The rectangle is that of the window, also while it is full screen.
+    // `windowRect` is the output's place as a window, also while it is a full screen.
     WindowSizeDialog(const QRect &windowRect, QWidget *parent);
 
     void setNoBorder(bool on);
-    void setFixedSize(bool on); // else full screen
+    void setFixedSize(bool on); // false: full screen
     void setAlwaysOnTop(bool on);
     void setScreenIndex(int index);
     void setTopLeft(QPoint corner);     // on the desktop
-    void follow(const QRect &rect);     // which the window has by another hand
-    void setImage(const QImage &image); // of the output
+    void follow(const QRect &rect);     // shows a place that the output got without this dialog
+    void setImage(const QImage &image); // a picture of the output
 
     bool noBorder() const;
     bool isFixedSize() const;
@@ -56,14 +56,14 @@ private:
     QCheckBox *alwaysOnTopBox;
     QComboBox *fixedOrFull;
     QComboBox *screenID; // hidden: the window's place chooses the screen
-    QWidget *placement;  // all that a full screen has no use for
+    QWidget *placement;  // the controls that a full screen has no use for
     QButtonGroup *horizontalGroup;
-    QButtonGroup *verticalGroup; // by anchor, both
+    QButtonGroup *verticalGroup; // the buttons of both groups have anchors as ids
     ScreenLayoutWidget *layoutWidget;
     QCheckBox *singleWindow;
     QSpinBox *widthBox, *heightBox, *topLeftX, *topLeftY;
 
     QRect windowRect;
     QRect boundary;
-    bool updating = false; // the numbers change by themselves
+    bool updating = false; // the dialog itself changes the numbers
 };
