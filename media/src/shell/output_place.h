@@ -9,6 +9,7 @@
 //   the window is                   and since then                              it was moved by
 //   on its screen                   its frame came or went                      the desktop: its size stays
 //                                   this program has changed its border         the desktop: its place stays
+//                                   screens came, went or moved                 the desktop: its place stays
 //                                   anything else                               the user
 //   elsewhere, or of another shape  its own screen came, moved or changed port  the desktop
 //                                   others did, and it is on the operator's     the desktop
