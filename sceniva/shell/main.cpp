@@ -1,6 +1,7 @@
 #include "engine/foundation/host/desktop_session.h"
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
+#include "engine/foundation/host/shader_cache.h"
 #include "engine/showfile/archives/support.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/startup/single_start.h"
@@ -21,6 +22,7 @@ int main(int argc, char **argv)
 {
     prefer_x11();
     avoid_gtk_dialogs();
+    avoid_full_shader_cache();
     // Else Qt closes all windows as soon as the desktop asks whether the user may log out.
     QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setAttribute(Qt::AA_UseHighDpiPixmaps);

@@ -4,6 +4,7 @@
 #include "engine/foundation/host/logger.h"
 #include "engine/foundation/host/lost_display.h"
 #include "engine/foundation/host/quit_signals.h"
+#include "engine/foundation/host/shader_cache.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/showfile/archives/support.h"
 #include "engine/startup/single_start.h"
@@ -144,6 +145,7 @@ int main(int argc, char **argv)
 {
     prefer_x11();
     avoid_gtk_dialogs();
+    avoid_full_shader_cache();
     // Qt's fallback closes all windows as soon as the desktop asks whether the user may log out.
     QApplication::setFallbackSessionManagementEnabled(false);
     QApplication::setApplicationName("Vendrel");
