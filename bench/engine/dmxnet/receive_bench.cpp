@@ -273,7 +273,7 @@ void plain_loop(benchmark::State &state, const Traffic &traffic)
                       multicast ? port_sockets_for_groups(UNIVERSES) : port_sockets_for_universes(UNIVERSES),
                       INADDR_ANY);
     if (!multicast)
-        port_sockets_share(sockets);
+        port_sockets_share(&sockets);
     for (int i = 0; i < sockets.count && multicast; ++i) {
         const int off = 0;
         setsockopt(sockets.fds[i], IPPROTO_IP, IP_MULTICAST_ALL, &off, sizeof off);
