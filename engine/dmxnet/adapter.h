@@ -12,7 +12,8 @@ int net_adapter();
 
 // Why levels can't arrive, for the user. Empty while there is an adapter. Any thread may ask.
 std::string net_adapter_trouble();
-void net_adapter_forget_trouble(); // for when no groups are wanted; net_adapter_find notes the trouble anew
+// Empties net_adapter_trouble while no levels are wanted. The next net_adapter_find notes trouble again.
+void net_adapter_forget_trouble();
 
 // False when the system refuses. Groups are in network byte order.
 bool net_adapter_join(int fd, unsigned group, int adapter);

@@ -15,7 +15,7 @@ struct PrivateRange {
     uint32_t network;
     int prefix;
     int usual_prefix; // what a mask that is too short becomes
-    bool always;      // the mask is replaced whatever it was
+    bool always;      // masks that are long enough are replaced, too
 };
 
 constexpr PrivateRange private_ranges[] = {

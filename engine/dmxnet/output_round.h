@@ -23,13 +23,16 @@ bool universe_send_due(int universe);
 // Whether a universe goes out by the protocol of `out_flag`. Hot takeover may hold it back, and the host is
 // told what comes in for a universe that waits for its turn.
 bool universe_goes_out(int universe, uint32_t out_flag, uint32_t in_flag, const uint8_t *in_buffer);
-// The next three decide the same for protocols that are held back as a whole.
+// True while hot takeover holds back any universe. Some protocols then send none at all.
 bool round_is_inhibited();
+// Whether a universe is to go out by the protocol of `out_flag`, apart from hot takeover.
 bool universe_takes_part(int universe, uint32_t out_flag);
+// Tells the host what comes in for the universes that wait for their turn.
 void report_waiting_inputs(uint32_t in_flag, const uint8_t *in_buffer);
 
-// Option "Visualiser type": 0 = copies go out as the universe does, otherwise always by one protocol. With
-// VIS_SEQUENTIAL, universes are numbered from the offset on instead of keeping their addresses.
+// Option "Visualiser type": the protocol by which a visualiser gets its copies of the universes. With
+// VIS_AS_OUTPUT, each copy goes out by the protocol of its universe. With VIS_SEQUENTIAL, the copies are
+// numbered from option_visualiser_offset on, instead of keeping the addresses of their universes.
 enum VisualiserType : uint32_t {
     VIS_AS_OUTPUT = 0,
     VIS_ARTNET = 1,

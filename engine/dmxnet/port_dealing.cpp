@@ -36,7 +36,7 @@ private:
     };
 
     void add(int operation, uint32_t value = 0) { code.push_back(BPF_STMT(uint16_t(operation), value)); }
-    // Skips so many of the next instructions.
+    // Skips the next `when_true` instructions when the comparison with `value` holds, else `when_false`.
     void skip_if(int comparison, uint32_t value, uint8_t when_true, uint8_t when_false)
     {
         code.push_back(BPF_JUMP(uint16_t(BPF_JMP | comparison | BPF_K), value, when_true, when_false));

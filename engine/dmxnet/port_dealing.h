@@ -14,7 +14,7 @@ struct PortKind {
     uint16_t mark;   // high byte first
     int offset;      // where the two bytes with the universe are
     bool low_byte_first = false;
-    int shift = 0;              // the universe stands above so many other bits
+    int shift = 0;              // number of lower bits that don't belong to the universe
     int first_universe = 0;     // the number of port address 0
     uint32_t in_flag = 0;       // the flag of universes that listen to the protocol
     bool holds_several = false; // a packet may hold several universes, and names the first

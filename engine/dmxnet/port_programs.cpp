@@ -53,7 +53,7 @@ std::tuple<Claim, uint64_t> claim_of(const PortProgram &program)
 }
 
 // Finds the program with the strongest claim among those that `takes` is true for. Gives its index,
-// `programs.size()` for the strangers, or -1.
+// or -1 for none. `programs.size()` stands for the strangers, the programs that tell nothing of themselves.
 template <typename Takes>
 int strongest(std::span<const PortProgram *const> programs, bool strangers, Takes takes)
 {

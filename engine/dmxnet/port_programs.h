@@ -39,7 +39,8 @@ std::vector<UniverseRun> port_universes(const PortKind &kind);
 // `strangers` are the places of programs that tell nothing. They get what nobody else here listens to.
 PortDeal port_share_out(std::span<const PortProgram *const> programs, const std::vector<uint16_t> &strangers);
 
-// An introduction as bytes, behind a header that names the place of the socket that is to get it.
+// The programs send one another notes: introductions, and copies of packets. A note begins with a header,
+// which names the place of the socket that is to get the note.
 enum class PortNote : uint8_t { here, leaving, copy };
 constexpr int PORT_NOTE_KIND_AT = 6;
 constexpr int PORT_NOTE_HEADER = 8;

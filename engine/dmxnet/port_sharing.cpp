@@ -18,7 +18,8 @@ namespace
 {
 // The header of a packet that is handed on to another program.
 struct Copied {
-    uint64_t reader; // inode of the program that is meant: another may have its place by now
+    // Inode of the program that the packet is for. By now another program may have that one's place.
+    uint64_t reader;
     uint32_t source;
     int32_t adapter;
 };
@@ -26,7 +27,7 @@ constexpr size_t COPY_HEADER = PORT_NOTE_HEADER + sizeof(Copied);
 
 constexpr auto LOOK_TICKS = uint64_t(TICKS_PER_SECOND);
 constexpr size_t PROGRAMS_MAX = 16;
-// The others take this program for silent after so many nanoseconds.
+// After this many nanoseconds without a note from this program, the others take it for stopped.
 constexpr uint64_t REPLACED_AFTER = 3'000'000'000;
 
 uint32_t own_address(const PortSockets &set)

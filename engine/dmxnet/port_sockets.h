@@ -29,10 +29,11 @@ struct PortSockets {
     int filtered = 0;                     // sockets that have a filter: each costs the kernel time
     bool changed = false;                 // something that the others haven't been told yet
     PortDeal dealt = {};                  // as this program has dealt the packets out last
-    bool still_dealt = false;             // false when a stranger may have dealt since
-    unsigned universe_changes = 0;        // universe_index_changes() that `own` takes in
-    uint64_t next_look = 0;               // engine tick
-    uint64_t agreed = 0;                  // when the others last heard of this program, by port_clock
+    // True once this program's own note has come back to it: no stranger has replaced `dealt` since.
+    bool still_dealt = false;
+    unsigned universe_changes = 0; // universe_index_changes() when `own` was last updated
+    uint64_t next_look = 0;        // engine tick
+    uint64_t agreed = 0;           // when the others last heard of this program, by port_clock
 };
 
 // The settings that a protocol's sockets were opened with. A change means to open them again.
@@ -46,7 +47,7 @@ struct NetSettings {
 NetSettings net_settings_in_use();
 void net_settings_renew(); // the user chose a network, perhaps the same: everything is opened again
 
-// How many sockets so many universes or groups need.
+// The number of sockets that this number of universes or groups needs.
 int port_sockets_for_universes(int universes);
 int port_sockets_for_groups(int groups);
 

@@ -12,7 +12,7 @@ struct DmxNetProgram {
     bool local_copies;         // ArtDmx also goes to this machine where the network can't take it
     bool own_remote_ignored;   // remote control never listens to this machine
     bool announces_for_nodes;  // while a TolvNet node answers, the console announces itself
-    bool only_watches = false; // leaves levels to the programs here that need them, and gets copies
+    bool only_watches = false; // other programs here get the levels, and send this one copies
 };
 
 extern DmxNetProgram dmxnet_program;

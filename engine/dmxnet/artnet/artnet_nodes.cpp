@@ -51,7 +51,7 @@ bool is_own(const ArtNode &node)
     return net_is_own_address(ip_of(node), NET_ARTNET);
 }
 
-// Reads a reply. Every text gets an end, and fields that a short reply lacks are 0.
+// Reads a reply. Its texts always end with a zero, and fields that a short reply lacks are 0.
 ArtNode read_reply(const uint8_t *packet, int length)
 {
     ArtNode reply = {};

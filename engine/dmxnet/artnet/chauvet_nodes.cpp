@@ -42,7 +42,9 @@ void chauvet_parse_status(ChauvetNode &node, const char *page)
     const char *list = strstr(page, "\"data\"");
     if (!list)
         return;
-    int position = 2; // past the opening quote of "data", which would begin a quoted field
+    // Reading starts behind the opening quote of "data": at the quote, csv_next_field would begin a quoted
+    // field.
+    int position = 2;
     int fields_read = 0;
     int value = 0; // stays when a field is no number
     const auto field = [&](int number) {

@@ -29,7 +29,7 @@ struct NetPort {
     uint32_t live1; // as last reported
     uint32_t live2;
     char name[16];
-    uint32_t port_class; // the default class depends on the product
+    uint32_t port_class; // port_class or other_class of the TolvNetProduct
 };
 
 NetPort *alloc_net_ports(uint32_t count); // null for none

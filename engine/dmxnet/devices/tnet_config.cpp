@@ -137,7 +137,7 @@ int tnet_apply_edit(TolvNetDevice *device)
     if (device->ports)
         std::copy_n(edited_ports, tnet_edit_copy.port_count, device->ports);
 
-    // Frames to the device's own address have to go to the old one, before the device moves.
+    // The device still has its old address: its settings are sent there, and then the new address.
     const uint32_t ip = device->ip, mask = device->mask;
     if (tnet_has_node_block(device) || tnet_duplicate_id(device)) {
         device->ip = before.ip;

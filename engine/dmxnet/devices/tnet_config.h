@@ -25,7 +25,8 @@ int tnet_add_device(int id, int mode, int product);
 int tnet_send_device_config(TolvNetDevice *device);
 int tnet_send_port_config(TolvNetDevice *device, int port);
 int tnet_resend_config(TolvNetDevice *device); // only in TolvNet mode, and while no upgrade runs
-bool tnet_set_mode_bits(bool on);              // for all devices; true when one is online
+bool tnet_set_mode_bits(
+    bool on); // sets or clears TM_CONSOLE_ON in all online devices; false = none is online
 
 // Change tnet_edit_copy between tnet_begin_edit and tnet_apply_edit. Its ip is 0 while no edit is open.
 extern TolvNetDevice tnet_edit_copy;

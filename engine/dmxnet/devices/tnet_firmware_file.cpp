@@ -78,7 +78,8 @@ int tnet_firmware_load_for(int product, int version)
 
 int tnet_firmware_load(const char *path, int product)
 {
-    if (tnet_firmware_busy()) // else the device would get a part of each image
+    // A running upgrade would go on with the new image, and the device would get a part of each image.
+    if (tnet_firmware_busy())
         return 0;
     tnet_firmware_wipe();
     FILE *file = fopen(path, "rbe");

@@ -24,10 +24,10 @@ struct TolvNetProduct {
     uint16_t code;
     const char *name;
     uint8_t ports;
-    uint8_t mode_ports;   // the first so many follow a port mode
+    uint8_t mode_ports;   // how many ports, from the first, follow a port mode
     uint8_t input_offset; // added to their universes in the input modes
-    uint8_t port_class;   // class of the ports that follow a mode
-    uint8_t other_class;  // class of the other ports
+    uint8_t port_class;   // class of the first `mode_ports` ports
+    uint8_t other_class;  // class of all further ports
     uint32_t traits;      // TolvNetTrait
 };
 

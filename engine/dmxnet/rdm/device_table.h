@@ -26,15 +26,15 @@ enum RdmDeviceFlags : uint32_t {
     RDM_ROUTE_MASK = 0x0F,
     RDM_UNIVERSE_KNOWN = 0x10, // the console drives the device's line; else `universe` says nothing
     RDM_FOUND_MASK = 0x1F,
-    // RdmDevice::flags, what a device told, and what the console notes on it. Finders only ever set
-    // RDM_RESPONDING. Show files keep both fields in one number.
+    // RdmDevice::flags has what a device told, and what the console notes about the device. Whoever finds a
+    // device sets only RDM_RESPONDING in it. Show files keep `route` and `flags` in one number.
     RDM_IDENTIFYING = 0x20,
     RDM_RESPONDING = 0x40,
     RDM_FACTORY_DEFAULTS = 0x80,
     RDM_CONFLICT = 0x100, // other devices or heads use some of its channels
     RDM_REPATCH_FAILED = 0x200,
     RDM_READDRESS_PENDING = 0x400, // the head follows once the device confirms an address or mode
-    RDM_SENT_THERE = 0x1000,       // the user gave the device its address; it didn't come with it
+    RDM_SENT_THERE = 0x1000,       // the device got its address from this console, not at the fixture
 };
 
 enum RdmTransferFlags : uint32_t {
@@ -55,7 +55,7 @@ struct RdmEdit {
     // The first GET for the value after the SET. Replies to earlier ones tell the old value.
     uint8_t asked_with; // transaction number of that GET
     uint64_t asked_at;  // engine tick; 0 = not sent yet
-    uint8_t unheard;    // replies to such a GET that were lost
+    uint8_t unheard;    // how many replies to GETs for the value were lost
 };
 
 // The last move of a head that followed its device. It can be undone, since the address may have been a slip.
@@ -67,10 +67,10 @@ struct RdmHeadWay {
 struct RdmDevice {
     uint64_t uid;
     uint32_t route;   // RdmDeviceFlags, within RDM_FOUND_MASK
-    uint32_t flags;   // the other RdmDeviceFlags
+    uint32_t flags;   // RdmDeviceFlags outside RDM_FOUND_MASK
     int interface_id; // the interface with the device's direct port
     int universe;     // the console's, from 0
-    int net_universe; // the number of its line in Art-Net or sACN
+    int net_universe; // the number of the device's line in Art-Net or sACN
     uint32_t node_ip;
     uint64_t gateway; // UID of the RDMnet gateway that the device is behind
     uint16_t endpoint;
@@ -88,7 +88,7 @@ struct RdmDevice {
     uint16_t order;         // along the cable, 0 = unknown
     uint64_t last_seen;     // engine tick
     uint16_t asked_pid;     // parameter of the last request
-    uint8_t asked_number;   // its transaction number
+    uint8_t asked_number;   // transaction number of the last request
     uint8_t own_numbers;    // first replies in a row that bore the transaction of their request
     uint64_t messages_from; // engine tick before which its queued messages wait
     uint8_t messages_in_a_row;

@@ -32,7 +32,7 @@ void sacn_build_sync(uint8_t *packet, const uint8_t *cid, int sequence, int sync
 
 // Reads a packet. False when it isn't a data packet.
 bool sacn_parse(const uint8_t *packet, int length, SacnData *data);
-// The same as sacn_parse, for any datagram.
+// The same as sacn_parse, but also false when the packet gives a wrong size for its preamble.
 bool sacn_parse_checked(const uint8_t *packet, int length, SacnData *data);
 
 void sacn_pdu_set_flags(uint8_t *pdu, bool inherit_vector, bool inherit_header, bool inherit_data);

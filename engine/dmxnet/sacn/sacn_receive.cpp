@@ -122,7 +122,7 @@ std::vector<Group> wanted_groups()
 }
 
 // The groups to listen to from this pass on. A pass can't wait until hundreds of groups are joined or left,
-// so those of the other adapters change bit by bit.
+// so the groups of all adapters but the console's own change a few at a time.
 std::vector<Group> next_groups()
 {
     constexpr int CHANGES = 40;

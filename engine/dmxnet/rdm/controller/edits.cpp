@@ -87,7 +87,8 @@ void rdm_note_sent(const RdmRequest &request, uint8_t transaction)
 void rdm_edit_answered(uint64_t uid, int pid)
 {
     for_edits_of(uid, pid, false, [uid, pid](const RdmEdit &edit) {
-        rdm_find_device(uid)->flags |= RDM_READDRESS_PENDING; // a late answer finds the bit cleared
+        // When the device answers late, rdm_finish_edits may have cleared this flag already.
+        rdm_find_device(uid)->flags |= RDM_READDRESS_PENDING;
         // Replies that nobody asked for only get free places in the queue, so that no sender can flood it.
         const auto queue = edit.wanted && !edit.asked_at ? rdm_queue_surely : rdm_queue_request;
         queue(uid, RDM_GET, report_of(pid));

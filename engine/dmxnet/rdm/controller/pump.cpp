@@ -78,7 +78,7 @@ bool give_up_waiting()
     return true;
 }
 
-// True when a device's time was over, and its answer was fetched.
+// Fetches the answer of a device that asked for time, once that time is over. False = no answer is due.
 bool fetch_late_answer()
 {
     const auto due =

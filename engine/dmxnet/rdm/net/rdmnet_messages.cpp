@@ -43,7 +43,8 @@ uint8_t sent_transactions[UINT8_MAX + 1]; // by the low byte of each request's s
 
 void add_clients(AcnBytes entries)
 {
-    std::vector<uint64_t> stored; // UIDs, since asking a client can empty the table
+    // The devices by UID, not by pointer: a request to one of them can empty the table of clients.
+    std::vector<uint64_t> stored;
     for (; entries.size() >= ENTRY_BYTES; entries = entries.subspan(ENTRY_BYTES)) {
         RdmnetClient *client = rdmnet_add_client(acn_read_cid(&entries[ENTRY_AT_CID]));
         if (!client)

@@ -25,4 +25,5 @@ int rdm_set_cursor(int index);
 int rdm_step_cursor(int forwards); // wraps round; gives the new index
 int rdm_identify_exclusive(RdmDevice *device, int on);
 
-int rdm_apply_repatch(); // carries out the last question, after the answer "yes"
+// Moves the head to its device, and changes its type, after the user has agreed to that.
+int rdm_apply_repatch();

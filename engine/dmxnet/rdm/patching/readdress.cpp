@@ -59,7 +59,7 @@ public:
             slot.device = nullptr;
     }
 
-    // The first address of a gap for so many channels; 0 = none.
+    // The first address of a gap of `footprint` channels; 0 = none.
     int find_gap(int from, int footprint) const
     {
         int free = 0;

@@ -29,7 +29,7 @@ uint64_t rdm_give_head(HeadRecord *head, RdmDevice *device);
 void rdm_tell_lost_head(uint64_t loser, const HeadRecord &head, const RdmDevice &taker);
 
 void rdm_reset_head_links();               // finds the heads of all devices anew
-void rdm_unlink_moved_heads(int universe); // frees heads there whose devices are elsewhere
+void rdm_unlink_moved_heads(int universe); // frees the universe's heads whose devices are elsewhere
 
 // True for a head whose lamp is elsewhere or on its way there: the head will follow the lamp or pass to
 // another one.

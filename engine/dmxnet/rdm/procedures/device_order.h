@@ -17,7 +17,7 @@ int rdm_chauvet_devices_found(); // always 0: no procedure is started yet
 // Broadcasts to the splitters on every port.
 void rdm_nano_prepare();
 void rdm_nano_expose(int variant);
-void rdm_nano_isolate(int isolate); // 0 = connect
+void rdm_nano_isolate(int isolate); // sends PID_NANO_ISOLATE or, with 0, PID_NANO_CONNECT
 
 // A host that offers these checks gives rdm_proc_start their first step.
 constexpr int RDM_SPLITTER_ORDER_FIRST_STEP = 11;

@@ -39,7 +39,7 @@ struct DirectDiscovery {
     bool repeat = true;       // a second pass finds devices that missed the first
     bool whole_table = false; // the interface searches by itself
     int branches = 0;
-    std::map<uint64_t, int> mutes_confirmed; // by UID: some devices confirm a mute, and answer on
+    std::map<uint64_t, int> mutes_confirmed; // by UID: some devices confirm a mute, but go on answering
 };
 
 std::map<RdmDirectPort, DirectDiscovery> rdm_direct_discoveries;

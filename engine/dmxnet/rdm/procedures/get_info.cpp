@@ -28,7 +28,7 @@ enum InfoStep {
 // Where a step goes on after a visit to one device, and whether in the same pass.
 enum class Visit { next_device, next_device_next_pass, same_device_next_pass };
 
-// A step waits for late device information, but only so many passes in all.
+// A step waits for late device information, but for no more than PASSES passes in all.
 Visit wait_for_device_info()
 {
     constexpr int PASSES = 10;

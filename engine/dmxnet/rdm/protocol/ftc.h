@@ -98,7 +98,7 @@ struct FtcParams {
     uint8_t block_size;
     uint32_t start_delay;
     uint16_t block_delay;
-    uint32_t pause_bytes; // a long pause follows after so many; 0 = never
+    uint32_t pause_bytes; // number of bytes after which a long pause follows; 0 = no pause
     uint16_t pause;
     uint16_t commit_delay;
     uint16_t broadcast_delay; // between blocks that nobody answers

@@ -50,7 +50,7 @@ Status session_status(const RdmResponderDevice &device, const RdmMessage &reques
     return other ? Status{FTC_SESSION_MISMATCH, request.data[0]} : Status();
 }
 
-// FTC_OK once so many milliseconds have passed since the last step.
+// FTC_OK once `milliseconds` have passed since the last step.
 Status wait_status(const RdmResponderDevice &device, uint32_t milliseconds)
 {
     const uint32_t left = rdmresp_remaining_ms(device.ftc_timer, milliseconds);

@@ -78,7 +78,7 @@ RdmResponderDevice *rdmresp_add_device(uint64_t uid, int universe);
 constexpr int RDM_RESPONDER_MAX = 512; // devices of one universe
 int rdmresp_list_uids(int universe, uint64_t *uids);
 uint64_t rdmresp_uid_at(int universe, int ordinal); // 0 = none
-int rdmresp_register_devices();                     // in the console's own device table; 0 without responders
+int rdmresp_register_devices(); // adds the responders to the device table; 0 = there are none
 
 // ---- Requests ----
 

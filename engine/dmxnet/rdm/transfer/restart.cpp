@@ -46,8 +46,8 @@ void report_version(const RdmDevice &device, uint32_t old_version)
 
 void ftc_note_commit(const RdmMessage &reply)
 {
-    // A reply that got lost took the restart time with it. Asked too early, the device would still tell its
-    // old version.
+    // How long to wait when the reply that tells the restart time was lost. A device that is asked too early
+    // still tells its old version.
     constexpr uint32_t UNTOLD_RESTART_MS = 10000;
     const uint32_t restart_ms = reply.data[0] == FTC_OK ? reply.dword(FTC_AT_STATUS_DATA) : UNTOLD_RESTART_MS;
     ftc.commits[ftc.target.uid] = {ftc.target.software_version, restart_ms, reply.uid(FTC_COMMIT_AT_UID)};
