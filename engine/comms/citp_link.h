@@ -9,12 +9,12 @@ struct MsexPacket;
 
 extern uint32_t citp_snapshot_icon; // the icon that the visualiser's next picture becomes, 0 = none
 
-int citp_connect(uint32_t address, int port, int milliseconds); // waits so long for the connection
+int citp_connect(uint32_t address, int port, int milliseconds); // waits at most `milliseconds`
 int citp_poll_broadcast(); // always 0: visualisers announce themselves by multicast
 int citp_is_open();
 int citp_link_socket();
 void citp_close(const char *reason);
-int citp_capture_in_use(); // whether the show has universes for such a visualiser, or is named after one
+int citp_capture_in_use(); // whether universes go out by CITP, or the show file is named "capture"
 
 int citp_link_send(MsexPacket *packet); // a failure closes the link
 void citp_link_send_rest();

@@ -39,8 +39,8 @@ KftpResult fetch(const Request &request)
     return !before.isEmpty() && before == fingerprint(request.target) ? KFTP_SAME : KFTP_NEW;
 }
 
-// Fetches files until no request waits. Once interrupted, the thread leaves the queue alone: by then its
-// requests are new ones.
+// Fetches files until no request waits. An interrupted thread leaves the queue alone: the requests in the
+// queue are for the next thread by then.
 class Fetcher : public QThread
 {
 public:

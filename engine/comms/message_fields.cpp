@@ -106,7 +106,7 @@ int CommsDraft::send(int link) const
     if (link < 0 || !comms_link_is_open(link))
         return 0;
     uint8_t *buffer = comms_start_message(link, get_le16(bytes.data() + COMMS_TYPE_AT));
-    if (length() < COMMS_BUFFER_SIZE) // comms_send refuses and logs longer ones
+    if (length() < COMMS_BUFFER_SIZE) // comms_send refuses and logs longer messages
         std::copy(bytes.begin(), bytes.end(), buffer);
     return comms_send(link, length());
 }

@@ -28,8 +28,8 @@ bool comms_is_copied_show(const QString &path)
 }
 
 // A copy bears the show's own name, as paperwork is titled by it. A folder for each console keeps it apart
-// from the user's shows and those of other consoles: a guest's show may bear the name of the house's, and his
-// console its address.
+// from the user's shows and those of other consoles: a guest's show can have the same name as the user's
+// show, and a guest's console the same address as the user's console.
 QString show_copy_place(const char *show_file, uint32_t console)
 {
     const QString file = QString::fromUtf8(show_file).replace('\\', '/');
@@ -72,8 +72,8 @@ void remove_old_show_copies(const QString &in_use)
     }
 }
 
-// What a new copy gets lent from an earlier one. A backup console may have the show without its models, and
-// under another name, so its copy gets all of them.
+// Which files an earlier copy lends to a new copy. A backup console may have the show without its models, and
+// under another name, so the copy of its show gets all files.
 Lent files_to_lend(bool other_console, bool same_rig)
 {
     return !same_rig ? Lent::none : other_console ? Lent::all : Lent::lent_ones;

@@ -13,7 +13,7 @@ void remove_old_show_copies(const QString &in_use);
 // The models and pictures of an earlier copy that a new one gets lent.
 enum class Lent {
     none,
-    lent_ones, // files that the earlier copy was lent itself
+    lent_ones, // only files that another copy had lent to the earlier copy
     all,
 };
 Lent files_to_lend(bool other_console, bool same_rig);

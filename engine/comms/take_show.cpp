@@ -69,7 +69,8 @@ struct ConsoleShow {
 
 ConsoleShow taken_show; // the show that was loaded last. Unlike `grab` it outlives the link
 
-// Show files hold no change counts of heads, and those of the show before would pass for the console's.
+// Show files hold no change counts of heads, and the counts from the show before would pass for the
+// console's.
 void forget_head_counts()
 {
     for (HeadRecord *record = patched_channels; record; record = record->next_patched) {
@@ -156,7 +157,7 @@ void check_show(int link)
     const QDeadlineTimer others_turn(CHECKING_MS);
     while (!comms_unsent_size(link) && !others_turn.hasExpired()) {
         if (!sync_slave_check_step()) {
-            comms_send_hello(link, 0); // the answer to this hello comes after those to the runs
+            comms_send_hello(link, 0); // the console answers this hello after the change counts
             enter(Progress::awaiting_answers);
             return;
         }

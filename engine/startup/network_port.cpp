@@ -30,7 +30,7 @@ const LocalAddress *choose_address(const std::vector<LocalAddress> &there, const
     };
     const LocalAddress *best = nullptr;
     for (const LocalAddress &address : there)
-        if (!best || worth(address) >= worth(*best)) // among equals the last one wins
+        if (!best || worth(address) >= worth(*best)) // of equally good addresses the last one wins
             best = &address;
     // A port that has just lost its address may soon have a new one, and still bring levels.
     const bool waits = best && wishes.now_may_return && rank_of(*best, wishes) < IN_USE;

@@ -13,7 +13,7 @@ uint32_t vis_view_flags;
 uint32_t vis_projection;
 uint16_t vis_source;
 
-static bool moves_are_unasked; // moves were sent, and no hello behind them yet
+static bool moves_are_unasked; // moves were sent, and no hello has been sent after them yet
 
 int comms_send_item_move_all(uint32_t item, int turn, int with_children, int second_flag, float x, float y,
                              float z)

@@ -101,8 +101,8 @@ int read_synced_record(FILE *file, char letter, uint32_t id, int flags)
     // clang-format on
 }
 
-// A local edit makes the group's grid at once. With records from elsewhere that waits until the patch is
-// whole, and the record of the grid may still come.
+// A local edit makes the group's grid at once. When the group came from another console, the grid is made
+// once the patch is whole, unless a record of the grid comes as well.
 void follow_group(uint32_t id)
 {
     if (!sync_applying)
@@ -127,7 +127,7 @@ void follow_record(SyncKind kind, uint32_t id, int flags = 0)
             pal_cue_refs_rebuild();
         pal_propagate_change(int(id), 1, sync_applying);
     } else if (kind == SYNC_KIND_GROUP) {
-        if (!(flags & SYNC_REPLAY)) // the undo journal has the records of grids, too
+        if (!(flags & SYNC_REPLAY)) // undo steps have a record of the grid, too, so none is made
             follow_group(id);
         groups_came = true;
         vis_group_changed(int(id));

@@ -18,7 +18,7 @@ extern uint32_t net_unicast_ip; // the address that gets all Wyg universes; 0 = 
 // Levels
 void wyg_send_universes(const uint8_t *buffer);
 void vislink_send_console_universes(
-    const uint8_t *buffer); // to the linked visualiser, else to the one that polled last
+    const uint8_t *buffer); // sends to the linked visualiser, else to the visualiser that polled last
 int vislink_send_universe(const uint8_t *buffer, int universe, uint32_t address, uint32_t flags,
                           int header_universe); // gives the number of bytes sent
 int vislink_send_universe_to(const uint8_t *buffer, int universe, uint32_t address, int header_universe);
@@ -28,7 +28,7 @@ const uint8_t *vislink_universe_source(int universe); // null when the universe 
 int wyg_poll();    // call this every tick; 1 when the socket was read
 int wyg_receive(); // 1 when something came
 int vislink_vis_present();
-uint32_t vislink_vis_address(); // of the visualiser that polled last
+uint32_t vislink_vis_address(); // the address of the visualiser that polled last
 void wyg_apply_packet(const uint8_t *packet, int length);
 int wyg_14bit(const uint8_t *bytes);
 

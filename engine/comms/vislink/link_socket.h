@@ -8,7 +8,7 @@ constexpr int VISLINK_PORT = 4912;
 constexpr int VISLINK_POLL_PORT = 4913;
 constexpr int VISLINK_PACKET_MAX = 1000;
 constexpr int VISLINK_PACKETS_A_PASS =
-    4096; // enough for four full consoles, twice; the socket drops the rest of a flood
+    4096; // enough for all universes of four full consoles, sent twice; the socket drops the rest of a flood
 
 // "SWYG", 4 version 1 (16), 6 type (16), 8 length (16).
 constexpr int VISLINK_TYPE_AT = 6;

@@ -66,7 +66,7 @@ void log_window(const char *format, const QRect &rect)
 
 Configuration::Configuration(QObject *parent) : QObject(parent)
 {
-    // Settings from the first versions come from a window that always had its own menu.
+    // In the first versions the output window always had its own menu, so their settings keep that menu.
     constexpr int last_with_own_menu = 64;
     if (show_file_version >= 1 && show_file_version <= last_with_own_menu)
         setOption(VO_OWN_MENU, true);
@@ -234,7 +234,8 @@ void Configuration::fullScreen(bool on)
 
 QRect Configuration::windowRect() const
 {
-    // The settings file may be damaged, and a window larger than any desktop takes the display with it.
+    // The settings file may be damaged, and a window larger than any desktop can bring down the whole
+    // display.
     const auto isPossible = [](IdentityWord word) {
         return std::abs(int64_t(int32_t(identity_words[word]))) <= LARGEST_DESKTOP;
     };

@@ -49,7 +49,7 @@ public:
 
     bool containsTime(Pts_us t) const { return position <= t && t <= end; }
     bool stops() const { return action == FrameAction::STOP || action == FrameAction::STOP_BLACK; }
-    bool isMarker() const { return !frame; } // a frame without samples, among sound
+    bool isMarker() const { return !frame; } // a marker stands among frames of sound, without samples
     int samplesLeft() const;
     bool isInPlay() const { return syncState >= SyncState::KEPT && syncState <= SyncState::AHEAD; }
     bool isFinished() const; // true when at most one sample is left

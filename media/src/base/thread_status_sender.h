@@ -30,7 +30,7 @@ public:
 signals:
     void errorSignal(const QString &text);
     void statusSignal(const QString &text);
-    void fileGone(const QString &path); // errors that name this file are over, too
+    void fileGone(const QString &path); // receivers drop the errors that name this file
     void progressSignal(size_t done, size_t total, const QString &text);
     void partProgressSignal(size_t done, size_t total, const QString &text);
     void partProgressSpeedSignal(size_t done, size_t total, const QString &text, float speed);

@@ -12,7 +12,8 @@
 #include <utility>
 #include <vector>
 
-// The wait for the end of a program whose pipes are closed: they close a moment before.
+// How long to wait for the end of a program whose pipes are closed: they close a moment before the program
+// ends.
 static constexpr int LAST_MOMENT_MS = 2;
 
 // ---- Pipes -----------------------------------------------------------------------------------------------

@@ -16,9 +16,9 @@ QStringList vp9_pass(const char *number, const QString &pass_log)
             "-crf", "30",         "-row-mt", "1",    "-tile-columns", "4"};
 }
 
-// The filter from HDR to a screen's range. White stands at 203 cd/m². Brighter parts, up to 1000, are pressed
-// into the uppermost part. Not all films name the colours that go with their range, or they name some that
-// the filter refuses, as it does odd sizes.
+// The filter from HDR to a screen's range. White stands at 203 cd/m². Brighter parts, up to 1000 cd/m², are
+// pressed into the uppermost part of the range. A film may name no colours, or colours that zscale refuses,
+// so setparams names the usual ones. As zscale also refuses odd sizes, crop makes them even.
 QString to_screen_range(const MediaAnalysis &media)
 {
     const bool isPlain = media.info.colourSpace == AVCOL_SPC_BT709;

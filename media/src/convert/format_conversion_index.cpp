@@ -20,7 +20,7 @@ void FormatConversion::rebuildIndex()
                         QStringLiteral("Writing index %1/%2").arg(done).arg(media.size()));
         status.partProgress(1, 1, progressLabel(files.first().absoluteFilePath()));
         QString line;
-        // The youngest may be no media file: subtitles mustn't hide their film.
+        // The youngest file may be no media file: subtitles mustn't hide their film.
         for (int i = 0; i < files.size() && line.isEmpty(); ++i)
             line = indexLineOf(files[i]);
         if (!line.isEmpty())

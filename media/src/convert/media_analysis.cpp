@@ -171,12 +171,12 @@ bool MediaAnalysis::isTooLarge() const
 bool MediaAnalysis::codecToChange() const
 {
     return info.videoCodec == AV_CODEC_ID_JPEG2000 || info.videoCodec == AV_CODEC_ID_CINEPAK ||
-           (audioNeedsConversion() && // new sound means a new file, where copied pictures would lie as stored
+           (audioNeedsConversion() && // new sound needs a new file, where copied pictures aren't turned
             (info.isTurned || !fits_matroska(info.videoCodec)));
 }
 
 // reducesFrameRate and raisesFrameRate go by the rate that the file names: a film whose pictures can't be
-// counted has one, too.
+// counted has such a rate, too.
 bool MediaAnalysis::reducesFrameRate() const
 {
     return hasVideo() && !isStill() && av_q2d(info.frameRate) > highestRate();

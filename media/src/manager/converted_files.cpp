@@ -213,8 +213,9 @@ void ConvertedFiles::keep(const QString &name, const FileStamp &version)
         sources[name] = {FilmSource::MADE, version};
 }
 
-// Notes a conversion that was asked for. A file whose film is made anew keeps its state until then. So does a
-// file whose film may be an older one, but leaves its number to another film.
+// Notes that the file's conversion was asked for. A file whose film is only made anew keeps its state until
+// the conversion ends. A file counts as MADE at once when the library has a film of it, nobody knows of which
+// version, and the file's number calls another film.
 void ConvertedFiles::ask(const QString &name, const FoundSource &file)
 {
     FilmSource &source = sources[name];

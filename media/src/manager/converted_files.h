@@ -2,8 +2,8 @@
 // server ran is found at the next start, and a film that the user took out of the library doesn't come back.
 // The dates of the files alone wouldn't tell, since file managers keep them.
 //
-// This class reads no disk. Files have names within the folder, such as "014_Opera/001_intro.mov". The record
-// has lines of time, size and name, and a second one with a "/" behind the name for what older servers don't
+// This class reads no disk. Files have names within the folder, such as "014_Opera/001_intro.mov". Each line
+// of the record has a time, a size and a name. Lines with a "/" behind the name tell what older servers don't
 // know:
 //
 //   MADE      "12 34 name", with an unknown version "0 -1 name". To older servers that one still waits

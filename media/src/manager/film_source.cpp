@@ -14,7 +14,8 @@ bool isDue(const FilmSource &source, const FoundSource &file)
         return isNewVersion || file.isWanted;
     case FilmSource::REPLACED:
         return isNewVersion || (file.isWanted && !file.isReplaced);
-    case FilmSource::AWAY: // an older film was made of an earlier version, which came back meanwhile
+    // The library's film may be older than the file, when an earlier version was in the folder meanwhile.
+    case FilmSource::AWAY:
         return isNewVersion || file.film != FoundSource::FILM || file.isWanted;
     }
     return false;

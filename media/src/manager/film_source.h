@@ -5,7 +5,7 @@
 //   WAITING   is to be made, as soon as the file is there            the end of its conversion
 //   MADE      is in the library                                      see below
 //   FAILED    couldn't be made, was stopped, or was refused          "Convert all media"
-//   REPLACED  gave way to another show's, with the same name         "Convert all media", without that one
+//   REPLACED  gave way to another file's film with the same name     "Convert all media", without that file
 //   AWAY      is in the library, and the file has gone               the file comes back
 //
 // Each state belongs to one version of the file. Another version is converted, whatever became of the first.

@@ -49,7 +49,7 @@ public:
     QList<ConversionInfo> conversionList(const QList<QFileInfo> &files);
     void restartConversion(); // converts all files in "convert" anew
     void stopConversion();
-    void rebuildIndex(); // makes a new index of all files. Of two with one number the younger is taken
+    void rebuildIndex(); // makes a new index. Of two files with the same number it takes the younger
     void rebuildThumbnails();
     void findNewMedia(); // checks for new media now, not only at the next turn
     void deleteUserMedia();

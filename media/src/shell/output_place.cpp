@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <utility>
 
-// After so many calls the desktop won't have the window there, until the screens change.
+// The window is called back to its place so many times at the most. If it hasn't come then, the desktop won't
+// have it there until the screens change.
 constexpr int MOST_CALLS = 5;
 
 static const ScreenArea *screen_called(const QString &name, const ScreenAreas &screens)
@@ -110,8 +111,8 @@ const ScreenArea *OutputPlace::findOnOtherPort(const ScreenAreas &screens) const
 
 // ---- What the window does --------------------------------------------------------------------------------
 
-// The output's place without what a frame has changed. Seconds after a full screen GNOME makes the picture
-// smaller for a frame that comes, and larger for one that goes.
+// The output's place without what a frame has changed. Some seconds after the output was a full screen, GNOME
+// makes the picture smaller when the window gets a frame, and larger when the window loses its frame.
 static QRect without_new_frame(const OutputState &is, const QMargins &lastFrame, const QSize &size)
 {
     const QRect outside = is.rect + is.frame - lastFrame;

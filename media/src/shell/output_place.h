@@ -12,7 +12,7 @@
 //                                   screens came, went or moved                 the desktop: its place stays
 //                                   anything else                               the user
 //   elsewhere, or of another shape  its own screen came, moved or changed port  the desktop
-//                                   others did, and it is on the operator's     the desktop
+//                                   other screens did, it's on the operator's   the desktop
 //                                   it was called back, and hasn't come         the desktop, which may insist
 //                                   anything else                               the user
 //   elsewhere, with its screen off  no screen changed, it isn't the operator's  the user

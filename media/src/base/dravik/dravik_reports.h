@@ -50,7 +50,7 @@ DravikVersion dravikReadVersion(std::span<const uint8_t, DRAVIK_VERSION_SIZE> re
 
 struct DravikStatus {
     int state;
-    std::array<int, 3> readings; // -1 each from an older interface
+    std::array<int, 3> readings; // an older interface gives -1 for each reading
 
     bool readyForMessages() const { return state == 1; }
 };

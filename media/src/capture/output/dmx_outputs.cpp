@@ -57,7 +57,7 @@ void send_universe(OutputType type, int universe, const uint8_t *levels, int sac
 
 void darken(OutputType type, int universe)
 {
-    constexpr int last_packets = 3; // E1.31 wants three, as one may be lost
+    constexpr int last_packets = 3; // sACN ends a universe with three packets, as one may be lost
     constexpr uint8_t dark[UNIVERSE_SLOTS] = {};
     send_universe(type, universe, dark);
     for (int i = 0; i < last_packets && type == OUTPUT_SACN; ++i)

@@ -32,8 +32,8 @@ void Player::initLayers()
         // speedChange stays connected while the output is hidden: a file that opens just then tells its rate
         // only once.
         connect(layer.get(), &MediaLayer::speedChange, timingEngine.engine(), &Engine::speedChange);
-        // audioDeviceChanged stays connected, too: if layers were told their device anew when the output
-        // comes back, even the same device would end a song.
+        // audioDeviceChanged stays connected while the output is hidden: if layers were told their device
+        // anew when the output comes back, even the same device would end a song.
         connect(&configuration, &Configuration::audioDeviceChanged, layer.get(), &MediaLayer::setAudioDevice);
         emit layer->setAudioDevice(configuration.audioDevice());
         mediaLayers[size_t(i)] = layer;

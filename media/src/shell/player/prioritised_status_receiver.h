@@ -24,8 +24,8 @@ public:
     bool hasMessages() const; // the progress of parts doesn't count
     bool hasError() const { return !errorList.items.empty(); }
     QString line(); // all that is to be shown, in one line
-    // An error for a line that has nothing else to show: the last errors by turns, and then a pause. Each was
-    // there for a moment only, perhaps while nobody looked.
+    // An error for a line that has nothing else to show: the last errors by turns, and then a pause. Each
+    // error was first shown for a moment only, perhaps while nobody looked.
     QString pastError(const QDateTime &now = QDateTime::currentDateTime());
     void forgetErrors(const QString &part); // forgets errors that have `part` in their text
     void forgetFile(const QString &path);   // the file has gone, or has another name

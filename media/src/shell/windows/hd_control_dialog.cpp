@@ -77,7 +77,7 @@ void HdControlDialog::beat()
     dmxState = Dmx::NONE;
 }
 
-// Escape closes all dialogs but this one: the show would end with it.
+// Escape closes all dialogs but this one: closing the control window would end the show.
 void HdControlDialog::keyPressEvent(QKeyEvent *event)
 {
     if (event->key() != Qt::Key_Escape)

@@ -310,7 +310,7 @@ void VendrelWindow::goTo(const OutputState &wanted)
 void VendrelWindow::arrangeWorkspaces(const OutputState &is, const OutputState &wanted)
 {
     // A full screen whose own screen is off waits on the control window's workspace, so that it doesn't cover
-    // the one in use.
+    // the workspace in use.
     const QWindow *control = controlWindow && isFullScreen() ? controlWindow->windowHandle() : nullptr;
     const auto show = [&](bool onAll) {
         Desktops::showOnAllWorkspaces(windowHandle()->winId(), onAll, control ? control->winId() : 0);
@@ -319,8 +319,8 @@ void VendrelWindow::arrangeWorkspaces(const OutputState &is, const OutputState &
         show(false);
     if (controlWindow && is.isControlApart != wanted.isControlApart) {
         arrangeControlWindow(wanted.isControlApart);
-        // The next look puts the output on all workspaces: a control window that is still its dialog would
-        // come along.
+        // The output is put on all workspaces only after this delay: a control window that is still a dialog
+        // of the output would go there with it.
         atRest.start(REST_MS);
     } else if (wanted.isOnAllWorkspaces && !is.isOnAllWorkspaces) {
         show(true);

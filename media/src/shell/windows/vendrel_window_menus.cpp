@@ -277,7 +277,8 @@ void VendrelWindow::showWindowSizeDialog()
         known = place.rect();
     });
     connect(&dialog, &WindowSizeDialog::toggleScreen, this, &VendrelWindow::setWindowedMode);
-    // The dialog has to be raised again: the desktop raises the output then, and with it the control window.
+    // When the user puts the output on top, the desktop raises the output and the control window. So this
+    // dialog has to be raised again.
     connect(&dialog, &WindowSizeDialog::onTop, &dialog, &QWidget::raise);
     connect(&dialog, &WindowSizeDialog::toggleScreen, &dialog, &QWidget::raise);
     Thumbnail *preview = Player::instance()->createThumbnail(100, 100, 10);
