@@ -65,7 +65,7 @@ struct {
     int lost_seconds = PATIENCE_SECONDS;
 } port;
 
-// True when levels have come by the port in use since it was chosen.
+// True while levels come by the port in use.
 bool levels_come()
 {
     constexpr uint64_t longest_pause = 167; // ticks: who sends the same levels repeats them within 4 seconds

@@ -43,7 +43,7 @@ public:
     // `level` passes on what the body drives for all. With `immediate` nothing moves at its own speed.
     virtual void updateFromState(const ElementState &state, FixtureLevelState &level, bool immediate) = 0;
     virtual void advance(int ms) = 0;
-    // The element flashes visibly, so advance() must be called often.
+    // True while the element flashes visibly: advance() must then be called often.
     virtual bool strobes() const { return false; }
 
     // The console's pan and tilt, 0 to 1, that point the element at a place in the room. Other values mean

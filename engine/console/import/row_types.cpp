@@ -20,8 +20,8 @@ QByteArray hed_name(QByteArray stem)
     return stem;
 }
 
-// Whether the fixture has the row's size. A channel count of 1 has to match, though the search allows any
-// fixture for it.
+// Whether the fixture can be the row's. Only a row of one channel is checked here: the search allows any size
+// for it, and has checked larger rows.
 bool size_fits(const HeadIndexEntry *entry, const PatchImportRow &row)
 {
     return entry && (row.channels != 1 || entry->channel_count == 1);

@@ -6,8 +6,8 @@ struct Personality;
 
 // Where one element of a head has its intensity.
 struct ElementIntensity {
-    // The element has no intensity of its own: `channel.coarse` is the channel that links to its virtual
-    // dimmer.
+    // True when the element has no intensity of its own: `channel.coarse` is then the channel that links to
+    // its virtual dimmer.
     bool viaVirtualDimmer = false;
     ChannelPair channel;
 

@@ -43,7 +43,7 @@ extern uint16_t master_active;
 extern uint16_t is_slave;
 extern uint32_t show_data_sync_ip; // the console followed now, 0 = none
 extern uint32_t patch_change_count;
-// SYNC_VALUE is set on some heads.
+// True when SYNC_VALUE is set on some heads.
 extern bool sync_values_changed;
 extern bool sync_applying; // true while changes of another console or of undo are applied: these are no edits
 

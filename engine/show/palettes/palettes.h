@@ -209,7 +209,7 @@ void pal_mark_exec_grid_use();
 // for a change that came from another console.
 void pal_propagate_change(int id, int remote, int remote_sync);
 void pal_update_cues(int id, int remote, int remote_sync); // updates cues and cue stacks
-// Updates the palette and the cues that use it.
+// Updates `palette`, another one that refers to palette `id`, and the cues that use `palette`.
 void pal_update_referrer(Palette *palette, int id, int remote, int remote_sync);
 void pal_refresh_programmer_refs(int id);
 // For a change made here: other consoles, what refers to the palette and the host follow.

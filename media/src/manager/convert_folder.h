@@ -48,5 +48,5 @@ private:
     bool isThere = false;      // the folder was there at the last look
     bool allWanted = false;    // all files at the next look are to be converted anew
     QStringList came, gone;    // files that came or went since the last look
-    QMap<QString, bool> found; // paths of files that may still be copied, and whether they are wanted anew
+    QMap<QString, bool> found; // files that a program may still be writing, by path: true when wanted anew
 };

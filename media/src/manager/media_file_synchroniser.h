@@ -9,7 +9,7 @@
 //
 // Only this class decides when a line of the index goes, and its number with it: when its file is missing
 // though the library's own folder is there and has files, none of which comes or goes. In all other cases a
-// disk may be away, or a library may still be copied.
+// disk may be away, or a program may still be writing the library.
 #pragma once
 
 #include "media/src/library/media_library.h"

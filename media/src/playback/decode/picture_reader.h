@@ -59,7 +59,7 @@ private:
     bool leavesOut = false; // the last seek skips a few pictures of a clip that plays
     int64_t wanted = UNKNOWN;
     int64_t startTime = AV_NOPTS_VALUE; // of the first picture
-    // No picture may be left out: pictures build on others, or come out in another order.
+    // True when no picture may be left out: pictures build on others, or come out in another order.
     bool needsAll;
     // Packets of pictures, met while the sound beside the last picture was read.
     std::deque<PacketPtr> ahead;
