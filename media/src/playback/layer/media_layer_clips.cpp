@@ -184,7 +184,7 @@ void MediaLayer::follow()
 void MediaLayer::advance(bool isDrawing)
 {
     std::vector<MediaLayer *> begin, leave;
-    const ClipChange::Time time = now();
+    const ClipChange::Time time = cueTime();
     do {
         begin.clear();
         leave.clear();

@@ -118,6 +118,9 @@ TEST_F(MediaLayerControllerTest, ASoundFileBeginsAsLoudAsItsCueSays)
     levels[1 - 1] = char(128);
     levels[23 - 1] = 9;
     levels[41 - 1] = 26; // as recorded
+    MediaLayer other{LayerContext(1, nullptr)};
+    other.playLooped({});
+    QThread::msleep(20); // a busy computer takes its time from layer to layer
     controller->dmxChanged(levels);
     const auto begun = [&] { return log.lines().filter("AudioPlayback::play"); };
     ASSERT_TRUE(waitFor([&] { return !begun().isEmpty(); }));
