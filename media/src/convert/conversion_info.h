@@ -27,8 +27,9 @@ struct ConversionInfo {
     int32_t library = 0;
     int32_t element = 0;
     QString libraryFolder;
-    bool convert = true;     // false: the file is copied as it is
-    bool takesNumber = true; // false: another film has the number, and keeps it
-    FileStamp version;       // the file's version when its conversion was asked for
+    bool convert = true;       // false: the file is copied as it is
+    bool takesNumber = true;   // false: another film has the number, and keeps it
+    bool waitsForDisk = false; // the conversion has failed while a disk was out
+    FileStamp version;         // the file's version when its conversion was asked for
 };
 Q_DECLARE_METATYPE(ConversionInfo)

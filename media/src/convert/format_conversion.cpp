@@ -12,6 +12,8 @@
 #include "media/src/base/configuration.h"
 
 #include <QRegularExpression>
+#include <QStorageInfo>
+#include <QThread>
 #include <set>
 #include <utility>
 
@@ -82,18 +84,24 @@ void FormatConversion::reportHidden(const ConversionInfo &request)
                                  file.filePath()));
 }
 
-bool FormatConversion::convertEntry(const ConversionInfo &request, const QString &workFolder)
+bool FormatConversion::convertEntry(ConversionInfo request, const QString &workFolder)
 {
     emit txProgress(request.library, request.element, 0);
     if (!newMediaCanBeListed()) {
         reportError("Can't open index file " + newMediaListPath());
         status.progress(0, 0, "conversion failed");
         emit txProgress(request.library, request.element, -1);
+        request.waitsForDisk = true;
         emit converted(request, false);
         return false;
     }
     MediaAnalysis media(request);
     const QString input = request.file.absoluteFilePath();
+    // The disks can also come back, or be mounted, before the conversion fails.
+    const auto disks = [&input] { return QVector{QStorageInfo(input), QStorageInfo(mediaFilePath({}))}; };
+    const auto isDiskOut = [&, before = disks()] {
+        return disks() != before || !QFileInfo::exists(input) || !newMediaCanBeListed();
+    };
     bool succeeded = false;
     if (!QFileInfo::exists(input)) {
         reportError(QStringLiteral("Input file \"%1\" doesn't exist.").arg(input));
@@ -108,6 +116,9 @@ bool FormatConversion::convertEntry(const ConversionInfo &request, const QString
         emit txProgress(request.library, request.element, -1);
     log.printf(LEVEL_INFO, "File%s converted.\n", succeeded ? "" : " not");
     emit txProgress(request.library, request.element, 1);
+    if (!succeeded && !isStopped() && !isDiskOut())
+        QThread::msleep(1000); // a disk that was pulled seems to be there for a moment
+    request.waitsForDisk = !succeeded && !isStopped() && isDiskOut();
     emit converted(request, succeeded);
     return succeeded;
 }

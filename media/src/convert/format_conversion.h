@@ -44,7 +44,7 @@ private:
     void doAll(const QList<ConversionInfo> &list, const JobTexts &texts, const Step &step);
 
     // Converting media into the library.
-    bool convertEntry(const ConversionInfo &request, const QString &workFolder);
+    bool convertEntry(ConversionInfo request, const QString &workFolder);
     static void linkIfSeries(MediaAnalysis &media, const QString &workFolder);
     void convertEntryFiles(MediaAnalysis &media, const QString &workFolder);
     void reportHidden(const ConversionInfo &request);

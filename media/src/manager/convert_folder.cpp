@@ -3,6 +3,7 @@
 #include "engine/foundation/files/files.h"
 #include "engine/foundation/files/replace_file.h"
 #include "media/src/base/engine_setup.h"
+#include "media/src/library/index_exchange.h"
 #include "media/src/library/media_library.h"
 #include "media/src/library/media_names.h"
 
@@ -73,6 +74,9 @@ void ConvertFolder::takeChanges()
         for (const QString &name : goneNames)
             files.go(name);
     }
+    if (!waiting.isEmpty() && newMediaCanBeListed())
+        for (const QString &path : std::exchange(waiting, {}))
+            found[path];
     writeRecord(); // write first: a conversion may end this program
     askForConversions();
     writeRecord();
@@ -183,7 +187,10 @@ void ConvertFolder::noteConverted(const ConversionInfo &request, bool succeeded)
     if (!path.startsWith(folder))
         return;
     // A file that was chosen in a dialog has no version in its request.
-    files.finish(name, request.version.exists() ? request.version : FileStamp::of(path), succeeded);
+    if (request.waitsForDisk)
+        waiting += path;
+    else
+        files.finish(name, request.version.exists() ? request.version : FileStamp::of(path), succeeded);
     if (QFileInfo::exists(folder) && !QFileInfo::exists(path))
         files.go(name);
     writeRecord();

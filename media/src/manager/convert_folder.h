@@ -48,5 +48,6 @@ private:
     bool isThere = false;      // the folder was there at the last look
     bool allWanted = false;    // all files at the next look are to be converted anew
     QStringList came, gone;    // files that came or went since the last look
+    QStringList waiting;       // paths of files that wait for a disk
     QMap<QString, bool> found; // files that a program may still be writing, by path: true when wanted anew
 };

@@ -221,8 +221,11 @@ void ConvertedFiles::ask(const QString &name, const FoundSource &file)
     FilmSource &source = sources[name];
     const bool isMadeAnew = source.tellsOf(file.version) && source.state != FilmSource::WAITING &&
                             source.state != FilmSource::AWAY;
-    if (isMadeAnew)
+    if (isMadeAnew) {
+        if (source.state == FilmSource::FAILED) // there is no film yet
+            source = {FilmSource::WAITING, {}};
         return;
+    }
     source = claimToNumber(source, file) > 0 ? FilmSource{FilmSource::WAITING, file.version}
                                              : FilmSource{FilmSource::MADE, {}};
     replaceOthers(name);

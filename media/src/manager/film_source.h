@@ -2,7 +2,7 @@
 // disk, no library and no clock: ConvertFolder tells what it finds there.
 //
 //   state     its film                                               what ends it
-//   WAITING   is to be made, as soon as the file is there            the end of its conversion
+//   WAITING   is to be made, as soon as file and library are there   the end of its conversion
 //   MADE      is in the library                                      see below
 //   FAILED    couldn't be made, was stopped, or was refused          "Convert all media"
 //   REPLACED  gave way to another file's film with the same name     "Convert all media", without that file

@@ -128,6 +128,21 @@ TEST(ConvertedFiles, ANewCutWaitsHoweverTheOneBeforeEnds)
     }
 }
 
+TEST(ConvertedFiles, WhatFailedWaitsOnceItIsAskedForAgain)
+{
+    const FileStamp cut = {100 * second, 5};
+    const QString name = "014_A/001_a.mov";
+    ConvertedFiles files;
+    files.come(name, cut, {});
+    files.ask(name, {cut});
+    files.finish(name, cut, false);
+    files.ask(name, {cut});
+    EXPECT_EQ(started(files.record(0), {{name, cut}}).source(name).state, FilmSource::WAITING)
+        << "the server was killed meanwhile";
+    files.finish(name, cut, false);
+    EXPECT_EQ(files.source(name).state, FilmSource::FAILED);
+}
+
 TEST(ConvertedFiles, OfTwoShowsWithOneFilmTheLastHasIt)
 {
     const FileStamp cut = {100 * second, 5}, other = {100 * second, 6};

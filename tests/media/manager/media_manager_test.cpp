@@ -424,6 +424,41 @@ TEST_F(MediaManagerTest, FilmsAreNotConvertedAnewWhenTheirDiskWasOut)
     EXPECT_FALSE(data.has("show/media/014_Texts/001_deleted.txt"));
 }
 
+TEST_F(MediaManagerTest, WhatFailsWhileADiskIsOutIsMadeWhenItIsBack)
+{
+    for (const char *folder : {"convert", "show/media"}) {
+        const QString place = data.path(folder), disk = data.path("disk"), out = data.path("out");
+        data.write("convert/014_Texts/001_broken.mov", "no film");
+        data.write("convert/014_Texts/002_evening.txt", folder);
+        for (const char *name : {"001_broken.mov", "002_evening.txt"})
+            setAge(data.path("convert/014_Texts/") + name, 1000);
+        data.write(".converted_media",
+                   "0 -1 /\n0 -1 014_Texts/001_broken.mov/\n0 -1 014_Texts/002_evening.txt/\n");
+        ASSERT_TRUE(QDir().rename(place, disk));
+        ASSERT_TRUE(QFile::link(disk, place));
+
+        MediaManager manager(50);
+        QStringList errors;
+        QObject::connect(&manager.statusSender, &ThreadStatusSender::errorSignal, &manager,
+                         [&](const QString &text) {
+                             if (errors.isEmpty()) { // the second file still waits
+                                 EXPECT_TRUE(QDir().rename(disk, out));
+                             }
+                             errors += text;
+                         });
+        manager.start();
+        ASSERT_TRUE(waitFor([&] { return errors.contains("Media conversion complete with errors"); }));
+        ASSERT_TRUE(QDir().rename(out, disk));
+        EXPECT_TRUE(waitFor([&] { return data.read("show/media/014_Texts/002_evening.txt") == folder; }));
+        EXPECT_TRUE(
+            waitFor([&] { return data.read(".converted_media").contains(" 7 014_Texts/001_broken"); }));
+        waitFor([] { return false; }, 500);
+        EXPECT_LE(errors.filter("Couldn't open").size(), 2) << "it isn't the disk's fault";
+        ASSERT_TRUE(QFile::remove(place));
+        ASSERT_TRUE(QDir().rename(disk, place));
+    }
+}
+
 TEST_F(MediaManagerTest, ANumberKeepsItsFilmWhenAllAreConvertedAnew)
 {
     statusFileWasRead = true;
