@@ -64,12 +64,14 @@ int sending_universe(int address, uint32_t out_flag)
     }
     return -1;
 }
-// True when the current packet came by the network port that has the console's address. Another port may lead
-// to a network with the same numbers.
-bool comes_by_port_in_use()
+// True when the current packet came by the network port that has the console's address. The sender's address
+// only counts where the system doesn't tell the port: another port may lead to a network with the same
+// numbers, and a sACN console may have an address of any network.
+bool comes_by_port_in_use(uint32_t source)
 {
     const int adapter = port_datagram_adapter();
-    return !adapter || !level_ports.in_use || adapter == level_ports.in_use;
+    return adapter && level_ports.in_use ? adapter == level_ports.in_use
+                                         : !((source ^ net_console_ip) & net_console_mask);
 }
 } // namespace
 
@@ -85,7 +87,7 @@ void universe_mark_received(int u, uint32_t source)
     if (double(engine_tick - universe_rx_tick[u]) > RESTART_TICKS)
         universe_rx_start_tick[u] = engine_tick;
     universe_rx_tick[u] = engine_tick;
-    if (!((source ^ net_console_ip) & net_console_mask) && comes_by_port_in_use())
+    if (comes_by_port_in_use(source))
         own_network_rx_tick = engine_tick;
 }
 

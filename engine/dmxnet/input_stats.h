@@ -17,7 +17,7 @@ extern uint64_t universe_conflict_tick[MAX_UNIVERSES];
 extern uint64_t universe_foreign_tick[MAX_UNIVERSES]; // when another sender was seen on our output
 extern uint64_t universe_output_tick[MAX_UNIVERSES];
 
-// When levels last came from the network of the console's address, and by the port that has it.
+// When levels last came by the network port that has the console's address.
 extern uint64_t own_network_rx_tick;
 
 extern uint32_t dmx_packets_sent;

@@ -28,7 +28,7 @@ const LocalAddress *choose_address(const std::vector<LocalAddress> &there, const
 
 struct LevelsHeard {
     bool port_chosen;    // the user has chosen the port in use
-    bool by_port_in_use; // levels of any universe come by it, from its own network
+    bool by_port_in_use; // levels of any universe come by it
     int64_t silence;     // ticks since levels of this universe came by any port
     bool everywhere;     // until now the universe is heard by every port
 };

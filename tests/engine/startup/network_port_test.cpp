@@ -1,5 +1,6 @@
 #include "engine/startup/network_port.h"
 
+#include <QProcess>
 #include <gtest/gtest.h>
 
 #include "engine/dmxnet/input_stats.h"
@@ -135,19 +136,31 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
 {
     const TwoHosts hosts;
     const int console = hosts.socketThere("10.77.0.2", 0);
-    ASSERT_EQ(system("ip link add wifi0 type veth peer name wifi1 && ip link set wifi1 up && "
-                     "ip link set wifi0 up && "
-                     "until ip link show wifi0 | grep -q 'state UP'; do sleep 0.01; done"),
+    QProcess other_end;
+    hosts.startThere(&other_end, "sh",
+                     {"-c", "until ip link set wifi1 up; do sleep 0.01; done 2>/dev/null; "
+                            "ip addr add 2.0.0.9/8 dev wifi1; ip addr add 10.77.0.8/24 dev wifi1"});
+    const std::string other_host = std::to_string(other_end.processId());
+    ASSERT_EQ(system(("ip link add wifi0 type veth peer name wifi1 netns " + other_host +
+                      " && ip link set wifi0 up && "
+                      "until ip link show wifi0 | grep -q 'state UP'; do sleep 0.01; done")
+                         .c_str()),
               0);
+    other_end.waitForFinished();
     const struct {
         const char *own; // the address in use
         const char *sender_there;
         int universes; // a socket has 20 groups, and only so many are joined in a pass
     } networks[] = {
-        {"2.0.0.1/8", "2.0.0.9", 2}, {"10.77.0.9/24", "10.77.0.8", 2}, {"2.0.0.1/8", "2.0.0.9", 100}};
+        {"2.0.0.1/8", "2.0.0.9", 2},
+        {"10.77.0.9/24", "10.77.0.8", 2},
+        {"2.0.0.1/8", "2.0.0.9", 100},
+        {"2.0.0.1/8", "10.77.0.8", 2}, // a sACN console may have an address of any network
+    };
     for (const auto &network : networks) {
         const std::string port = std::string(network.own) + " dev wifi0";
-        SCOPED_TRACE(port + ", universes: " + std::to_string(network.universes));
+        SCOPED_TRACE(port + ", universes: " + std::to_string(network.universes) + ", " +
+                     network.sender_there);
         const int last = network.universes - 1;
         const std::string group = "239.255.0." + std::to_string(network.universes);
         chosen_port = {};
@@ -161,12 +174,12 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
             }
         });
 
-        const auto comes = [&](uint8_t level) {
+        const auto comes = [&](uint8_t level, int sender) {
             uint8_t packet[SACN_HEADER_SIZE + 1];
             sacn_init_packet(packet, reinterpret_cast<const uint8_t *>("a test's console"), "test", 100,
                              network.universes, 1, 0, 0);
             packet[SACN_HEADER_SIZE] = level;
-            TwoHosts::send(console, group.c_str(), SACN_PORT, packet, sizeof packet);
+            TwoHosts::send(sender, group.c_str(), SACN_PORT, packet, sizeof packet);
             sacn_poll_input(dmx_input_buffer);
             return dmx_input_buffer[last * UNIVERSE_SLOTS] == level;
         };
@@ -177,22 +190,22 @@ TEST(NetworkPort, LevelsComeByAnotherOneOnceTheOwnHasLongBeenSilent)
                 sacn_poll_input(dmx_input_buffer);
         };
         follow_after(900);
-        EXPECT_FALSE(comes(1));
+        EXPECT_FALSE(comes(1, console));
         universe_mark_received(0); // one of them comes all the same
         follow_after(200);
-        EXPECT_TRUE(comes(2));
+        EXPECT_TRUE(comes(2, console));
         follow_after(33);
-        EXPECT_TRUE(comes(3));
+        EXPECT_TRUE(comes(3, console));
 
-        universe_mark_received(0, address(network.sender_there));
+        EXPECT_TRUE(comes(4, hosts.socketThere(network.sender_there, 0)));
         follow_after(1);
-        EXPECT_FALSE(comes(4));
+        EXPECT_FALSE(comes(5, console));
         choosePortOf(net_console_ip);
         follow_after(2000);
-        EXPECT_FALSE(comes(5));
+        EXPECT_FALSE(comes(6, console));
         int other_program = sock_open(AF_INET, SOCK_DGRAM, 0);
         ASSERT_TRUE(port_socket_join(other_program, address(group.c_str()), address("10.77.0.1")));
-        EXPECT_FALSE(comes(6));
+        EXPECT_FALSE(comes(7, console));
         sock_close(&other_program);
         ASSERT_EQ(system(("ip addr del " + port).c_str()), 0);
     }
