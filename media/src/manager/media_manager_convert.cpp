@@ -1,6 +1,7 @@
 // The media manager's ways from a file to a conversion.
 #include "media/src/manager/media_manager.h"
 
+#include "engine/foundation/host/file_dialog.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/convert/conversion_worker_thread.h"
 #include "media/src/library/media_names.h"
@@ -125,7 +126,7 @@ void MediaManager::convertFile(QWidget *parent)
     if (const QScreen *screen = QGuiApplication::primaryScreen();
         screen && !parent) // without a parent the dialog would open at the pointer
         dialog.move(screen->availableGeometry().center() - dialog.rect().center());
-    if (dialog.exec() == QDialog::Accepted)
+    if (exec_with_disks(dialog) == QDialog::Accepted)
         emit filesChosen(dialog.selectedFiles());
     lastConversionFolder = dialog.directory().path();
 }

@@ -10,6 +10,7 @@
 #include <QRadioButton>
 
 #include "engine/foundation/files/files.h"
+#include "engine/foundation/host/file_dialog.h"
 #include "engine/foundation/host/low_screen.h"
 #include "engine/show/settings/setup.h"
 #include "engine/showfile/show_file.h"
@@ -170,11 +171,35 @@ void ReportDialog::warn(const QString &text)
     QMessageBox::warning(this, tr("Tolvane Sceniva"), text);
 }
 
+// QFileDialog::getSaveFileName, but a name without the ending of `proposal` gets that, before the user is
+// asked whether it may replace another file.
+static QString askForFile(QWidget *parent, const QString &caption, const QString &proposal,
+                          const QString &filter)
+{
+    QFileDialog dialog(parent, caption, {}, filter);
+    dialog.setAcceptMode(QFileDialog::AcceptSave);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.selectFile(proposal);
+    while (exec_with_disks(dialog)) {
+        QString path = dialog.selectedFiles().value(0);
+        if (const QString ending = '.' + QFileInfo(proposal).suffix();
+            !path.endsWith(ending, Qt::CaseInsensitive))
+            path += ending;
+        const QString question = ReportDialog::tr("%1 already exists.\nDo you want to replace it?");
+        if (!QFileInfo::exists(path) ||
+            QMessageBox::warning(parent, caption, question.arg(QFileInfo(path).fileName()),
+                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
+            return path;
+        dialog.selectFile(path);
+    }
+    return {};
+}
+
 void ReportDialog::pdf()
 {
     const QString name = ReportDocument(show_file_name).baseName() + ".pdf";
-    const QString path = QFileDialog::getSaveFileName(this, "Create PDF of paperwork", defaultSavePath(name),
-                                                      tr("PDF Files (*.pdf)"));
+    const QString path =
+        askForFile(this, "Create PDF of paperwork", defaultSavePath(name), tr("PDF Files (*.pdf)"));
     if (!isValidSaveTarget(path))
         return;
     ReportDocument document(show_file_name); // the console may have opened another one meanwhile
@@ -192,8 +217,7 @@ void ReportDialog::saveCSV(const ReportTableModel &model)
 {
     const QString name =
         fs_strip_extension(QFileInfo(show_file_name).fileName()) + '-' + model.tableName() + ".csv";
-    const QString path =
-        QFileDialog::getSaveFileName(this, "Create CSV File", defaultSavePath(name), tr("CSV Files (*.csv)"));
+    const QString path = askForFile(this, "Create CSV File", defaultSavePath(name), tr("CSV Files (*.csv)"));
     if (isValidSaveTarget(path) && !model.writeCSV(path))
         warn(tr("Could not create CSV file"));
 }

@@ -1,6 +1,7 @@
 #include "sceniva/shell/window/vis_window.h"
 
 #include "engine/comms/show_copies.h"
+#include "engine/foundation/host/file_dialog.h"
 #include "engine/foundation/text/text.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/showfile/show_file.h"
@@ -38,7 +39,7 @@ bool VisWindow::chooseShow()
     if (!isCopy) {
         dialog.selectFile(current);
     }
-    if (!dialog.exec()) {
+    if (!exec_with_disks(dialog)) {
         return false;
     }
     qstr_to_cbuf(dialog.selectedFiles().value(0), show_load_path, sizeof show_load_path);

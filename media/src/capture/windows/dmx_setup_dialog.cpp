@@ -1,5 +1,6 @@
 #include "media/src/capture/windows/dmx_setup_dialog.h"
 
+#include "engine/foundation/host/file_dialog.h"
 #include "engine/show/settings/data_dir.h"
 #include "engine/show/settings/universes.h"
 #include "media/src/capture/feeds/feed.h"
@@ -182,7 +183,7 @@ void DMXSetupDialog::browseClicked()
         fileDialog = new QFileDialog(this, {}, datadir_show_file({}), tr("Ardova show files (*.shw *.sbk)"));
         fileDialog->setFileMode(QFileDialog::ExistingFile);
     }
-    if (fileDialog->exec() == Accepted)
+    if (exec_with_disks(*fileDialog) == Accepted)
         file->setText(fileDialog->selectedFiles().value(0));
 }
 

@@ -5,10 +5,13 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
 #include <QPrinter>
 #include <QProcess>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QTimer>
 
 #include "engine/colour/gels.h"
 #include "engine/display/units.h"
@@ -301,6 +304,36 @@ TEST_F(ReportTest, IsTitledByTheShowThatIsOpenWhenItIsWritten)
         if (button->text() == "Create PDF...")
             button->click();
     EXPECT_THAT(pagesOf(pdf).value(0).toStdString(), testing::HasSubstr("gala"));
+}
+
+TEST_F(ReportTest, ATypedNameGetsItsEndingBeforeItReplacesAFile)
+{
+    const std::pair<QString, QString> cases[] = {
+        {"plan", "plan.csv"}, {"plan.v2", "plan.v2.csv"}, {"plan.CSV", "plan.CSV"}};
+    for (const auto &[typed, written] : cases) {
+        for (const auto answer : {QMessageBox::No, QMessageBox::Yes}) {
+            data.write("out/" + written, "old");
+            QString question;
+            QTimer user;
+            QObject::connect(&user, &QTimer::timeout, [&, typed = typed] {
+                QWidget *dialog = QApplication::activeModalWidget();
+                if (auto *box = qobject_cast<QMessageBox *>(dialog)) {
+                    question = box->text();
+                    box->button(answer)->click();
+                } else if (auto *files = qobject_cast<QFileDialog *>(dialog); files && !question.isEmpty()) {
+                    files->reject();
+                } else if (files) {
+                    files->findChild<QLineEdit *>("fileNameEdit")->setText(data.path("out/" + typed));
+                    files->findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save)->click();
+                }
+            });
+            user.start(10);
+            ReportDialog(room, nullptr).fixtureCSV();
+            EXPECT_TRUE(question.startsWith(written + " already exists")) << question.toStdString();
+            EXPECT_EQ(data.read("out/" + written) == "old", answer == QMessageBox::No) << typed.toStdString();
+        }
+    }
+    EXPECT_EQ(QDir(data.path("out")).entryList(QDir::Files).size(), 3);
 }
 
 TEST(Report, TheDialogStoresItsOptionsOnlyWhenAccepted)
