@@ -119,18 +119,27 @@ static QRect without_new_frame(const OutputState &is, const QMargins &lastFrame,
     return outside.size() == size ? outside : is.rect;
 }
 
+void OutputPlace::screensChanged(const ScreenAreas &now)
+{
+    haveChanged = true;
+    const auto isGone = [&now](const ScreenArea &screen) { return !now.contains(screen); };
+    lastScreens.erase(std::remove_if(lastScreens.begin(), lastScreens.end(), isGone), lastScreens.end());
+}
+
 void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
 {
+    if (screens != lastScreens)
+        screensChanged(screens);
     const ScreenArea *own = findScreen(screens);
-    const bool isNew = own && *own != current;
-    if (isNew)
+    if (own && *own != current)
         put(current.area.isValid() ? moved(place, current, *own) : place, own, screens);
     const ScreenArea *there = screen_at(is.rect, current.name, screens);
     const bool isThere = own && there && there->name == current.name && is.shape == shape;
-    const bool haveChanged = screens != lastScreens, isWaiting = !there || is_operators(there, screens);
+    const bool hasCome = own && !lastScreens.contains(*own);
+    const bool isWaiting = !there || is_operators(there, screens);
     if (!own || isThere)
         calls = 0;
-    else if (isNew || (haveChanged && isWaiting))
+    else if (hasCome || (haveChanged && isWaiting))
         calls = 1;
     else if (calls > MOST_CALLS && is.rect != last.rect)
         calls = 0;
@@ -139,15 +148,16 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
     if (!is.isShown)
         return; // the user can't have moved a minimised window
     // GNOME moves a window back with its screen, but a pixel off each time.
-    const bool isFree = !isNew && !haveChanged && is.hasBorder == last.hasBorder;
+    const bool isFree = !haveChanged && is.hasBorder == last.hasBorder;
     if (isThere && shape == OutputState::WINDOW && isFree)
         put(without_new_frame(is, last.frame, place.size()), there, screens);
     else if (own && !isThere && !calls)
         follow(is, there, screens);
     else if (!own && !haveChanged)
-        follow(is, isWaiting ? nullptr : there, screens);
+        follow(is, isWaiting ? nullptr : there, screens); // where it waits, only its shape is the user's
     last = is;
     lastScreens = screens;
+    haveChanged = false;
 }
 
 // Takes over where the user has put the window. When it fills its screen, only the screen counts.

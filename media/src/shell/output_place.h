@@ -70,6 +70,8 @@ public:
     void choose(const QRect &rect, const ScreenAreas &screens);
     void choose(OutputState::Shape now) { shape = now; }
 
+    // Call this each time that screens change: they may be the same again when the window is at rest.
+    void screensChanged(const ScreenAreas &now);
     // Learns what has become of the window. Call this each time that the window is at rest.
     void learn(const OutputState &is, const ScreenAreas &screens);
     bool wasCalled() const { return calls > 1; } // the window was called back, but hasn't come
@@ -90,7 +92,8 @@ private:
     ScreenArea current; // the screen where `place` lies: the output's own, or one that stands in for it
     ScreenAreas beside; // the screens that were on when the output's own was on last
 
-    OutputState last; // the state when the window was at rest last
-    ScreenAreas lastScreens;
-    int calls = 0; // how often the window was called back since the desktop has moved it
+    OutputState last;         // the state when the window was at rest last
+    ScreenAreas lastScreens;  // the screens then, without those that went or moved since
+    bool haveChanged = false; // screens came, went or moved since then
+    int calls = 0;            // how often the window was called back since the desktop has moved it
 };

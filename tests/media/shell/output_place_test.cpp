@@ -63,6 +63,7 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
         QRect chosen;
         ScreenAreas at, now;
         QRect goes;
+        ScreenAreas between = {};
     } cases[] = {
         {"off since the start", ON_RIGHT, {DESK}, {DESK}, ON_DESK},
         {"on after the start", ON_RIGHT, {DESK}, {DESK, RIGHT}, ON_RIGHT},
@@ -70,8 +71,9 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
         {"for a moment, but the desktop has moved the window",
          ON_RIGHT,
          {DESK, RIGHT},
-         {DESK, RIGHT, THIRD},
-         ON_RIGHT},
+         {DESK, RIGHT},
+         ON_RIGHT,
+         {DESK}},
         {"back at the other side", ON_RIGHT, {DESK, RIGHT}, {DESK_BESIDE, LEFT}, ON_DESK},
         {"back, and smaller",
          FAR_RIGHT,
@@ -101,6 +103,8 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
     };
     for (const auto &c : cases) {
         OutputPlace place(c.chosen, {}, c.at);
+        if (!c.between.isEmpty())
+            place.screensChanged(c.between);
         EXPECT_EQ(rest(place, at(ON_DESK), c.now), c.goes) << c.when;
     }
 
@@ -334,9 +338,11 @@ TEST(OutputPlace, NoChangeOfScreensTakesItFromItsOwn)
                     window = shown(at(rect, shape), screens);
             };
             for (int i = 0; i < 1000; ++i) {
-                const size_t now = random() % std::size(desktops);
+                const size_t moment = random() % std::size(desktops), now = random() % std::size(desktops);
+                window = shown(window, desktops[moment]);
+                place.screensChanged(desktops[moment]);
                 settle(desktops[now]);
-                ASSERT_EQ(place.screen().name, screen) << "after desktop " << now;
+                ASSERT_EQ(place.screen().name, screen) << "after desktops " << moment << ", " << now;
             }
             settle(desktops[0]);
             EXPECT_EQ(place.rect(), chosen);

@@ -203,6 +203,7 @@ void VendrelWindow::rememberScreenGeometry()
 
 void VendrelWindow::screensChanged()
 {
+    place.screensChanged(Screens::areas());
     atRest.start(REST_MS);
 }
 
