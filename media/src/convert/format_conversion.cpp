@@ -14,7 +14,9 @@
 #include <QRegularExpression>
 #include <QStorageInfo>
 #include <QThread>
+#include <fcntl.h>
 #include <set>
+#include <unistd.h>
 #include <utility>
 
 // A converted film may be a little shorter, as files count their pictures in different ways.
@@ -200,6 +202,7 @@ void FormatConversion::convertOrCopy(MediaAnalysis &media)
             complete = copyUntilStopped(input, result);
         }
     }
+    complete = complete && syncUntilStopped(result);
     if (isStopped())
         throw ConversionError{"Conversion stopped: " + input};
     if (!complete || !fs_move_file_overwrite(result, media.destination))
@@ -221,6 +224,17 @@ bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) 
         good = !isStopped() && !block.isEmpty() && output.write(block) == block.size();
     }
     return good && output.flush();
+}
+
+// A power cut leaves an empty film where it took its place before it was on the disk. Waits in blocks, too.
+bool FormatConversion::syncUntilStopped(const QString &path) const
+{
+    constexpr qint64 blockSize = 64 * 1024 * 1024;
+    QFile file(path);
+    file.open(QIODevice::ReadOnly);
+    for (qint64 done = 0; done < file.size() && !isStopped(); done += blockSize)
+        sync_file_range(file.handle(), done, blockSize, SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER);
+    return !isStopped() && fsync(file.handle()) == 0;
 }
 
 // Drops one of two tracks when it is silent, as many cameras record a second track without a microphone for

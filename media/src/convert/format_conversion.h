@@ -50,6 +50,7 @@ private:
     void reportHidden(const ConversionInfo &request);
     void convertOrCopy(MediaAnalysis &media);
     bool copyUntilStopped(const QString &from, const QString &to) const;
+    bool syncUntilStopped(const QString &path) const;
     void chooseSides(MediaAnalysis &media);
     bool isSilent(const MediaAnalysis &media, int stream);
     void convertThreePass(const QDir &folder, const QString &result, const MediaAnalysis &media);

@@ -9,7 +9,20 @@
 #include "media/src/render/gl/gl_version.h"
 #include "tests/media/convert/converting.h"
 
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
+
+static std::map<ino_t, QString> pathsWhenSynced;
+
+extern "C" int fsync(int file)
+{
+    struct stat status = {};
+    fstat(file, &status);
+    pathsWhenSynced[status.st_ino] = QFile::symLinkTarget(QString("/proc/self/fd/%1").arg(file));
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace
 {
@@ -256,6 +269,19 @@ TEST_F(FormatConversionTest, CopiesWhatTheLayersCanPlay)
     for (uint32_t i = 0; i < 4; ++i) {
         EXPECT_EQ(QFileInfo(library.thumbPath(12, i + 1)).fileName(), thumbnails[i]);
         EXPECT_GE(library.entry(12, i + 1)->thumbWidth, 50);
+    }
+}
+
+// A power cut would leave an empty film.
+TEST_F(FormatConversionTest, AFilmIsOnTheDiskBeforeItTakesItsPlace)
+{
+    data.write("convert/012_A/002_words.txt", "Good evening");
+    convert({make("convert/012_A/001_a.mp4", "-f lavfi -i testsrc2=s=64x36:d=0.2 -c:v mpeg4"),
+             data.path("convert/012_A/002_words.txt")});
+    for (const char *name : {"/001_a.mkv", "/002_words.txt"}) {
+        struct stat status = {};
+        ASSERT_EQ(stat(data.path("show/media/012_A").toUtf8() + name, &status), 0);
+        EXPECT_TRUE(pathsWhenSynced[status.st_ino].contains("/012_A/.")) << name;
     }
 }
 
