@@ -18,6 +18,8 @@
 #include <QStandardPaths>
 #include <QStorageInfo>
 #include <cstdlib>
+#include <fcntl.h>
+#include <unistd.h>
 
 namespace
 {
@@ -166,6 +168,14 @@ bool copy_template(const QString &path, bool newer_only, bool skip_existing, con
     return !lacks_files;
 }
 
+// Waits once for all files: one by one they take seconds.
+void sync_disk_of(const QString &path)
+{
+    const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    syncfs(folder);
+    close(folder);
+}
+
 // Adds the files that the usual data directory lacks. So a first start that was cut short is completed by the
 // next one.
 QString seed_default_path()
@@ -174,8 +184,10 @@ QString seed_default_path()
     const bool existed = QDir(path).exists();
     if (!existed)
         QDir().mkpath(path);
-    if (copy_template(path, existed, existed))
+    if (copy_template(path, existed, existed)) {
+        sync_disk_of(path);
         datadir_set(path);
+    }
     datadir_apply_update_folder(path);
     return path;
 }
@@ -412,8 +424,12 @@ void datadir_open_folder(const QString &path)
 bool datadir_copy_tree(const QString &destination, const QString &source, bool newer_only, bool skip_existing,
                        const QStringList &excluded)
 {
-    const QFileInfo from(source), to(destination);
+    const QFileInfo from(source);
     if (!from.isDir()) {
+        // Where a file wasn't on the disk yet, a power cut leaves an empty one.
+        if (from.size() > 0 && QFileInfo(destination).size() == 0)
+            QFile::remove(destination);
+        const QFileInfo to(destination);
         const bool stays =
             to.exists() && (skip_existing || (newer_only && to.lastModified() >= from.lastModified()));
         return stays || fs_copy_file(source, destination);

@@ -21,6 +21,15 @@
 #include <gtest/gtest.h>
 #include <sys/mount.h>
 
+static std::function<void()> while_synced;
+
+extern "C" int syncfs(int)
+{
+    if (while_synced)
+        while_synced();
+    return 0;
+}
+
 static void write_file(const QString &path, const QByteArray &content)
 {
     QDir().mkpath(QFileInfo(path).path());
@@ -99,6 +108,20 @@ TEST_F(DataDirStart, CompletesAFirstStartThatWasCutShort)
     EXPECT_EQ(read_file(data("show/demo.shw")), "mine");
     EXPECT_EQ(read_file(data("show/heads/spot.hed")), "spot");
     EXPECT_EQ(read_file(datadir_app_data_path() + "/data_dir"), QFile::encodeName(data() + '/'));
+}
+
+TEST_F(DataDirStart, APowerCutCostsNoFileOfTheTemplate)
+{
+    QByteArray synced;
+    while_synced = [&] {
+        synced = read_file(data("show/heads/spot.hed"));
+        EXPECT_FALSE(QFileInfo::exists(datadir_app_data_path() + "/data_dir"));
+    };
+    datadir_init();
+    EXPECT_EQ(synced, "spot");
+    write_file(data("show/heads/spot.hed"), ""); // all that is left of what wasn't on the disk yet
+    datadir_init();
+    EXPECT_EQ(read_file(data("show/heads/spot.hed")), "spot");
 }
 
 TEST_F(DataDirStart, TellsOfAFullDiskUntilAStartHasRoomForAllFiles)
