@@ -59,6 +59,7 @@ void ConvertFolder::come(const QFileInfo &file)
 void ConvertFolder::go(const QFileInfo &file)
 {
     gone += nameOf(file.filePath());
+    found.remove(file.filePath());
     emit fileGone(file.filePath());
 }
 
@@ -154,11 +155,9 @@ void ConvertFolder::askForConversions()
     for (const QString &path : found.keys()) {
         ConversionInfo request{QFileInfo(path)};
         request.version = FileStamp::of(path);
-        if (request.version.exists() && !request.version.isSettled())
+        if (!request.version.exists() || !request.version.isSettled())
             continue;
         const bool isWanted = found.take(path);
-        if (!request.version.exists())
-            continue;
         const QString name = nameOf(path);
         const FilmSource source = files.source(name);
         const FoundSource file = find(request, isWanted);
