@@ -26,8 +26,11 @@ std::vector<double> pictureTimes(const QString &path, int stream)
     while (packet && packets < mostPackets && bytes < mostBytes && av_read_frame(opened, packet.get()) >= 0) {
         ++packets;
         bytes += packet->size;
-        if (packet->stream_index == stream && packet->pts != AV_NOPTS_VALUE)
+        if (packet->stream_index == stream) {
+            if (packet->pts == AV_NOPTS_VALUE) // a part of the times would look like a film with pauses
+                return {};
             times.push_back(double(packet->pts) * av_q2d(opened->streams[stream]->time_base));
+        }
         av_packet_unref(packet.get());
     }
     return times;

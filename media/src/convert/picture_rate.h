@@ -10,7 +10,7 @@ extern "C" {
 }
 
 // The times of a film's pictures in seconds, for a long film those of its beginning. Empty when the file
-// doesn't tell them.
+// doesn't tell all of them.
 std::vector<double> pictureTimes(const QString &path, int stream);
 
 // How many seconds a picture comes too early or too late, at the most, when the film is played by counting

@@ -182,6 +182,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
          "-f lavfi -i testsrc2=s=63x35:d=0.4:r=30 -c:v prores_ks -profile:v 4444", "30/1"},
         {"015/005_cartoon.mov", "015/005_cartoon.mkv",
          film.arg(25) + "-c:v qtrle -g 1 -pix_fmt rgb24 -c:a aac", "25/1"},
+        {"016/006_untimed.avi", "016/006_untimed.mkv",
+         "-f lavfi -i testsrc2=s=64x36:d=2:r=25 -c:v mpeg4 -bf 2", "25/1"},
     };
     QStringList files;
     for (const auto &film : cases)
@@ -189,8 +191,8 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     convert(files);
     EXPECT_EQ(reports.errors, QStringList());
     EXPECT_EQ(reports.texts.last(), "Media conversion complete");
-    EXPECT_EQ(reports.steps.first(), "0/4 Converting 0/4");
-    EXPECT_EQ(reports.steps.last(), "4/4");
+    EXPECT_EQ(reports.steps.first(), "0/5 Converting 0/5");
+    EXPECT_EQ(reports.steps.last(), "5/5");
 
     const MediaLibrary library = newMedia();
     for (const auto &film : cases) {
