@@ -2,8 +2,8 @@
 
 #include "engine/foundation/files/files.h"
 
-#include <QHash>
 #include <QThread>
+#include <utility>
 
 DirectoryWatcher::DirectoryWatcher(const QString &folder, int intervalMs)
     : folder(folder), intervalMs(intervalMs)
@@ -67,26 +67,22 @@ void DirectoryWatcher::readTree(Differences &fileChanges, Differences &folderCha
 
 // Finds the differences from the last look. A file's time is compared with its earlier time, not with the
 // hour of the last look: a file can be written while the tree is read, or be replaced by an older one.
-DirectoryWatcher::Differences DirectoryWatcher::replace(QList<QFileInfo> &known,
-                                                        const QList<QFileInfo> &found) const
+DirectoryWatcher::Differences DirectoryWatcher::replace(Versions &known, const QList<QFileInfo> &found) const
 {
-    QHash<QString, QFileInfo> before;
-    for (const QFileInfo &info : known)
-        before.insert(info.filePath(), info);
+    Versions before = std::exchange(known, {});
     Differences differences;
     for (const QFileInfo &info : found) {
-        // Read the time now, since QFileInfo reads it only when asked.
-        const QDateTime time = info.lastModified();
-        const auto old = before.constFind(info.filePath());
-        if (old == before.constEnd())
+        const FileStamp version = FileStamp::of(info.filePath()), old = before.value(info.filePath());
+        if (!version.exists()) // it has gone since it was listed
+            continue;
+        if (!old.exists())
             differences.added += info;
-        else if (forgotten || old->lastModified() != time || old->size() != info.size())
+        else if (forgotten || old != version)
             differences.changed += info;
         before.remove(info.filePath());
+        known[info.filePath()] = version;
     }
-    for (const QFileInfo &info : known)
-        if (before.contains(info.filePath()))
-            differences.removed += info;
-    known = found;
+    for (const QString &path : before.keys())
+        differences.removed += QFileInfo(path);
     return differences;
 }

@@ -2,10 +2,13 @@
 // again, and so works on any file system.
 #pragma once
 
+#include "media/src/library/file_stamp.h"
+
 #include <QBasicTimer>
 #include <QDir>
 #include <QFileInfo>
 #include <QList>
+#include <QMap>
 #include <QObject>
 
 class DirectoryWatcher : public QObject
@@ -31,18 +34,19 @@ signals:
     void endOfChanges(); // comes after each look
 
 private:
+    using Versions = QMap<QString, FileStamp>; // by path
     struct Differences {
         QList<QFileInfo> added, changed, removed;
     };
 
     void timerEvent(QTimerEvent *event) override;
     void readTree(Differences &fileChanges, Differences &folderChanges);
-    Differences replace(QList<QFileInfo> &known, const QList<QFileInfo> &found) const;
+    Differences replace(Versions &known, const QList<QFileInfo> &found) const;
 
     const QDir folder;
     const int intervalMs;
     QBasicTimer timer;
-    QList<QFileInfo> folders; // `folders` and `files` are those of the last look
-    QList<QFileInfo> files;
+    Versions folders; // `folders` and `files` are those of the last look
+    Versions files;
     bool forgotten = false;
 };

@@ -2,7 +2,9 @@
 
 #include "tests/support/media_files.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 TEST(DirectoryWatcher, ReportsWhatChangedSinceTheLastLook)
 {
@@ -47,4 +49,30 @@ TEST(DirectoryWatcher, ReportsWhatChangedSinceTheLastLook)
     watcher.forgetLastLook();
     EXPECT_EQ(look().filter("changed").size(), 3);
     EXPECT_EQ(look(), QStringList("end"));
+}
+
+// A program that copies a film over another one may remove that first.
+TEST(DirectoryWatcher, FindsAFileThatWasReplacedWhileItLooked)
+{
+    const DataDirectory data;
+    DirectoryWatcher watcher(data.path("convert"), 60000);
+    qint64 found = 0;
+    for (const auto signal : {&DirectoryWatcher::newFile, &DirectoryWatcher::changedFile})
+        QObject::connect(&watcher, signal, [&found](const QFileInfo &file) { found = file.size(); });
+    watcher.start();
+    int size = 0;
+    for (int i = 0; i < 100; ++i) {
+        std::atomic<bool> hasLooked = false;
+        std::thread copier([&] {
+            do {
+                QFile::remove(data.path("convert/012_Concert/001_a.mp4"));
+                data.write("convert/012_Concert/001_a.mp4", QByteArray(++size, 'a'));
+            } while (!hasLooked);
+        });
+        watcher.look();
+        hasLooked = true;
+        copier.join();
+        watcher.look();
+        ASSERT_EQ(found, size);
+    }
 }
