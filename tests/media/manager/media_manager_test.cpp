@@ -8,6 +8,7 @@
 
 #include <QDateTime>
 #include <QThreadPool>
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 namespace
@@ -334,6 +335,13 @@ TEST_F(MediaManagerTest, AShowThatIsPutAwayAndBackTakesNoNumber)
         waitFor([&] { return QFileInfo(film).lastModified().secsTo(QDateTime::currentDateTime()) < 9000; }));
 }
 
+// In one step, as a server makes a missing folder anew at any time.
+static bool exchange(const QString &one, const QString &other)
+{
+    return renameat2(AT_FDCWD, QFile::encodeName(one).constData(), AT_FDCWD,
+                     QFile::encodeName(other).constData(), RENAME_EXCHANGE) == 0;
+}
+
 TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
 {
     const QString film = "show/media/014_Texts/001_evening.txt", source = "convert/014_Texts/001_evening.txt";
@@ -344,8 +352,8 @@ TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
     for (const bool restarts : {false, true}) {
         const QByteArray text = restarts ? "Good night" : "Good day";
         data.write(film, "Good evening"); // younger than the version that comes
-        ASSERT_TRUE(QDir().rename(thumbs, away));
-        data.write("thumbs", "no folder");
+        data.write("away", "no folder");
+        ASSERT_TRUE(exchange(thumbs, away));
         data.write(source, text);
         setAge(there, restarts ? 1000 : 2000);
         const auto isNoted = [&](const QByteArray &line) {
@@ -354,8 +362,8 @@ TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
         const QByteArray size = ' ' + QByteArray::number(text.size()) + " 014_Texts/001_evening.txt\n";
         ASSERT_TRUE(waitFor([&] { return isNoted(size); }));
         EXPECT_EQ(data.read(film), "Good evening");
-        QFile::remove(thumbs);
-        ASSERT_TRUE(QDir().rename(away, thumbs));
+        ASSERT_TRUE(exchange(thumbs, away));
+        QFile::remove(away);
         if (restarts) {
             manager.reset();
             manager = std::make_unique<MediaManager>(50);
@@ -366,6 +374,7 @@ TEST_F(MediaManagerTest, AVersionThatFailedIsConvertedWhenItIsBroughtAgain)
         ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
         ASSERT_TRUE(QFile::rename(away, there));
         EXPECT_TRUE(waitFor([&] { return data.read(film) == text; })) << restarts;
+        ASSERT_TRUE(waitFor([&] { return isNoted(size); })); // the thumbnail comes after the film
         QFile::remove(there);
         ASSERT_TRUE(waitFor([&] { return !isNoted(size); }));
     }
