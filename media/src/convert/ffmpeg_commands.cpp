@@ -74,6 +74,10 @@ QStringList picture_arguments(const MediaAnalysis &media, const QString &pass_lo
                   "-g",        "1",        "-bf",    "0"};
     // The rate has to be constant: without sound the layers count pictures.
     arguments += {"-r", QStringLiteral("%1/%2").arg(rate.num).arg(rate.den), "-fps_mode", "cfr"};
+    // By itself ffmpeg drops a picture only when it is two late, and so all stay behind their sound. (The
+    // filter fps would end an uneven film with its last change.)
+    if (media.hasAudio())
+        arguments += {"-frame_drop_threshold", "0.5"};
     if (media.info.colourSpace == AVCOL_SPC_BT709 || media.hasHighRange())
         arguments += {"-colorspace", "bt709"};
     return arguments + filter_arguments(filters);

@@ -214,6 +214,27 @@ TEST_F(FormatConversionTest, FilmsBecomeKeyFramesAndPlainSound)
     }
 }
 
+TEST_F(FormatConversionTest, PicturesComeWithTheirSound)
+{
+    const char *rates[] = {"30000/1001", "50", "60"};
+    QStringList films;
+    for (const char *rate : rates)
+        films += make(QString("convert/012_A/00%1_phone.mp4").arg(films.size() + 1),
+                      QString("-f lavfi -i color=black:s=64x36:d=1.4:r=%1,noise=alls=90:enable=gte(t\\,1) "
+                              "-f lavfi -i sine=d=1.4:r=48000 -c:v libx264 -pix_fmt yuv420p -c:a aac")
+                          .arg(rate));
+    convert(films);
+    EXPECT_EQ(reports.errors, QStringList());
+    for (uint32_t number = 1; number <= 3; ++number) {
+        double noise = 0; // begins with the first large picture
+        for (const QString &packet :
+             probe(newMedia().filePath(12, number), "packet=stream_index,pts_time,size").filter("packet,0,"))
+            if (noise == 0 && packet.section(',', 3).toInt() > 500)
+                noise = packet.section(',', 2, 2).toDouble();
+        EXPECT_NEAR(noise, 1, 0.02) << rates[number - 1];
+    }
+}
+
 // Without sound the layers count pictures.
 TEST_F(FormatConversionTest, SilentFilmsWithPausesKeepTheirPace)
 {
