@@ -69,8 +69,13 @@ void ConvertFolder::takeChanges()
     const bool areWanted = std::exchange(allWanted, false);
     if (isStillThere()) {
         for (const QString &path : newPaths) {
-            files.come(nameOf(path), FileStamp::of(path), goneNames);
-            found[path] |= areWanted;
+            const FileStamp version = FileStamp::of(path);
+            files.come(nameOf(path), version, goneNames);
+            // A copy gets its original's date at the end. It may have been asked for between that and this
+            // look.
+            const FilmSource source = files.source(nameOf(path));
+            if (areWanted || source.state != FilmSource::WAITING || !source.tellsOf(version))
+                found[path] |= areWanted;
         }
         for (const QString &name : goneNames)
             files.go(name);
