@@ -171,28 +171,18 @@ void ReportDialog::warn(const QString &text)
     QMessageBox::warning(this, tr("Tolvane Sceniva"), text);
 }
 
-// QFileDialog::getSaveFileName, but a name without the ending of `proposal` gets that, before the user is
-// asked whether it may replace another file.
+// QFileDialog::getSaveFileName, but a name without an ending gets that of `proposal`.
 static QString askForFile(QWidget *parent, const QString &caption, const QString &proposal,
                           const QString &filter)
 {
     QFileDialog dialog(parent, caption, {}, filter);
     dialog.setAcceptMode(QFileDialog::AcceptSave);
-    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    // KDE's dialog adds the ending itself, unless its user doesn't want that. Qt would add it after the
+    // question about replacing a file.
+    if (QCoreApplication::testAttribute(Qt::AA_DontUseNativeDialogs))
+        dialog.setDefaultSuffix(QFileInfo(proposal).suffix());
     dialog.selectFile(proposal);
-    while (exec_with_disks(dialog)) {
-        QString path = dialog.selectedFiles().value(0);
-        if (const QString ending = '.' + QFileInfo(proposal).suffix();
-            !path.endsWith(ending, Qt::CaseInsensitive))
-            path += ending;
-        const QString question = ReportDialog::tr("%1 already exists.\nDo you want to replace it?");
-        if (!QFileInfo::exists(path) ||
-            QMessageBox::warning(parent, caption, question.arg(QFileInfo(path).fileName()),
-                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
-            return path;
-        dialog.selectFile(path);
-    }
-    return {};
+    return exec_with_disks(dialog) ? dialog.selectedFiles().value(0) : QString();
 }
 
 void ReportDialog::pdf()

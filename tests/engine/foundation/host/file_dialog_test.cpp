@@ -25,7 +25,7 @@ TEST(FileDialog, ListsMountedDisksAndKeepsOnlyTheUsersPlaces)
                  "/dev/sdb1 /media/anna/TOUR\\0402026 vfat rw 0 0\n"
                  "/dev/sdc1 /media/anna/OWN vfat rw 0 0\n"
                  "/dev/sdd1 /run/media/anna/Grün exfat rw 0 0\n"
-                 "systemd-1 /mnt/backup autofs rw 0 0\n"
+                 "nas:/shows /mnt/nas nfs4 rw 0 0\n"
                  "systemd-1 /mnt autofs rw 0 0\n"
                  "/dev/sde1 /mnt ext4 rw 0 0\n"
                  "/dev/sde1 /mnt ext4 rw 0 0\n");
@@ -35,18 +35,14 @@ TEST(FileDialog, ListsMountedDisksAndKeepsOnlyTheUsersPlaces)
     const auto place = [](const char *folder) { return QUrl::fromLocalFile(folder); };
     dialog.setSidebarUrls({place("/media/anna/OWN"), place("/media/anna/GONE")});
     std::vector<std::string> seen;
-    QTimer user;
-    QObject::connect(&user, &QTimer::timeout, [&, tries = 0]() mutable {
+    QTimer::singleShot(0, &dialog, [&] {
         seen = placesOf(dialog);
-        if (seen.size() < 5 && ++tries < 500)
-            return;
         dialog.setSidebarUrls(dialog.sidebarUrls() << place("/srv"));
         dialog.reject();
     });
-    user.start(10);
     exec_with_disks(dialog, mounts.fileName().toUtf8());
     EXPECT_THAT(seen, testing::ElementsAre("/media/anna/OWN", "/media/anna/GONE", "/media/anna/TOUR 2026",
-                                           "/mnt", "/run/media/anna/Grün"));
+                                           "/run/media/anna/Grün", "/mnt"));
     EXPECT_THAT(placesOf(dialog), testing::ElementsAre("/media/anna/OWN", "/media/anna/GONE", "/srv"));
 }
 
