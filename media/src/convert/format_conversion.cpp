@@ -229,7 +229,7 @@ bool FormatConversion::copyUntilStopped(const QString &from, const QString &to) 
 // A power cut leaves an empty film where it took its place before it was on the disk. Waits in blocks, too.
 bool FormatConversion::syncUntilStopped(const QString &path) const
 {
-    constexpr qint64 blockSize = 64 * 1024 * 1024;
+    constexpr qint64 blockSize = 8 * 1024 * 1024; // a second on a slow stick
     QFile file(path);
     file.open(QIODevice::ReadOnly);
     for (qint64 done = 0; done < file.size() && !isStopped(); done += blockSize)
