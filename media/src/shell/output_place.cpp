@@ -136,10 +136,11 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
     const ScreenArea *there = screen_at(is.rect, current.name, screens);
     const bool isThere = own && there && there->name == current.name && is.shape == shape;
     const bool hasCome = own && !lastScreens.contains(*own);
-    const bool isWaiting = !there || is_operators(there, screens);
+    const bool isOnOperators = !there || is_operators(there, screens);
+    // Elsewhere, it was moved by the desktop while `calls` isn't 0.
     if (!own || isThere)
         calls = 0;
-    else if (hasCome || (haveChanged && isWaiting))
+    else if (hasCome || (haveChanged && isOnOperators))
         calls = 1;
     else if (calls > MOST_CALLS && is.rect != last.rect)
         calls = 0;
@@ -154,7 +155,7 @@ void OutputPlace::learn(const OutputState &is, const ScreenAreas &screens)
     else if (own && !isThere && !calls)
         follow(is, there, screens);
     else if (!own && !haveChanged)
-        follow(is, isWaiting ? nullptr : there, screens); // where it waits, only its shape is the user's
+        follow(is, isOnOperators || is.rect == last.rect ? nullptr : there, screens);
     last = is;
     lastScreens = screens;
     haveChanged = false;

@@ -15,8 +15,9 @@
 //                                   other screens did, it's on the operator's   the desktop
 //                                   it was called back, and hasn't come         the desktop, which may insist
 //                                   anything else                               the user
-//   elsewhere, with its screen off  no screen changed, it isn't the operator's  the user
-//                                   anything else                               nobody: it waits
+//   elsewhere, with its screen off  screens came, went or moved                 nobody: it waits
+//                                   it's on the operator's, or hasn't moved     only its shape, by the user
+//                                   anything else                               the user
 #pragma once
 
 #include <QList>

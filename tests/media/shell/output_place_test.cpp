@@ -108,6 +108,11 @@ TEST(OutputPlace, HoldsWhileItsScreenIsOff)
         EXPECT_EQ(rest(place, at(ON_DESK), c.now), c.goes) << c.when;
     }
 
+    OutputPlace waiting(ON_RIGHT, {}, {DESK, RIGHT, THIRD});
+    for (int rests = 0; rests < 2; ++rests)
+        rest(waiting, at(THIRD.area), {DESK, THIRD});
+    EXPECT_EQ(rest(waiting, at(THIRD.area), {DESK, RIGHT, THIRD}), ON_RIGHT) << "the desktop chose the third";
+
     OutputPlace place(ON_RIGHT, {}, {DESK, RIGHT});
     place.choose(OutputState::FULL_SCREEN);
     for (const ScreenArea &last : {NONE, RIGHT}) { // with none on, the last one may still be named
