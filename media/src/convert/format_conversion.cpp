@@ -13,7 +13,6 @@
 
 #include <QRegularExpression>
 #include <QStorageInfo>
-#include <QThread>
 #include <fcntl.h>
 #include <set>
 #include <unistd.h>
@@ -118,8 +117,6 @@ bool FormatConversion::convertEntry(ConversionInfo request, const QString &workF
         emit txProgress(request.library, request.element, -1);
     log.printf(LEVEL_INFO, "File%s converted.\n", succeeded ? "" : " not");
     emit txProgress(request.library, request.element, 1);
-    if (!succeeded && !isStopped() && !isDiskOut())
-        QThread::msleep(1000); // a disk that was pulled seems to be there for a moment
     request.waitsForDisk = !succeeded && !isStopped() && isDiskOut();
     emit converted(request, succeeded);
     return succeeded;

@@ -4,6 +4,9 @@
 #include "engine/foundation/files/replace_file.h"
 #include "media/src/library/media_names.h"
 
+#include <QFileInfo>
+#include <QStorageInfo>
+
 QMutex newMediaListMutex;
 
 QString newMediaListPath()
@@ -19,6 +22,13 @@ QString rebuiltIndexPath()
 bool newMediaCanBeListed()
 {
     const QMutexLocker lock(&newMediaListMutex);
+    // Where a disk was mounted, an empty folder is left while it is out.
+    static QString disk;
+    const QString library = QFileInfo(mediaFilePath({})).canonicalFilePath(),
+                  now = QStorageInfo(library).rootPath();
+    if (now.size() < disk.size() && library.startsWith(disk))
+        return false;
+    disk = now;
     fs_make_parent_dir(newMediaListPath());
     QFile file(newMediaListPath());
     const bool possible = file.open(QIODevice::Append);

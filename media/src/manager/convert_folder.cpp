@@ -80,9 +80,10 @@ void ConvertFolder::takeChanges()
         for (const QString &name : goneNames)
             files.go(name);
     }
+    // A film that is only made anew isn't due by itself.
     if (!waiting.isEmpty() && newMediaCanBeListed())
         for (const QString &path : std::exchange(waiting, {}))
-            found[path];
+            found[path] = true;
     writeRecord(); // write first: a conversion may end this program
     askForConversions();
     writeRecord();

@@ -4,11 +4,13 @@
 #include "engine/foundation/host/file_dialog.h"
 #include "engine/foundation/host/logger.h"
 #include "media/src/convert/conversion_worker_thread.h"
+#include "media/src/library/index_exchange.h"
 #include "media/src/library/media_names.h"
 
 #include <QFileDialog>
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 
 namespace
 {
@@ -51,9 +53,16 @@ void MediaManager::onFileConverted(const ConversionInfo &request, bool succeeded
         return other.file.filePath() == request.file.filePath() && other.version == request.version;
     };
     const auto known = std::find_if(converting.begin(), converting.end(), isThis);
-    if (known != converting.end())
+    const bool wasStopped = known == converting.end();
+    if (!wasStopped)
         converting.erase(known);
-    noteConverted(request, succeeded);
+    if (succeeded || request.waitsForDisk || wasStopped)
+        noteConverted(request, succeeded);
+    else // a disk that was pulled seems to be there for a moment
+        QTimer::singleShot(1000, &convertFolder, [this, failed = request]() mutable {
+            failed.waitsForDisk = !QFileInfo::exists(failed.file.filePath()) || !newMediaCanBeListed();
+            convertFolder.noteConverted(failed, false);
+        });
     if (!request.takesNumber)
         onThreadOfLibrary([=, this] {
             library.keepNumber(uint32_t(request.library), uint32_t(request.element));

@@ -10,6 +10,7 @@
 #include <QThreadPool>
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 
 namespace
 {
@@ -449,12 +450,13 @@ TEST_F(MediaManagerTest, WhatFailsWhileADiskIsOutIsMadeWhenItIsBack)
         MediaManager manager(50);
         QStringList errors;
         QObject::connect(&manager.statusSender, &ThreadStatusSender::errorSignal, &manager,
-                         [&](const QString &text) {
-                             if (errors.isEmpty()) { // the second file still waits
-                                 EXPECT_TRUE(QDir().rename(disk, out));
-                             }
-                             errors += text;
-                         });
+                         [&](const QString &text) { errors += text; });
+        bool isOut = false;
+        QObject::connect(&manager.statusSender, &ThreadStatusSender::progressSignal, &manager, [&] {
+            if (!std::exchange(isOut, true)) { // the second file still waits
+                EXPECT_TRUE(QDir().rename(disk, out));
+            }
+        });
         manager.start();
         ASSERT_TRUE(waitFor([&] { return errors.contains("Media conversion complete with errors"); }));
         ASSERT_TRUE(QDir().rename(out, disk));
@@ -465,6 +467,17 @@ TEST_F(MediaManagerTest, WhatFailsWhileADiskIsOutIsMadeWhenItIsBack)
         EXPECT_LE(errors.filter("Couldn't open").size(), 2) << "it isn't the disk's fault";
         ASSERT_TRUE(QFile::remove(place));
         ASSERT_TRUE(QDir().rename(disk, place));
+    }
+}
+
+TEST_F(MediaManagerTest, AMountPointWithoutItsDiskTakesNoFilms)
+{
+    const QByteArray place = QFile::encodeName(data.path("show/media"));
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(mount("none", place, "tmpfs", 0, nullptr), 0) << "needs tools/stage";
+        EXPECT_TRUE(newMediaCanBeListed());
+        ASSERT_EQ(umount(place), 0);
+        EXPECT_FALSE(newMediaCanBeListed());
     }
 }
 
