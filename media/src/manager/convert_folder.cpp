@@ -70,10 +70,10 @@ void ConvertFolder::takeChanges()
     if (isStillThere()) {
         for (const QString &path : newPaths) {
             const FileStamp version = FileStamp::of(path);
-            files.come(nameOf(path), version, goneNames);
             // A copy gets its original's date at the end. It may have been asked for between that and this
-            // look.
+            // look. (A file that moved was asked for in its old place: `come` would hide that.)
             const FilmSource source = files.source(nameOf(path));
+            files.come(nameOf(path), version, goneNames);
             if (areWanted || source.state != FilmSource::WAITING || !source.tellsOf(version))
                 found[path] |= areWanted;
         }

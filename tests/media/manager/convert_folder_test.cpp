@@ -33,3 +33,21 @@ TEST(ConvertFolder, AFilmIsConvertedOnceWhenItsCopyGetsItsDate)
     waitFor([] { return false; }, 100); // for the next look
     EXPECT_EQ(asked.size(), films);
 }
+
+// The film waits behind others while its folder gets another name.
+TEST(ConvertFolder, AWaitingFilmIsAskedForInItsRenamedFolder)
+{
+    const DataDirectory data;
+    const MediaLibrary library(data.path("show/media/index.csv"));
+    ConvertFolder folder(library, 1);
+    QString asked;
+    QObject::connect(&folder, &ConvertFolder::mediaFound, [&asked](const QList<ConversionInfo> &requests) {
+        asked = requests.last().file.dir().dirName();
+    });
+    folder.start();
+    data.write("convert/012_Concert/001_a.mp4", "film");
+    setAge(data.path("convert/012_Concert/001_a.mp4"), 1000);
+    ASSERT_TRUE(waitFor([&] { return asked == "012_Concert"; }));
+    ASSERT_TRUE(QDir().rename(data.path("convert/012_Concert"), data.path("convert/012_Tour")));
+    EXPECT_TRUE(waitFor([&] { return asked == "012_Tour"; }));
+}
