@@ -153,7 +153,7 @@ TEST_F(MediaLayerTest, EachTimecodeIsOneOfTheClipThatIsSeen)
     std::set<long> times;
     QObject::connect(&layer, &MediaLayer::reportTimecode, [&](long now) { times.insert(now); });
     for (const auto &[file, number] : {std::pair(photo, 3), std::pair(first, 4)}) {
-        layer.setMedia(file, 0, -1, PlayMode::LOOP, false, 1, number);
+        layer.setMedia(file, 0, 9, PlayMode::LOOP, false, 1, number);
         ASSERT_TRUE(waitFor([&] {
             ask();
             draw();

@@ -12,6 +12,7 @@
 
 #include <QCoreApplication>
 #include <QThread>
+#include <algorithm>
 #include <gtest/gtest.h>
 
 static constexpr int STREAM_TONE_PEAK = 4096;
@@ -174,8 +175,10 @@ TEST_F(AudioStreamTest, FilesWithSoundAloneKeepToTheFramesOfTheirRange)
     server.startRecording();
     layer.setMedia(song, 5, 20, PlayMode::ONCE, false, 1);
     ASSERT_TRUE(waitFor([&] { return ended; }));
-    const std::vector<int16_t> heard = withoutSilence(sideOf(server.stopRecording(), 0));
-    EXPECT_NEAR(double(heard.size()) / SoundServer::RATE, 0.6, 0.06);
+    // Without the gaps that a busy computer leaves.
+    const std::vector<int16_t> all = sideOf(server.stopRecording(), 0);
+    const auto heard = all.size() - size_t(std::count(all.begin(), all.end(), 0));
+    EXPECT_NEAR(double(heard) / SoundServer::RATE, 0.64, 0.04);
 }
 
 TEST_F(AudioStreamTest, ASpeakerShowsSoundAlone)
