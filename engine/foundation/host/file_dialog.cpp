@@ -33,6 +33,7 @@ int exec_with_disks(QFileDialog &dialog, const char *mounts)
 {
     const QList<QUrl> disks = without(mounted_disks(mounts), dialog.sidebarUrls());
     dialog.setSidebarUrls(dialog.sidebarUrls() + disks);
+    dialog.setSupportedSchemes({"file"}); // KDE's dialog also offers places that have no path
     const int result = dialog.exec();
     dialog.setSidebarUrls(without(dialog.sidebarUrls(), disks)); // Qt keeps the others in the user's settings
     return result;

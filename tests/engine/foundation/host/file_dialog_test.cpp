@@ -37,6 +37,8 @@ TEST(FileDialog, ListsMountedDisksAndKeepsOnlyTheUsersPlaces)
     std::vector<std::string> seen;
     QTimer::singleShot(0, &dialog, [&] {
         seen = placesOf(dialog);
+        EXPECT_EQ(dialog.supportedSchemes(), QStringList("file"))
+            << "a place without a path is written nowhere";
         dialog.setSidebarUrls(dialog.sidebarUrls() << place("/srv"));
         dialog.reject();
     });
