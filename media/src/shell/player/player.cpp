@@ -137,6 +137,7 @@ void Player::makeWindows()
     connect(&screens, &Screens::changed, outputFrame.get(), &VendrelWindow::screensChanged);
     connect(outputFrame.get(), &VendrelWindow::closing, this, &Player::quit);
     connect(outputFrame.get(), &VendrelWindow::fullScreenChanged, this, &Player::fullScreenChanged);
+    connect(outputFrame.get(), &VendrelWindow::controlWindowOpen, this, [this] { lastStatusText.reset(); });
     // startRendering and stopRendering are queued, so that showing and hiding the window never runs them
     // within one another.
     connect(this, &Player::startRendering, this, &Player::onStartRendering, Qt::QueuedConnection);

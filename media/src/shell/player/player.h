@@ -20,6 +20,7 @@
 #include <array>
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class HUDGrid;
@@ -142,7 +143,7 @@ private:
     std::unique_ptr<MSEXServer> msexServer;
     TimingEngine timingEngine;
     PrioritisedStatusReceiver statusReceiver;
-    QString lastStatusText;
+    std::optional<QString> lastStatusText; // what the control window shows
     Screens screens;
     AwakeScreen awakeScreen;
     ElapsedTimeSource clock;

@@ -480,6 +480,23 @@ TEST_F(PlayerTest, TheNumberOfASoundDeviceGetsNoNameBeforeTheSoundServerIsThere)
     EXPECT_STREQ(sound_device_name, "");
 }
 
+TEST_F(PlayerTest, TheControlWindowAlsoTellsWhatWasWrongBeforeItOpened)
+{
+    data.write(VENDREL_STATUS_FILE, "V,0060,\"Vendrel 1\";\n"
+                                    "E1,110,0,0,14,1e,258,1b8,3c000002,ff,1000002,0,0;\n" // it is closed
+                                    "ea,\"projector\";");
+    const std::unique_ptr<Player> player(Player::instance(true));
+    waitFor([] { return false; }, 300); // the status is told ten times a second
+    VendrelWindow *output = nullptr;
+    for (QWidget *window : QApplication::topLevelWidgets())
+        output = output ? output : qobject_cast<VendrelWindow *>(window);
+    ASSERT_TRUE(output);
+    output->showControlWindow(true);
+    EXPECT_TRUE(waitFor([status = output->findChild<QStatusBar *>()] {
+        return status->currentMessage().contains("projector");
+    }));
+}
+
 TEST_F(PlayerTest, ARestartOfTheSystemWaitsForTheEndOfTheProgram)
 {
     const std::unique_ptr<Player> player(Player::instance(true));
