@@ -137,7 +137,7 @@ const char *vis_show_to_open()
 
 const char *vis_finish_console_show()
 {
-    if (vis_console_synced())
+    if (was_synced || vis_console_synced()) // the console may have gone since the last tick
         begin_copy();
     while (open_copy)
         write_copy();

@@ -54,6 +54,14 @@ TEST_F(ConsoleShowCopy, HasTheStageAsItWasWhenTheConsoleWent)
     EXPECT_EQ(nextStart(), edited);
 }
 
+TEST_F(ConsoleShowCopy, HasTheLastEditsWhenBothEndTogether)
+{
+    console.quit();
+    ASSERT_TRUE(TestConsole::runUntil([] { return !show_data_sync_ip; }));
+    EXPECT_EQ(QString(vis_finish_console_show()), copy);
+    EXPECT_EQ(nextStart(), edited);
+}
+
 TEST_F(ConsoleShowCopy, IsWrittenAtTheEndAndSoonAfterAnEdit)
 {
     vis_finish_console_show();
