@@ -279,6 +279,8 @@ void MediaLayer::onOpened(Deck *deck, bool isOpen, QSize size)
     if (!isOpen) {
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(change.next().file));
         openAgainLater();
+    } else {
+        maskFile.lookAgain(); // their disk may have come after the look in openAgain
     }
     follow();
 }
