@@ -2,6 +2,7 @@
 
 #include <QCoreApplication>
 #include <QCursor>
+#include <QTimer>
 #include <QToolTip>
 
 #include "sceniva/scene/engine/console_requests.h"
@@ -13,8 +14,11 @@ static QString translated(const char *text)
 
 static bool tell(const QString &refusal)
 {
-    if (!refusal.isEmpty())
-        QToolTip::showText(QCursor::pos(), refusal);
+    const auto show = [refusal] { QToolTip::showText(QCursor::pos(), refusal); };
+    if (!refusal.isEmpty()) {
+        show();
+        QTimer::singleShot(500, qApp, show); // a dialog that closes takes the first one away
+    }
     return refusal.isEmpty();
 }
 
@@ -37,6 +41,8 @@ bool vis_may_move()
 
 bool vis_may_edit()
 {
+    if (!vis_console_followed())
+        tell(translated("Without a console nothing is saved: this is gone when Sceniva ends."));
     return tell(vis_edit_refusal());
 }
 

@@ -1,9 +1,12 @@
 // The sidebar without a console. Spots 101 to 103 hang on a truss.
+#include <QToolTip>
+
 #include "engine/display/units.h"
 #include "engine/show/settings/options.h"
 #include "sceniva/scene/room/item_specs.h"
 #include "sceniva/shell/design/add_object_dialog.h"
 #include "tests/sceniva/shell/design/design_test.h"
+#include "tests/support/media_files.h"
 #include "tests/support/sample_show.h"
 
 class DesignSidebarTest : public testing::Test, SampleShow, protected DesignHands
@@ -73,6 +76,23 @@ TEST_F(DesignSidebarTest, ItemsWithoutASymbolCanBeSelectedAndRemoved)
     tick();
     EXPECT_FALSE(item_find(markers));
     EXPECT_THAT(pane.selectedObjects(), ElementsAre(spots[0]));
+}
+
+TEST_F(DesignSidebarTest, TellsThatNothingIsSavedWithoutAConsole)
+{
+    const QString loss = "Without a console nothing is saved: this is gone when Sceniva ends.";
+    const auto taken_away = [] {
+        QToolTip::hideText();
+        return waitFor([] { return !QToolTip::isVisible(); });
+    };
+    useDialog("Add", [](QDialog &) {});
+    EXPECT_EQ(QToolTip::text(), loss);
+    ASSERT_TRUE(taken_away()) << "by the dialog that closes";
+    EXPECT_TRUE(waitFor([&] { return QToolTip::text() == loss; }, 2000));
+    ASSERT_TRUE(taken_away());
+    choose({truss.id});
+    enter("nameEdit", "Front");
+    EXPECT_EQ(QToolTip::text(), loss);
 }
 
 TEST_F(DesignSidebarTest, RemovingTheFirstItemLeavesItsHeads)
