@@ -279,7 +279,7 @@ void MediaLayer::onOpened(Deck *deck, bool isOpen, QSize size)
     if (!isOpen) {
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(change.next().file));
         openAgainLater();
-    } else {
+    } else if (reopeningPause.hasFailed()) {
         maskFile.lookAgain(); // their disk may have come after the look in openAgain
     }
     follow();

@@ -575,7 +575,8 @@ TEST_F(MediaLayerTest, AFilmWhoseDiskWasAwayBringsItsMask)
     layer.setMedia(film, 0, -1, PlayMode::LOOP, false, 1);
     layer.setMask(mask);
     ASSERT_TRUE(waitFor([this] { return !layer.isOpening(); }));
-    QImage(4, 4, QImage::Format_RGB32).save(mask);
+    QImage(4, 4, QImage::Format_RGB32).save(mask + ".away", "PNG");
+    QFile::rename(mask + ".away", mask); // whole, as the first look for it may still be under way
     QFile::rename(film + ".away", film);
     QSize first;
     screen->onDraw = [&] { first = first.isValid() ? first : screen->mask; };
