@@ -349,8 +349,8 @@ void PropertiesBox::nameEditChanged()
     if (item && item->kind == ITEM_OBJECT) {
         if (!itemBeforeTyping) {
             itemBeforeTyping = *item;
-            vis_may_edit(); // tells that the name won't be saved
         }
+        vis_may_edit(); // tells when the name won't be saved
         qstr_to_cbuf(nameEdit->text(), item->name, sizeof item->name);
     }
     emit itemsChanged(selection);

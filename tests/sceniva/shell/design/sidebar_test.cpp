@@ -82,8 +82,9 @@ TEST_F(DesignSidebarTest, TellsThatNothingIsSavedWithoutAConsole)
 {
     const QString loss = "Without a console nothing is saved: this is gone when Sceniva ends.";
     const auto taken_away = [] {
-        QToolTip::hideText();
-        return waitFor([] { return !QToolTip::isVisible(); });
+        QEvent activation(QEvent::WindowActivate);
+        QCoreApplication::sendEvent(qApp, &activation);
+        return !QToolTip::isVisible();
     };
     useDialog("Add", [](QDialog &) {});
     EXPECT_EQ(QToolTip::text(), loss);
