@@ -101,6 +101,8 @@ void UrlFetch::onReplyFinished()
         fail(tr("The server answered %1 and sent no file").arg(status));
     else if (!takeData(true))
         return;
+    else if (received < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
+        fail(tr("Connection closed")); // Qt doesn't notice it every time
     else if (!unpacker->isWhole())
         fail(tr("What arrived is damaged"));
     else if (written == 0) // no file that is fetched is empty, and an empty one would replace a good one
