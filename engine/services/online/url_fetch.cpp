@@ -101,7 +101,8 @@ void UrlFetch::onReplyFinished()
         fail(tr("The server answered %1 and sent no file").arg(status));
     else if (!takeData(true))
         return;
-    else if (received < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
+    else if (!reply->hasRawHeader("Transfer-Encoding") && // with one, the length doesn't count
+             received < reply->header(QNetworkRequest::ContentLengthHeader).toLongLong())
         fail(tr("Connection closed")); // Qt doesn't notice it every time
     else if (!unpacker->isWhole())
         fail(tr("What arrived is damaged"));
