@@ -10,5 +10,5 @@ QString vis_edit_refusal(); // all else. While no console is followed it is done
 
 // These also show the reason beside the pointer.
 bool vis_may_move();
-bool vis_may_edit();
+bool vis_may_edit();             // shows, too, that an edit without a console won't be saved
 void vis_tell_of_refused_edit(); // the console has refused an edit

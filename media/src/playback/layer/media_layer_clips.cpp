@@ -280,7 +280,7 @@ void MediaLayer::onOpened(Deck *deck, bool isOpen, QSize size)
         logPrintf(LEVEL_ERROR, layer.id, "Couldn't open '%s'", qPrintable(change.next().file));
         openAgainLater();
     } else if (reopeningPause.hasFailed()) {
-        maskFile.lookAgain(); // their disk may have come after the look in openAgain
+        maskFile.lookAgain(); // its disk may have come after the look in openAgain
     }
     follow();
 }
